@@ -1,0 +1,22 @@
+import { defineConfig, devices } from '@playwright/test'
+import { findChromium } from '#tests/harness/chromium.ts'
+
+export default defineConfig({
+  testDir: 'tests/journeys',
+  globalSetup: ['./tests/harness/page.ts', './tests/harness/run.ts'],
+  fullyParallel: true,
+  forbidOnly: !!process.env.CI,
+  timeout: 60_000,
+  expect: { timeout: 10_000 },
+  use: {
+    locale: 'ar-SA',
+    timezoneId: 'Asia/Riyadh',
+    trace: 'retain-on-failure',
+    screenshot: 'only-on-failure',
+    launchOptions: { executablePath: findChromium() },
+  },
+  projects: [
+    { name: 'desk', use: { viewport: { width: 1366, height: 768 } }, testIgnore: '**/*.phone.spec.ts' },
+    { name: 'phone', use: devices['Pixel 7'], testMatch: '**/*.phone.spec.ts' },
+  ],
+})

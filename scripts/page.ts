@@ -1,0 +1,40 @@
+import { spawnSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+const root = fileURLToPath(new URL('..', import.meta.url))
+const sources = ['src', 'public', 'index.html', 'vite.config.ts', 'package-lock.json']
+const builtFrom = join(root, '.cache/page')
+
+/** Builds the web application into `dist/` when something that it is made of has changed. */
+export function buildPage(): void {
+  const state = stateOfSources()
+  const isCurrent = existsSync(join(root, 'dist/index.html')) && existsSync(builtFrom)
+  if (isCurrent && readFileSync(builtFrom, 'utf8') === state) return
+  console.log('Building the page …')
+  const vite = join(root, 'node_modules/vite/bin/vite.js')
+  const built = spawnSync(process.execPath, [vite, 'build', '--logLevel=warn'], {
+    cwd: root,
+    stdio: 'inherit',
+  })
+  if (built.status !== 0) process.exit(1)
+  mkdirSync(join(root, '.cache'), { recursive: true })
+  writeFileSync(builtFrom, state)
+}
+
+function stateOfSources(): string {
+  const state = createHash('sha256')
+  for (const source of sources.filter((name) => existsSync(join(root, name)))) {
+    const isFolder = statSync(join(root, source)).isDirectory()
+    const files = isFolder
+      ? readdirSync(join(root, source), { recursive: true, encoding: 'utf8' }).sort()
+      : ['']
+    for (const file of files) {
+      const { size, mtimeMs } = statSync(join(root, source, file))
+      state.update(`${source}/${file} ${size} ${mtimeMs}\n`)
+    }
+  }
+  return state.digest('hex')
+}

@@ -1,0 +1,4 @@
+import { prepareToolchain } from './toolchain.mjs'
+
+await prepareToolchain()
+await import('./store.ts')

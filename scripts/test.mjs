@@ -1,0 +1,87 @@
+// npm test [-- step …]
+import { spawn } from 'node:child_process'
+import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { prepareToolchain, root } from './toolchain.mjs'
+
+await prepareToolchain()
+
+const bin = (name) => join(root, 'node_modules/.bin', name)
+const vitest = (project) => ({
+  command: [bin('vitest'), 'run', '--project', project, '--reporter=default', '--reporter=json'],
+  report: (file) => [`--outputFile.json=${file}`],
+  count: ({ numPassedTests, numFailedTests }) => [numPassedTests, numFailedTests],
+})
+
+const playwright = (...words) => ({
+  prepare: async () => (await import('../tests/harness/chromium.ts')).installChromium(),
+  command: [bin('playwright'), 'test', '--reporter=line,json', ...words],
+  environment: (file) => ({ PLAYWRIGHT_JSON_OUTPUT_FILE: file }),
+  count: ({ stats }) => [stats.expected + stats.flaky, stats.unexpected],
+})
+
+/** What stands in one row runs at the same time. Without a report a step counts as one test. */
+const rows = [
+  {
+    lint: { command: [bin('biome'), 'ci', '--colors=off', '.'] },
+    types: { command: [bin('tsc'), '-p', '.'] },
+    translation: { command: [process.execPath, 'scripts/check-translation.mjs'] },
+    rules: vitest('rules'),
+  },
+  { services: vitest('services') },
+  { kit: playwright('--config=tests/kit') },
+  { journeys: playwright() },
+]
+
+const wanted = process.argv.slice(2)
+const known = rows.flatMap(Object.keys)
+const unknown = wanted.filter((name) => !known.includes(name))
+if (unknown.length) {
+  console.error(`Unknown: ${unknown.join(', ')}. The steps are ${known.join(', ')}.`)
+  process.exit(1)
+}
+
+let passed = 0
+let failed = 0
+for (const row of rows) {
+  const steps = Object.entries(row).filter(([name]) => !wanted.length || wanted.includes(name))
+  await Promise.all(steps.map(([name, step]) => carryOut(name, step)))
+}
+console.log(`${passed} passed, ${failed} failed`)
+process.exit(failed || !passed ? 1 : 0)
+
+async function carryOut(name, step) {
+  const began = Date.now()
+  const report = join(root, 'test-results', `${name}.json`)
+  mkdirSync(join(root, 'test-results'), { recursive: true })
+  rmSync(report, { force: true })
+  const obstacle = await step.prepare?.()
+  const { ok, output } = obstacle ? { ok: false, output: obstacle } : await run(step, report)
+  const [good, bad] = existsSync(report)
+    ? step.count(JSON.parse(readFileSync(report, 'utf8')))
+    : [ok ? 1 : 0, 0]
+  passed += good
+  // A runner may fail beside its tests: a file that does not load, a server that does not start.
+  failed += ok ? bad : Math.max(bad, 1)
+  const seconds = ((Date.now() - began) / 1000).toFixed(1)
+  console.log(`${ok ? 'ok    ' : 'FAILED'} ${name}, ${seconds} s`)
+  if (!ok) console.log(output)
+}
+
+function run({ command: [program, ...words], report, environment }, file) {
+  const child = spawn(program, [...words, ...(report?.(file) ?? [])], {
+    cwd: root,
+    env: { ...process.env, ...environment?.(file) },
+    stdio: ['ignore', 'pipe', 'pipe'],
+  })
+  let output = ''
+  for (const stream of [child.stdout, child.stderr]) {
+    stream.setEncoding('utf8').on('data', (text) => {
+      output += text
+    })
+  }
+  return new Promise((resolve) => {
+    child.on('error', (error) => resolve({ ok: false, output: error.message }))
+    child.on('close', (code) => resolve({ ok: code === 0, output }))
+  })
+}

@@ -1,0 +1,166 @@
+import { beforeAll, describe, expect, it } from 'vitest'
+import type { ApiClient } from '#src/core/api-client.ts'
+import { database, newStore, type TestStore } from '#tests/harness/store.ts'
+import { tableAccess } from './access.ts'
+import { catalogueOf } from './tables/catalogue.ts'
+
+let store: TestStore
+let cashier: ApiClient
+let warehouse: ApiClient
+let ownSale: string
+let otherSale: string
+
+beforeAll(async () => {
+  store = await newStore()
+  cashier = await store.as('cashier')
+  warehouse = await store.as('warehouse')
+  ownSale = await sell(cashier)
+  otherSale = await sell(store.owner)
+})
+
+async function sell(api: ApiClient): Promise<string> {
+  const [product] = (await store.owner.insert('products', {
+    name: 'شاي',
+    sell_price: 10,
+    stock_qty: 5,
+  })) as Array<{
+    id: string
+  }>
+  const id = crypto.randomUUID()
+  await api.rpc('post_sale', {
+    p_sale: { id, subtotal: 10, total: 10, paid: 10, payment_method: 'cash' },
+    p_items: [
+      {
+        id: crypto.randomUUID(),
+        product_id: product?.id,
+        product_name: 'شاي',
+        quantity: 1,
+        unit_price: 10,
+        total: 10,
+      },
+    ],
+  })
+  return id
+}
+
+const idsOf = (rows: unknown[]) => (rows as Array<{ id: string }>).map(({ id }) => id)
+
+it('names only tables and columns that the database has', async () => {
+  const catalogue = await catalogueOf(database())
+  const unknown = Object.entries(tableAccess).flatMap(([name, access]) => {
+    const columns = [
+      ...(access.kept ?? []),
+      ...(access.fixed ?? []),
+      ...(access.rows?.namedBy ?? []),
+      ...Object.keys(access.guarded ?? {}),
+      ...Object.keys(access.accepts ?? {}),
+      ...(access.updates ?? []).flatMap((grant) => grant.columns),
+    ]
+    const table = catalogue.get(name)
+    return table
+      ? columns.filter((column) => !table.columns.has(column)).map((column) => `${name}.${column}`)
+      : [name]
+  })
+  expect(unknown).toEqual([])
+})
+
+describe('a cashier', () => {
+  it('sees the own sales, and any other that is asked for by its number or id', async () => {
+    const seen = (filters: Record<string, string>, limit?: number) =>
+      cashier.select('sales', { select: 'id', filters, ...(limit ? { limit } : {}) }).then(idsOf)
+    expect(await seen({})).toEqual([ownSale])
+    expect(await cashier.count('sales')).toBe(1)
+    expect(await seen({ id: `eq.${otherSale}` })).toEqual([otherSale])
+    const [sale] = (await cashier.select('sales', { filters: { id: `eq.${otherSale}` } })) as Array<{
+      invoice_number: string
+    }>
+    expect(await seen({ invoice_number: `ilike.*${sale?.invoice_number.slice(-3)}` }, 1)).toEqual([otherSale])
+    expect(await seen({ invoice_number: 'ilike.*' }, 1)).toEqual([ownSale])
+    expect(await seen({ invoice_number: 'ilike.*0*' })).toEqual([ownSale])
+    expect(await seen({ or: '(id.not.is.null,invoice_number.not.is.null)' })).toEqual([ownSale])
+  })
+
+  it('reads the lines of a known sale and not of all', async () => {
+    expect(await cashier.select('sale_items', { filters: { sale_id: `eq.${otherSale}` } })).toHaveLength(1)
+    expect(await cashier.select('sale_items')).toEqual([])
+    const [product] = (await cashier.select('products', { select: 'sale_items(id)', limit: 1 })) as object[]
+    expect(product).toEqual({ sale_items: [] })
+  })
+
+  it('sees the names of colleagues and not what they earn', async () => {
+    const [person] = (await cashier.select('staff')) as object[]
+    expect(person).toHaveProperty('display_name')
+    expect(person).not.toHaveProperty('salary')
+    for (const options of [
+      { select: 'salary' },
+      { order: 'salary.desc' },
+      { filters: { salary: 'gt.1000' } },
+    ]) {
+      await expect(cashier.select('staff', options)).rejects.toMatchObject({ status: 403, code: '42501' })
+    }
+  })
+
+  it.each([
+    ['reads the ledger', () => cashier.select('journal_entries')],
+    [
+      'reads it as an embedded record',
+      () => cashier.select('cost_centers', { select: 'journal_entry_lines(debit)' }),
+    ],
+    ['changes a price', () => cashier.update('products', { sell_price: 1 }, { name: 'eq.شاي' })],
+    [
+      'changes the tax rate',
+      () => cashier.insert('settings', { key: 'tax_rate', value: '0' }, { upsert: true }),
+    ],
+    ['writes a completed sale', () => cashier.insert('sales', { invoice_number: 'X', status: 'completed' })],
+    [
+      'merges into a posted sale',
+      () => cashier.insert('sales', { id: ownSale, invoice_number: 'X' }, { upsert: true }),
+    ],
+  ])('is refused when he %s', async (_deed, attempt) => {
+    await expect(attempt()).rejects.toMatchObject({ status: 403, code: '42501' })
+  })
+
+  it('parks a cart and removes it, and no posted sale', async () => {
+    const [held] = (await cashier.insert('sales', { invoice_number: 'HOLD-1', held_items: [] })) as Array<{
+      id: string
+    }>
+    expect(
+      await store.owner.select('sales', { select: 'status', filters: { id: `eq.${held?.id}` } }),
+    ).toEqual([{ status: 'held' }])
+    expect(await cashier.delete('sales', { id: `eq.${held?.id}`, status: 'eq.held' })).toBe(1)
+    await expect(cashier.delete('sales', { id: `eq.${ownSale}` })).rejects.toMatchObject({ status: 409 })
+  })
+})
+
+it('holds a right by its own key, whatever the role', async () => {
+  const trusted = await store.as('cashier', { journal_entries: true, view_all_sales: true })
+  expect(await trusted.select('journal_entries')).not.toEqual([])
+  expect(await trusted.count('sales')).toBe(2)
+  await expect(warehouse.select('journal_entries')).rejects.toMatchObject({ status: 403 })
+  const taxes = await store.as('cashier', { tax_rates: true })
+  expect(await taxes.update('products', { tax_rate_id: null }, { name: 'eq.شاي' })).toHaveLength(2)
+  await expect(taxes.update('products', { sell_price: 1 }, { name: 'eq.شاي' })).rejects.toMatchObject({
+    status: 403,
+  })
+})
+
+it('keeps what is settled as it is', async () => {
+  const { owner } = store
+  const cash = { code: 'eq.1101' }
+  await expect(owner.delete('accounts', cash)).rejects.toMatchObject({ status: 409 })
+  await expect(owner.update('accounts', { code: '9' }, cash)).rejects.toMatchObject({ status: 403 })
+  expect(await owner.update('accounts', { name: 'الدرج' }, cash)).toMatchObject([{ name: 'الدرج' }])
+  await expect(owner.delete('branches', { is_main: 'is.true' })).rejects.toMatchObject({ status: 409 })
+  const [branch] = await owner.insert('branches', { name: 'ثان', is_main: true })
+  expect(branch).toMatchObject({ is_main: false })
+})
+
+it('hides tables that are not in the list, and all of them from strangers without a session', async () => {
+  await expect(store.owner.select('counters')).rejects.toMatchObject({ status: 404, code: 'PGRST205' })
+  await expect(store.owner.select('constructor')).rejects.toMatchObject({ status: 404 })
+  const ask = (path: string, token?: string) =>
+    fetch(store.owner.cfg.restUrl + path, { headers: token ? { authorization: `Bearer ${token}` } : {} })
+  expect((await ask('/products')).status).toBe(401)
+  expect((await ask('/products', 'a.b.c')).status).toBe(401)
+  expect((await ask('/public_platform_settings')).status).toBe(200)
+})

@@ -1,0 +1,454 @@
+import type { PermissionKey } from '#src/access/permissions.ts'
+import { type Caller, can, holds, isAdmin, type Right } from './caller.ts'
+import { isManager } from './rights.ts'
+
+/*
+ * Who may read and write which table of the store through table requests, also inside embedded records, filters and
+ * sorting. A table that is not in this list does not exist for callers. What has no `insert`, `update` or `delete`
+ * is written by procedures alone.
+ */
+
+export type Who = Right | ((caller: Caller) => boolean)
+
+export interface TableAccess {
+  /** `anyone`: also without a session. */
+  read?: Who | 'anyone'
+  rows?: RowLimit
+  /** Columns that a reader of the table sees only with a further right. */
+  guarded?: Readonly<Record<string, Who>>
+  insert?: Who
+  update?: Who
+  delete?: Who
+  /** The only columns that an update may name, by right, where that is not all of them. */
+  updates?: ReadonlyArray<{ who: Who; columns: readonly string[] }>
+  /** Kept by the server: what a caller sends there is left out. */
+  kept?: readonly string[]
+  /** Set with the row and never changed through a table request. */
+  fixed?: readonly string[]
+  /** The only values that callers may write there; the first is what a new row has when nothing was sent. */
+  accepts?: Readonly<Record<string, readonly string[]>>
+  /** Rows that may no longer be changed or deleted, or that may not be added. `row` is the alias of the row. */
+  refuses?: ReadonlyArray<{
+    on: ReadonlyArray<'insert' | 'update' | 'delete'>
+    when: (row: string) => string
+    say: string
+  }>
+}
+
+/** Without this right a caller sees only the rows of `own`, or what is asked for by one of the named columns. */
+interface RowLimit {
+  unless: Who
+  own: (row: string) => string
+  namedBy: readonly string[]
+}
+
+export const allows = (caller: Caller, who: Who): boolean =>
+  typeof who === 'function' ? who(caller) : holds(caller, who)
+
+const managersWith = (permission: PermissionKey) => (caller: Caller) =>
+  isManager(caller) && can(caller, permission)
+
+/** Every screen that shows the ledger or the money of the treasury. */
+const books: readonly PermissionKey[] = [
+  'accounting_dashboard',
+  'accounting_settings',
+  'aged_balances',
+  'audit_trail',
+  'bank_reconciliation',
+  'budgets',
+  'cash_bank',
+  'cash_flow',
+  'chart_of_accounts',
+  'cheques',
+  'cost_centers',
+  'expenses',
+  'financial_reports',
+  'fiscal_periods',
+  'fixed_assets',
+  'general_ledger',
+  'inventory_valuation',
+  'journal_entries',
+  'opening_balances',
+  'partner_statement',
+  'payments',
+  'payments_register',
+  'recurring_entries',
+  'vat_report',
+  'vouchers',
+]
+const purchasing: readonly PermissionKey[] = ['purchase_orders', 'supplier_returns', 'suppliers']
+const clinic: readonly PermissionKey[] = ['customers', 'pos', 'prescriptions']
+const people: readonly PermissionKey[] = ['attendance', 'employees', 'hr_dashboard', 'payroll']
+
+/** A cashier's own sales; any sale when its number or id is known, since goods come back to every till. */
+const ownSales = (namedBy: readonly string[], own: RowLimit['own'] = () => 'false'): RowLimit => ({
+  unless: 'view_all_sales',
+  own,
+  namedBy,
+})
+
+export const tableAccess: Readonly<Record<string, TableAccess>> = {
+  // The till and the catalogue
+  categories: {
+    read: 'staff',
+    insert: ['categories', 'products'],
+    update: 'categories',
+    delete: 'categories',
+  },
+  products: {
+    read: 'staff',
+    insert: 'products',
+    update: 'products',
+    updates: [{ who: 'tax_rates', columns: ['tax_rate_id'] }],
+    delete: 'products',
+    // The opening quantity; afterwards only stock movements change it.
+    fixed: ['stock_qty'],
+  },
+  price_lists: { read: 'staff', insert: 'price_lists', update: 'price_lists', delete: 'price_lists' },
+  price_list_items: { read: 'staff', insert: 'price_lists', update: 'price_lists', delete: 'price_lists' },
+  tax_rates: { read: 'staff', insert: 'tax_rates', update: 'tax_rates', delete: 'tax_rates' },
+  promotions: {
+    read: 'staff',
+    insert: managersWith('promotions'),
+    update: managersWith('promotions'),
+    delete: managersWith('promotions'),
+  },
+  coupons: {
+    read: 'staff',
+    // The till may ask for the code that a customer names, not for the list of codes.
+    rows: { unless: 'coupons', own: () => 'false', namedBy: ['id', 'code'] },
+    insert: 'coupons',
+    update: 'coupons',
+    delete: 'coupons',
+    kept: ['used_count'],
+  },
+  item_enquiries: { insert: 'staff' },
+
+  // Stock
+  branches: {
+    read: 'staff',
+    insert: 'branches',
+    update: 'branches',
+    delete: 'branches',
+    kept: ['is_main'],
+    refuses: [
+      { on: ['delete'], when: (row) => `${row}.is_main`, say: 'لا يمكن حذف الفرع الرئيسي' },
+      {
+        on: ['delete'],
+        when: (row) => `exists (select from branch_stock s where s.branch_id = ${row}.id and s.qty <> 0)`,
+        say: 'لا يمكن حذف الفرع — فيه مخزون',
+      },
+    ],
+  },
+  branch_stock: { read: 'staff' },
+  product_batches: { read: 'staff', insert: 'batches', update: 'batches', delete: 'batches' },
+  serial_numbers: {
+    read: 'staff',
+    insert: 'serial_numbers',
+    update: 'serial_numbers',
+    accepts: { status: ['in_stock', 'defective'] },
+  },
+  stock_adjustments: { read: ['products', 'stock_ledger', 'reports'] },
+  stock_ledger: { read: ['products', 'stock_ledger'] },
+  stock_transfers: {
+    read: 'stock_transfers',
+    updates: [{ who: 'stock_transfers', columns: ['status'] }],
+    accepts: { status: ['cancelled'] },
+    refuses: [
+      {
+        on: ['update'],
+        when: (row) => `${row}.status = 'completed'`,
+        say: 'لا يمكن إلغاء تحويل مكتمل',
+      },
+    ],
+  },
+  stock_transfer_items: { read: 'stock_transfers' },
+  inventory_counts: {
+    read: 'inventory_count',
+    delete: 'inventory_count',
+    refuses: [{ on: ['delete'], when: (row) => `${row}.status = 'completed'`, say: 'لا يمكن حذف جرد مُتمَّم' }],
+  },
+  inventory_count_items: {
+    read: 'inventory_count',
+    updates: [{ who: 'inventory_count', columns: ['actual_qty', 'difference'] }],
+    refuses: [
+      {
+        on: ['update'],
+        when: (row) =>
+          `exists (select from inventory_counts c where c.id = ${row}.count_id and c.status = 'completed')`,
+        say: 'الجرد مُتمَّم — لا يمكن تعديل كمياته',
+      },
+    ],
+  },
+
+  // Customers and suppliers
+  customers: {
+    read: 'staff',
+    insert: ['customers', 'pos'],
+    update: ['customers', 'pos'],
+    delete: 'customers',
+    kept: ['balance', 'loyalty_points', 'is_placeholder'],
+  },
+  customer_prices: { read: 'staff', insert: 'customers', update: 'customers', delete: 'customers' },
+  customer_payments: { read: ['customers', 'payments', 'partner_statement'] },
+  loyalty_point_entries: { read: ['customers', 'loyalty'] },
+  leads: { read: 'leads', insert: 'leads', update: 'leads', delete: 'leads' },
+  suppliers: {
+    read: [...purchasing, ...books],
+    insert: ['suppliers', 'purchase_orders'],
+    update: 'suppliers',
+    delete: 'suppliers',
+    kept: ['balance'],
+  },
+  supplier_payments: { read: [...purchasing, 'payments', 'partner_statement'] },
+  purchase_orders: {
+    read: purchasing,
+    updates: [{ who: 'purchase_orders', columns: ['tax_amount', 'tax_inclusive', 'total'] }],
+    delete: 'purchase_orders',
+    refuses: [
+      {
+        on: ['update'],
+        when: (row) => `${row}.status = 'received'`,
+        say: 'لا يمكن تعديل ضريبة أمر مستلم بالكامل',
+      },
+      {
+        on: ['delete'],
+        when: (row) => `${row}.status <> 'pending'`,
+        say: 'لا يمكن حذف أمر شراء بدأ استلامه',
+      },
+    ],
+  },
+  purchase_order_items: { read: purchasing },
+  supplier_returns: { read: purchasing },
+  supplier_return_items: { read: purchasing },
+
+  // Sales
+  sales: {
+    read: 'staff',
+    rows: ownSales(
+      ['id', 'invoice_number', 'offline_ref', 'notes'],
+      (row) => `(${row}.user_id = app.user_id() or ${row}.status = 'held')`,
+    ),
+    // Parked carts: every other sale is posted by its procedure.
+    insert: ['pos', 'sales'],
+    delete: ['pos', 'sales'],
+    accepts: { status: ['held'] },
+    refuses: [
+      {
+        on: ['delete'],
+        when: (row) => `${row}.status <> 'held'`,
+        say: 'لا يمكن حذف فاتورة — ألغِها بدلاً من ذلك',
+      },
+    ],
+  },
+  sale_items: { read: 'staff', rows: ownSales(['id', 'sale_id']) },
+  sale_item_batches: { read: 'staff', rows: ownSales(['id', 'sale_item_id']) },
+  refunds: { read: 'staff', rows: ownSales(['id', 'sale_id'], (row) => `${row}.user_id = app.user_id()`) },
+  refund_items: { read: 'staff', rows: ownSales(['id', 'refund_id']) },
+  zatca_invoices: {
+    read: 'staff',
+    rows: ownSales(['id', 'sale_id', 'refund_id', 'invoice_number']),
+  },
+
+  // Orders, quotations, repairs
+  quotations: {
+    read: 'quotations',
+    insert: 'quotations',
+    update: 'quotations',
+    delete: 'quotations',
+    kept: ['sale_id'],
+  },
+  delivery_notes: {
+    read: 'delivery_notes',
+    insert: 'delivery_notes',
+    update: 'delivery_notes',
+    delete: 'delivery_notes',
+    kept: ['total'],
+  },
+  repair_orders: { read: 'repairs', insert: 'repairs', update: 'repairs', delete: 'repairs' },
+  repair_order_items: { read: 'repairs', insert: 'repairs', update: 'repairs', delete: 'repairs' },
+
+  // Restaurant and production
+  dining_tables: { read: 'staff', insert: 'pos', update: 'pos', delete: 'pos' },
+  orders: { read: 'staff', insert: 'pos', update: 'pos' },
+  order_items: { read: 'staff', insert: 'pos', update: 'pos', delete: 'pos' },
+  table_sessions: { read: 'staff' },
+  modifier_groups: {
+    read: 'staff',
+    insert: managersWith('products'),
+    update: managersWith('products'),
+    delete: managersWith('products'),
+  },
+  modifier_options: {
+    read: 'staff',
+    insert: managersWith('products'),
+    update: managersWith('products'),
+    delete: managersWith('products'),
+  },
+  product_modifier_groups: { read: 'staff', insert: 'products', update: 'products', delete: 'products' },
+  product_components: {
+    read: 'staff',
+    insert: managersWith('products'),
+    update: managersWith('products'),
+    delete: managersWith('products'),
+  },
+  production_batches: {
+    read: ['products', 'pos'],
+    // A preorder plans what has to be baked for it.
+    insert: ['products', 'pos'],
+    update: 'products',
+    delete: 'products',
+    kept: ['cost', 'components_applied'],
+    refuses: [
+      {
+        on: ['delete'],
+        when: (row) => `${row}.components_applied is not null`,
+        say: 'خُصمت مكونات هذه الدفعة من المخزون — أعدها أولاً',
+      },
+    ],
+  },
+
+  // Clinic and pharmacy
+  patients: { read: clinic, insert: 'customers', update: 'customers', delete: 'customers' },
+  appointments: {
+    read: clinic,
+    insert: ['customers', 'pos'],
+    update: ['customers', 'pos'],
+    delete: 'customers',
+  },
+  doctors: {
+    read: 'staff',
+    insert: managersWith('customers'),
+    update: managersWith('customers'),
+    delete: managersWith('customers'),
+  },
+  prescriptions: {
+    read: 'prescriptions',
+    insert: 'prescriptions',
+    update: 'prescriptions',
+    delete: 'prescriptions',
+    kept: ['rx_number'],
+    refuses: [
+      { on: ['delete'], when: (row) => `${row}.status = 'dispensed'`, say: 'لا يمكن حذف وصفة مصروفة' },
+    ],
+  },
+
+  // Ledger and treasury
+  accounts: {
+    read: books,
+    insert: 'chart_of_accounts',
+    update: 'chart_of_accounts',
+    delete: 'chart_of_accounts',
+    kept: ['is_system'],
+    fixed: ['code', 'type', 'parent_code'],
+    refuses: [{ on: ['delete'], when: (row) => `${row}.is_system`, say: 'لا يمكن حذف حساب نظامي' }],
+  },
+  cost_centers: { read: books, insert: 'cost_centers', update: 'cost_centers', delete: 'cost_centers' },
+  fiscal_periods: {
+    // Every screen that dates a document asks whether its day is still open.
+    read: 'staff',
+    delete: 'fiscal_periods',
+    refuses: [{ on: ['delete'], when: (row) => `${row}.is_closed`, say: 'لا يمكن حذف فترة مالية مُقفلة' }],
+  },
+  journal_entries: { read: books },
+  journal_entry_lines: { read: books },
+  recurring_entries: {
+    read: 'recurring_entries',
+    insert: 'recurring_entries',
+    update: 'recurring_entries',
+    delete: 'recurring_entries',
+    kept: ['last_run_date', 'runs_count'],
+  },
+  budgets: { read: 'budgets', insert: 'budgets', update: 'budgets', delete: 'budgets' },
+  vouchers: { read: books },
+  expenses: { read: books },
+  cheques: { read: books, updates: [{ who: 'cheques', columns: ['notes'] }] },
+  payments_register: { read: 'payments_register' },
+  fixed_assets: { read: 'fixed_assets' },
+  asset_depreciation: { read: 'fixed_assets' },
+  bank_statements: {
+    read: 'bank_reconciliation',
+    insert: 'bank_reconciliation',
+    updates: [
+      { who: 'bank_reconciliation', columns: ['opening_balance', 'closing_balance', 'name', 'notes'] },
+    ],
+    kept: ['status', 'reconciled_at'],
+    refuses: [
+      {
+        on: ['update'],
+        when: (row) => `${row}.status = 'reconciled'`,
+        say: 'كشف الحساب مُقفل — لا يمكن تعديله',
+      },
+    ],
+  },
+  bank_statement_lines: {
+    read: 'bank_reconciliation',
+    insert: 'bank_reconciliation',
+    kept: ['matched_line_id', 'matched_at'],
+    refuses: [
+      {
+        on: ['insert'],
+        when: (row) =>
+          `exists (select from bank_statements s where s.id = ${row}.statement_id and s.status = 'reconciled')`,
+        say: 'كشف الحساب مُقفل — لا يمكن تعديله',
+      },
+    ],
+  },
+
+  // People
+  staff: {
+    read: 'staff',
+    guarded: {
+      email: people,
+      phone: people,
+      salary: people,
+      permissions: people,
+      is_shared_account: people,
+      last_sign_in_at: people,
+    },
+  },
+  employee_attendance: { delete: 'attendance' },
+  employee_ledger: {
+    insert: 'payroll',
+    accepts: { type: ['bonus', 'deduction'] },
+    kept: ['shift_id', 'expense_id', 'entry_id'],
+  },
+
+  // The store itself
+  settings: { read: 'staff', insert: 'staff', update: 'staff' },
+  public_platform_settings: { read: 'anyone' },
+  print_templates: {
+    read: 'staff',
+    insert: 'print_templates',
+    update: 'print_templates',
+    delete: 'print_templates',
+  },
+  merchant_notifications: { read: 'staff' },
+}
+
+/** Settings that screens other than the settings page write; all others need the permission `settings`. */
+const settingRights: Readonly<Record<string, Who>> = {
+  ui_mode: isManager,
+  barcode_prefix: 'products',
+  barcode_digits: 'products',
+  barcode_counter: 'products',
+  barcode_label_size: 'products',
+  barcode_show_name: 'products',
+  barcode_show_price: 'products',
+  barcode_show_store: 'products',
+  barcode_sheet_mode: 'products',
+  expense_categories: 'expenses',
+  patient_code_counter: 'customers',
+  receipt_template: 'print_templates',
+  receipt_header: 'print_templates',
+  receipt_footer: 'print_templates',
+  acct_get_started_dismissed: 'accounting_dashboard',
+  wa_country_code: managersWith('customers'),
+  wa_sale_template: managersWith('customers'),
+  wa_debt_template: managersWith('customers'),
+}
+
+export const mayWriteSetting = (caller: Caller, key: string): boolean =>
+  isAdmin(caller) ||
+  can(caller, 'settings') ||
+  (Object.hasOwn(settingRights, key) && allows(caller, settingRights[key] ?? 'admin'))

@@ -1,0 +1,17 @@
+import type { Db } from './database/connection.ts'
+
+export interface Activity {
+  /** One of the action keys that the activity log has a label for. */
+  action: string
+  entityType?: string | null
+  entityId?: string | null
+  /** Arabic, for people. */
+  details?: string | null
+}
+
+/** Writes one line of the store's activity log; who, when, from which device and address come from the request. */
+export async function recordActivity(db: Db, activity: Activity): Promise<void> {
+  await db.rows`
+    insert into activity_log (action, entity_type, entity_id, details)
+    values (${activity.action}, ${activity.entityType ?? null}, ${activity.entityId ?? null}, ${activity.details ?? null})`
+}

@@ -1,0 +1,205 @@
+import pg from 'pg'
+import type { Caller } from '../caller.ts'
+
+/** What the SQL of one transaction is written against. Values in `${…}` always travel as parameters. */
+export interface Db {
+  rows<Row extends object = Record<string, never>>(
+    sql: TemplateStringsArray,
+    ...values: unknown[]
+  ): Promise<Row[]>
+  /** The first row, or undefined. */
+  row<Row extends object = Record<string, never>>(
+    sql: TemplateStringsArray,
+    ...values: unknown[]
+  ): Promise<Row | undefined>
+  /** The first column of the first row, or undefined. */
+  value<Value>(sql: TemplateStringsArray, ...values: unknown[]): Promise<Value | undefined>
+  /** For statements that a program composes; `text` must never hold anything from outside. */
+  query<Row extends object>(text: string, values?: unknown[]): Promise<Row[]>
+}
+
+/**
+ * Three rights in the database, none of them a superuser: `tables` answers table requests, `procedures`
+ * posts documents, `platform` owns all objects and alone sees every store, for sign-in, store look-up,
+ * provisioning and migrations.
+ */
+export type DatabaseRole = 'tables' | 'procedures' | 'platform'
+
+export interface Database {
+  /**
+   * Runs `work` in one transaction as this caller. As `tables` or `procedures` only the rows of the caller's
+   * store are in reach; `platform` reaches all and must itself keep to that store.
+   */
+  as<Answer>(caller: Caller, role: DatabaseRole, work: (db: Db) => Promise<Answer>): Promise<Answer>
+  /** Runs `work` in one transaction outside any store. Only sign-in, look-up and provisioning may. */
+  platform<Answer>(work: (db: Db) => Promise<Answer>): Promise<Answer>
+  /**
+   * Runs reading statements as this caller, or as nobody, in a single trip to the database. Each answers one column
+   * of text, handed over row by row as it arrives.
+   */
+  read(caller: Caller | null, statements: readonly Reading[]): Promise<void>
+  close(): Promise<void>
+}
+
+export interface Reading {
+  text: string
+  values: unknown[]
+  onRow: (value: string) => void
+}
+
+const databaseRoles: Record<DatabaseRole, string> = {
+  tables: 'vantu_tables',
+  procedures: 'vantu_procedures',
+  platform: 'vantu_platform',
+}
+
+const asNumber = (text: string) => Number(text)
+const isoMoment = (text: string) => text.replace(' ', 'T').replace(/([+-]\d\d)$/, '$1:00')
+const parsers = new Map<number, (text: string) => unknown>([
+  [pg.types.builtins.INT8, asNumber],
+  [pg.types.builtins.NUMERIC, asNumber],
+  [pg.types.builtins.DATE, String],
+  [pg.types.builtins.TIMESTAMP, isoMoment],
+  [pg.types.builtins.TIMESTAMPTZ, isoMoment],
+])
+const types = {
+  getTypeParser: (oid: number, format?: 'text' | 'binary') =>
+    (format !== 'binary' && parsers.get(oid)) || pg.types.getTypeParser(oid, format),
+} as pg.CustomTypesConfig
+
+export const connectionSettings = (url: string): pg.PoolConfig => ({
+  connectionString: url,
+  types,
+  // Every connection counts in UTC; a store's own day is asked of the store.
+  options: '-c timezone=UTC -c search_path=store,app',
+})
+
+export function openDatabase(url: string, size = 10): Database {
+  const pools = Object.fromEntries(
+    Object.entries(databaseRoles).map(([role, name]) => {
+      const pool = new pg.Pool({
+        ...connectionSettings(url),
+        max: role === 'platform' ? Math.ceil(size / 2) : size,
+        // Statements that are known already are sent without waiting for the answers of those before.
+        pipeline: true,
+        // The pool hands a connection out only after this has run.
+        onConnect: async (client: pg.ClientBase) => {
+          await client.query(`set role ${name}`)
+        },
+      } as pg.PoolConfig)
+      // An idle connection that the database ended is simply replaced by the next request.
+      pool.on('error', () => undefined)
+      return [role, pool]
+    }),
+  ) as Record<DatabaseRole, pg.Pool>
+
+  return {
+    as: (caller, role, work) => transaction(pools[role], opening(caller), (client) => work(dbOf(client))),
+    platform: (work) => transaction(pools.platform, 'begin', (client) => work(dbOf(client))),
+    read: (caller, statements) => readOnce(pools.tables, caller, statements),
+    close: async () => {
+      await Promise.all(Object.values(pools).map((pool) => pool.end()))
+    },
+  }
+}
+
+/** One statement text, so that opening a transaction as somebody costs a single round trip. */
+function opening(caller: Caller | null, isReading = caller?.readOnly): string {
+  const facts = {
+    'vantu.store': caller?.storeId ?? '',
+    'vantu.user': caller?.userId ?? '',
+    'vantu.user_name': caller?.displayName ?? '',
+    'vantu.device': caller?.deviceId ?? '',
+    'vantu.address': caller?.address ?? '',
+  }
+  const settings = Object.entries(facts).map(
+    ([name, value]) => `set_config('${name}', ${pg.escapeLiteral(value)}, true)`,
+  )
+  return `begin${isReading ? ' read only' : ''}; select ${settings.join(', ')}`
+}
+
+const passing = new Set(['40001', '40P01'])
+
+async function transaction<Answer>(
+  pool: pg.Pool,
+  begin: string,
+  work: (client: pg.PoolClient) => Promise<Answer>,
+): Promise<Answer> {
+  for (let attempt = 1; ; attempt++) {
+    const client = await pool.connect()
+    let broken: Error | undefined
+    try {
+      const [, answer] = await Promise.all([client.query(begin), work(client)])
+      await client.query('commit')
+      return answer
+    } catch (error) {
+      await client.query('rollback').catch((failure: Error) => {
+        broken = failure
+      })
+      // Two postings met over the same rows: the database gave one of them up, which simply runs again.
+      if (attempt < 5 && passing.has((error as { code?: string }).code ?? '')) continue
+      throw error
+    } finally {
+      client.release(broken)
+    }
+  }
+}
+
+async function readOnce(pool: pg.Pool, caller: Caller | null, statements: readonly Reading[]): Promise<void> {
+  const client = await pool.connect()
+  const { stream } = client.connection
+  // All of it leaves in one packet.
+  stream.cork()
+  const sent = [
+    client.query(opening(caller, true)),
+    ...statements.map((statement) => readRows(client, statement)),
+    client.query('commit'),
+  ]
+  stream.uncork()
+  const ends = await Promise.allSettled(sent)
+  const failed = ends.find((end) => end.status === 'rejected')
+  // A failed statement ends with its transaction; only a connection that can't even end one is lost.
+  client.release(ends.at(-1)?.status === 'rejected')
+  if (failed) throw failed.reason
+}
+
+const readRows = (client: pg.PoolClient, { text, values, onRow }: Reading) =>
+  new Promise<void>((resolve, reject) => {
+    const config: pg.QueryArrayConfig = { text, values, rowMode: 'array' }
+    const query = new pg.Query<[string]>(config)
+    query.on('row', (row: [string]) => onRow(row[0]))
+    query.on('end', () => resolve())
+    query.on('error', reject)
+    client.query(query)
+  })
+
+export function dbOf(client: pg.ClientBase): Db {
+  const tagged = async <Row extends object>(sql: TemplateStringsArray, values: unknown[]) =>
+    (await client.query<Row>({ ...statementOf(sql), values })).rows
+  return {
+    query: async <Row extends object>(text: string, values: unknown[] = []) =>
+      (await client.query<Row>(text, values)).rows,
+    rows: (sql, ...values) => tagged(sql, values),
+    row: async <Row extends object>(sql: TemplateStringsArray, ...values: unknown[]) =>
+      (await tagged<Row>(sql, values))[0],
+    value: async <Value>(sql: TemplateStringsArray, ...values: unknown[]) => {
+      const first = (await tagged<Record<string, Value>>(sql, values))[0]
+      return first && Object.values(first)[0]
+    },
+  }
+}
+
+/** Each place in the code is one statement, which every connection plans once and then only runs. */
+const statements = new WeakMap<TemplateStringsArray, { name: string; text: string }>()
+let statementCount = 0
+
+function statementOf(sql: TemplateStringsArray) {
+  const known = statements.get(sql)
+  if (known) return known
+  statementCount += 1
+  // The raw text, or a pattern's backslashes would be lost.
+  const text = sql.raw.reduce((before, part, index) => `${before}$${index}${part}`)
+  const statement = { name: `s${statementCount}`, text }
+  statements.set(sql, statement)
+  return statement
+}

@@ -1,0 +1,148 @@
+import { randomUUID } from 'node:crypto'
+import { type Context, Hono, type MiddlewareHandler } from 'hono'
+import { bodyLimit } from 'hono/body-limit'
+import { cors } from 'hono/cors'
+import type { ContentfulStatusCode } from 'hono/utils/http-status'
+import { fallbackAnonKey } from '#src/core/build-settings.ts'
+import type { Caller } from '../caller.ts'
+import type { Database } from '../database/connection.ts'
+import { FileAnswer } from '../file-answer.ts'
+import { verifyToken } from '../identity/tokens.ts'
+import { callProcedure } from '../procedure.ts'
+import { loadProcedures } from '../procedures/registry.ts'
+import { Refusal } from '../refusal.ts'
+import { findPicture } from '../tables/pictures.ts'
+import { isUuid } from '../tables/statements.ts'
+import { clientAddress } from './address.ts'
+import { packedJson } from './compression.ts'
+import { failureOf } from './failure.ts'
+import { type PageFolders, pageFiles } from './page.ts'
+import { readJson } from './read-json.ts'
+import { tableRoutes } from './tables.ts'
+
+export interface AppOptions {
+  database: Database
+  /** The domain below which each store has its address; it may carry a port. */
+  siteDomain?: string | undefined
+  /** What callers without a session show. It opens only what everybody may see. */
+  anonKey?: string | undefined
+  /** The sign-in service, below `/auth/v1`. */
+  identity?: Hono | undefined
+  /** Without them somebody else serves the page. */
+  files?: PageFolders | undefined
+}
+
+/** Everything that the server answers. */
+export async function createApp(options: AppOptions): Promise<Hono> {
+  const { database, anonKey = fallbackAnonKey } = options
+  const procedures = await loadProcedures()
+  const app = new Hono()
+
+  app.onError((error, c) => {
+    const id = c.res.headers.get('x-request-id') ?? ''
+    const { status, body } = failureOf(error, id, `${c.req.method} ${c.req.path}`)
+    return c.json(body, status as ContentfulStatusCode)
+  })
+  app.use((c, next) => {
+    c.header('X-Content-Type-Options', 'nosniff')
+    c.header('Referrer-Policy', 'strict-origin-when-cross-origin')
+    c.header('X-Request-Id', randomUUID().slice(0, 8))
+    return next()
+  })
+  // Native shells, and stores whose page lies on a host of its own, ask from other origins. Who somebody is stands in
+  // the token that the request carries, never in a cookie, so any origin may ask.
+  const anywhere = cors({ origin: '*', exposeHeaders: ['Content-Range', 'X-Request-Id'], maxAge: 86_400 })
+  for (const path of ['/rest/*', '/auth/*', '/media/*', '/api/*', '/config.json']) app.use(path, anywhere)
+  const limit = bodyLimit({
+    maxSize: 32 * 1024 * 1024,
+    onError: () => {
+      throw new Refusal('البيانات المرسلة أكبر من المسموح', { status: 413, code: 'too_large' })
+    },
+  })
+  const limitBody: MiddlewareHandler = (c, next) => (c.req.method === 'GET' ? next() : limit(c, next))
+  app.use('/rest/*', limitBody)
+  app.use('/auth/*', limitBody)
+
+  const callerOf = (c: Context): Caller | null => {
+    const token = c.req.header('authorization')?.replace(/^bearer\s*/i, '') ?? ''
+    if (!token || token === anonKey || token === fallbackAnonKey) return null
+    const caller = verifyToken(token)
+    if (!caller) throw new Refusal('انتهت الجلسة — أعد تسجيل الدخول', { status: 401, code: 'PGRST301' })
+    return { ...caller, address: clientAddress(c) }
+  }
+
+  app.all('/rest/v1/rpc/:name', async (c) => {
+    const name = c.req.param('name')
+    const called = procedures.get(name)
+    const isFileAsked = c.req.method === 'GET' && name === 'brand_asset'
+    if (!called || !(c.req.method === 'POST' || isFileAsked)) {
+      throw new Refusal('الإجراء غير موجود', { status: 404, code: 'PGRST202', details: name })
+    }
+    const args = isFileAsked ? c.req.query() : await readJson(c)
+    const key = c.req.header('idempotency-key')?.slice(0, 200) ?? null
+    const answer = await callProcedure(database, name, called, args, callerOf(c), key)
+    if (answer instanceof FileAnswer) {
+      return c.body(answer.bytes, 200, {
+        'Content-Type': answer.contentType,
+        'Cache-Control': 'public, max-age=86400',
+        'Content-Security-Policy': sealedContent,
+      })
+    }
+    const body = await packedJson(c, Buffer.from(JSON.stringify(answer ?? null)))
+    return c.body(body, 200, { 'Content-Type': 'application/json' })
+  })
+  app.route('/rest/v1', tableRoutes(database, callerOf))
+  if (options.identity) app.route('/auth/v1', options.identity)
+
+  const configuration = async (c: Context) => {
+    // Devices ask this to learn whether they are online, and without the database they are not.
+    await answersInTime(database.platform((db) => db.value`select 1`))
+    const siteDomain = options.siteDomain ?? 'localhost'
+    const port = Number(new URL(c.req.url).port)
+    const sitePort = port && !siteDomain.includes(':') ? { sitePort: port } : {}
+    return c.json({ anonKey, siteDomain, apiUrl: '', ...sitePort }, 200, { 'Cache-Control': 'no-store' })
+  }
+  app.get('/config.json', configuration)
+  app.get('/api/v1/mobile-config', configuration)
+
+  app.get('/manifest.webmanifest', async (c) => {
+    const called = procedures.get('pos_manifest')
+    const host = new URL(c.req.url).hostname
+    const manifest = called && (await callProcedure(database, 'pos_manifest', called, { p_host: host }, null))
+    return c.body(JSON.stringify(manifest), 200, {
+      'Content-Type': 'application/manifest+json',
+      'Cache-Control': 'no-cache',
+    })
+  })
+
+  app.get('/media/:store/:hash', async (c) => {
+    const { store, hash } = c.req.param()
+    const picture = isUuid(store) && /^[0-9a-f]{64}$/.test(hash) && (await findPicture(database, store, hash))
+    if (!picture) return c.notFound()
+    return c.body(new Uint8Array(picture.bytes), 200, {
+      'Content-Type': picture.content_type,
+      'Cache-Control': 'public, max-age=31536000, immutable',
+      'Content-Security-Policy': sealedContent,
+    })
+  })
+
+  for (const path of ['/rest/*', '/auth/*', '/api/*', '/media/*']) {
+    app.all(path, () => {
+      throw new Refusal('المسار غير موجود', { status: 404, code: 'not_found' })
+    })
+  }
+  if (options.files) app.get('*', pageFiles(options.files))
+  return app
+}
+
+/** Content that stores and resellers sent: opened by itself it may load and run nothing. */
+const sealedContent = "default-src 'none'; style-src 'unsafe-inline'; sandbox"
+
+async function answersInTime(work: Promise<unknown>): Promise<void> {
+  let timer: NodeJS.Timeout | undefined
+  const late = new Promise((_, reject) => {
+    const problem = Object.assign(new Error('The database does not answer.'), { code: '57P03' })
+    timer = setTimeout(() => reject(problem), 3000)
+  })
+  await Promise.race([work, late]).finally(() => clearTimeout(timer))
+}

@@ -1,0 +1,76 @@
+import { Refusal } from '../refusal.ts'
+
+/** What every failed request answers: the client tells failures apart by status and code. */
+export interface Failure {
+  status: number
+  body: { code: string; message: string; details: unknown; hint: null }
+}
+
+/** `id` is the request's own: what the log says of it and what the caller may quote to us. */
+export function failureOf(error: unknown, id: string, request: string): Failure {
+  const refusal = error instanceof Refusal ? error : refusedByDatabase(error as DatabaseError)
+  if (refusal) {
+    const { code, message, details } = refusal
+    return { status: refusal.status, body: { code, message, details, hint: null } }
+  }
+  console.error(`[${id}] ${request}`, describe(error))
+  const isPassing = passing.test((error as DatabaseError)?.code ?? '')
+  return {
+    status: isPassing ? 503 : 500,
+    body: {
+      code: isPassing ? 'unavailable' : 'internal',
+      message: `تعذّر إتمام الطلب في الخادم — حاول مرة أخرى (رقم البلاغ ${id})`,
+      details: null,
+      hint: null,
+    },
+  }
+}
+
+interface DatabaseError {
+  code?: string
+  message?: string
+  severity?: string
+  table?: string
+  column?: string
+  constraint?: string
+  where?: string
+  stack?: string
+}
+
+/** The database is away, full or ending, or two requests met too often: the same request may pass in a moment. */
+const passing = /^(08|53|57P|40|ECONN|EPIPE|ENOTFOUND)/
+
+function refusedByDatabase(error: DatabaseError): Refusal | null {
+  const code = error?.severity ? (error.code ?? '') : ''
+  const details = error?.column ?? error?.constraint ?? null
+  switch (code) {
+    case '23505':
+      return new Refusal('هذا السجل موجود مسبقاً', { status: 409, code, details })
+    case '23503':
+      return new Refusal(
+        /^insert or update/.test(error.message ?? '')
+          ? 'السجل المشار إليه غير موجود'
+          : 'لا يمكن الحذف — السجل مرتبط بسجلات أخرى',
+        { status: 409, code, details },
+      )
+    case '25006':
+      return new Refusal('هذه جلسة معاينة للدعم الفني: للقراءة فقط ولا تقبل أي تعديل', {
+        status: 403,
+        code: '42501',
+      })
+    case '42501':
+      return new Refusal('ليس لديك صلاحية لهذه العملية', { status: 403, code })
+    case 'P0001':
+      return new Refusal(error.message ?? '', { code, details })
+  }
+  return /^(21|22|23)/.test(code) ? new Refusal('البيانات المرسلة غير صالحة', { code, details }) : null
+}
+
+/** What is known of the failure without the values that the request carried. */
+function describe(error: unknown): string {
+  if (!(error instanceof Error)) return String(error)
+  const { code, table, column, constraint, where } = error as DatabaseError
+  const facts = { code, table, column, constraint, where: where?.split('\n')[0] }
+  const known = Object.entries(facts).flatMap(([name, value]) => (value ? [`${name}=${value}`] : []))
+  return [error.stack ?? error.message, ...known].join('\n  ')
+}

@@ -1,0 +1,99 @@
+import { type Context, Hono } from 'hono'
+import type { Caller } from '../caller.ts'
+import type { Database } from '../database/connection.ts'
+import { Refusal } from '../refusal.ts'
+import { catalogueOf } from '../tables/catalogue.ts'
+import { parseTableRequest, type TableRequest } from '../tables/request.ts'
+import { openTable, StatementWriter } from '../tables/statements.ts'
+import { assertRows, deleteRows, insertRows, updateRows } from '../tables/write.ts'
+import { packedJson } from './compression.ts'
+import { jsonList } from './json-list.ts'
+import { readJson } from './read-json.ts'
+
+/** The tables of the caller's store, below `/rest/v1`. */
+export function tableRoutes(database: Database, callerOf: (c: Context) => Caller | null): Hono {
+  const routes = new Hono()
+
+  routes.get('/:table', async (c) => {
+    const caller = callerOf(c)
+    const request = requestOf(c)
+    takeRange(request, c.req.header('range'))
+    const catalogue = await catalogueOf(database)
+    const table = openTable(catalogue, c.req.param('table'), caller)
+    const select = new StatementWriter(catalogue, caller).select(table, request)
+    if (!asks(c, 'count=exact')) {
+      const rows = await jsonList((add) => database.read(caller, [{ ...select, onRow: add }]))
+      return answerRows(c, rows)
+    }
+    const count = new StatementWriter(catalogue, caller).count(table, request)
+    let total = 0
+    const countRow = (text: string) => {
+      total = Number(text)
+    }
+    const rows = await jsonList((add) =>
+      database.read(caller, [
+        { ...count, onRow: countRow },
+        { ...select, onRow: add },
+      ]),
+    )
+    c.header('Content-Range', rangeOf(request, total))
+    return answerRows(c, rows)
+  })
+
+  routes.post('/:table', async (c) => {
+    const caller = callerOf(c)
+    const rows = assertRows(await readJson(c))
+    const insertion = { table: c.req.param('table'), rows, merges: asks(c, 'resolution=merge-duplicates') }
+    return answerWritten(c, await insertRows(database, caller, insertion, requestOf(c)), 201)
+  })
+
+  routes.patch('/:table', async (c) => {
+    const caller = callerOf(c)
+    const [patch = {}] = assertRows(await readJson(c))
+    return answerWritten(
+      c,
+      await updateRows(database, caller, c.req.param('table'), patch, requestOf(c)),
+      200,
+    )
+  })
+
+  routes.delete('/:table', async (c) =>
+    answerWritten(c, await deleteRows(database, callerOf(c), c.req.param('table'), requestOf(c)), 200),
+  )
+  return routes
+}
+
+const requestOf = (c: Context): TableRequest => {
+  const start = c.req.url.indexOf('?')
+  return parseTableRequest(new URLSearchParams(start < 0 ? '' : c.req.url.slice(start)))
+}
+
+const asks = (c: Context, preference: string) => (c.req.header('prefer') ?? '').includes(preference)
+
+/** `0-24`: indexes of the first and the last row, counted from the request's own offset. */
+function takeRange(request: TableRequest, range: string | undefined): void {
+  if (!range) return
+  const [, from, to] = range.match(/^(?:items=)?(\d{1,15})-(\d{0,15})$/) ?? []
+  if (from === undefined) throw new Refusal('طلب غير مفهوم', { code: 'PGRST103', details: range })
+  request.offset += Number(from)
+  if (!to) return
+  const length = Math.max(0, Number(to) - Number(from) + 1)
+  request.limit = Math.min(request.limit ?? length, length)
+}
+
+/** A page past the end has no rows, and still the total. */
+function rangeOf({ offset, limit }: TableRequest, total: number): string {
+  const end = Math.min(total, limit === null ? total : offset + limit)
+  return end > offset ? `${offset}-${end - 1}/${total}` : `*/${total}`
+}
+
+async function answerRows(c: Context, rows: Awaited<ReturnType<typeof jsonList>>, status: 200 | 201 = 200) {
+  const body = await packedJson(c, rows)
+  return c.body(body, status, { 'Content-Type': 'application/json; charset=utf-8' })
+}
+
+async function answerWritten(c: Context, written: string[], status: 200 | 201) {
+  if (!asks(c, 'return=representation')) return c.body(null, status === 201 ? 201 : 204)
+  const rows = await jsonList(async (add) => written.forEach(add))
+  return answerRows(c, rows, status)
+}

@@ -1,0 +1,151 @@
+import { createHash, generateKeyPairSync, type KeyObject, randomBytes, sign } from 'node:crypto'
+import { isoCBOR } from '@simplewebauthn/server/helpers'
+import { beforeAll, expect, it } from 'vitest'
+import { biometricMessage } from '#src/core/biometric-message.ts'
+import { newShop, type Shop, type SignInService, signInService, type Till } from '#tests/sign-in-service.ts'
+
+let service: SignInService
+let shop: Shop
+let till: Till
+
+beforeAll(async () => {
+  service = await signInService()
+  shop = await newShop()
+  till = service.till(shop)
+})
+
+const tokenOf = async (email: string, at = till) => (await at.signIn(email)).body.access_token as string
+
+it('a passkey signs in without a password, once for each challenge, at its own address', async () => {
+  const person = await shop.hire('cashier')
+  const token = await tokenOf(person.email)
+  const device = new Authenticator(till.origin)
+  const start = (await till.auth('/passkeys/register/options', {}, token)).body
+  expect(start.options.rp.id).toBe(`${shop.slug}.localhost`)
+  const response = device.create(start.options.challenge)
+  const added = await till.auth(
+    '/passkeys/register/verify',
+    { challenge_id: start.challenge_id, response },
+    token,
+  )
+  expect(added.body).toMatchObject({ id: expect.any(String), credential_id: device.id })
+  expect((await till.auth('/passkeys', {}, token, 'GET')).body).toHaveLength(1)
+
+  const options = async (body = {}) => (await till.auth('/passkeys/login/options', body)).body
+  const offered = await options({ email: person.email })
+  expect(offered).toMatchObject({ scoped: true, credential_count: 1 })
+  expect(offered.options.allowCredentials).toMatchObject([{ id: device.id }])
+  const answer = { challenge_id: offered.challenge_id, response: device.get(offered.options.challenge) }
+  expect((await till.auth('/passkeys/login/verify', answer)).body.user.id).toBe(person.id)
+  expect((await till.auth('/passkeys/login/verify', answer)).status).toBe(401)
+
+  const phished = new Authenticator('https://evil.example', device)
+  const next = await options()
+  const stolen = { challenge_id: next.challenge_id, response: phished.get(next.options.challenge) }
+  expect((await till.auth('/passkeys/login/verify', stolen)).status).toBe(401)
+
+  const elsewhere = service.till(await newShop())
+  const there = (await elsewhere.auth('/passkeys/login/options')).body
+  expect(there.credential_count).toBe(0)
+
+  const owner = await tokenOf(shop.ownerEmail)
+  expect((await till.auth(`/passkeys/${added.body.id}`, {}, owner, 'DELETE')).status).toBe(404)
+  expect((await till.auth(`/passkeys/${added.body.id}`, {}, token, 'DELETE')).status).toBe(204)
+})
+
+it.each(['der', 'ieee-p1363'] as const)(
+  'a fingerprint key signs in with a %s signature',
+  async (dsaEncoding) => {
+    const person = await shop.hire('cashier')
+    const { privateKey, publicKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' })
+    const credential_id = `bio_${randomBytes(16).toString('hex')}`
+    const registered = await till.auth(
+      '/biometric/register',
+      {
+        credential_id,
+        public_key_spki: publicKey.export({ type: 'spki', format: 'der' }).toString('base64'),
+        name: 'كاشير — صندوق 1',
+      },
+      await tokenOf(person.email),
+    )
+    expect(registered.body).toMatchObject({ id: expect.any(String), credential_id, name: 'كاشير — صندوق 1' })
+
+    const signIn = async (key: KeyObject, message = biometricMessage) => {
+      const { challenge, challenge_id } = (await till.auth('/biometric/login/options', { credential_id }))
+        .body
+      const text = Buffer.from(message(challenge, credential_id))
+      const signature = sign('sha256', text, { key, dsaEncoding }).toString('base64')
+      return till.auth('/biometric/login/verify', { challenge_id, credential_id, signature })
+    }
+    expect((await signIn(privateKey)).body.user.id).toBe(person.id)
+    const other = generateKeyPairSync('ec', { namedCurve: 'P-256' }).privateKey
+    expect(await signIn(other)).toMatchObject({ status: 401, body: { code: 'biometric_invalid' } })
+    expect((await signIn(privateKey, (challenge) => challenge)).status).toBe(401)
+  },
+)
+
+/** What a phone or a security key does, with the person's finger always on it. */
+class Authenticator {
+  readonly id: string
+  private readonly keys: { publicKey: KeyObject; privateKey: KeyObject }
+  private readonly origin: string
+  private readonly host: string
+  private count = 0
+
+  constructor(origin: string, sameAs?: Authenticator) {
+    this.origin = origin
+    this.host = sameAs?.host ?? new URL(origin).hostname
+    this.id = sameAs?.id ?? randomBytes(16).toString('base64url')
+    this.keys = sameAs?.keys ?? generateKeyPairSync('ec', { namedCurve: 'P-256' })
+  }
+
+  create(challenge: string) {
+    const { x = '', y = '' } = this.keys.publicKey.export({ format: 'jwk' })
+    const key = new Map<number, number | Uint8Array>([
+      [1, 2],
+      [3, -7],
+      [-1, 1],
+      [-2, new Uint8Array(Buffer.from(x, 'base64url'))],
+      [-3, new Uint8Array(Buffer.from(y, 'base64url'))],
+    ])
+    const id = Buffer.from(this.id, 'base64url')
+    const attested = Buffer.concat([Buffer.alloc(16), Buffer.from([0, id.length]), id, isoCBOR.encode(key)])
+    const authData = new Uint8Array(Buffer.concat([this.state(0x45), attested]))
+    const attestation = new Map<string, unknown>([
+      ['fmt', 'none'],
+      ['attStmt', new Map()],
+      ['authData', authData],
+    ])
+    const attestationObject = Buffer.from(isoCBOR.encode(attestation as Parameters<typeof isoCBOR.encode>[0]))
+    return this.answer({
+      clientDataJSON: this.said('webauthn.create', challenge).toString('base64url'),
+      attestationObject: attestationObject.toString('base64url'),
+      transports: ['internal'],
+    })
+  }
+
+  get(challenge: string) {
+    const said = this.said('webauthn.get', challenge)
+    const state = this.state(0x05)
+    const hash = createHash('sha256').update(said).digest()
+    return this.answer({
+      clientDataJSON: said.toString('base64url'),
+      authenticatorData: state.toString('base64url'),
+      signature: sign('sha256', Buffer.concat([state, hash]), this.keys.privateKey).toString('base64url'),
+    })
+  }
+
+  private answer(response: object) {
+    return { id: this.id, rawId: this.id, type: 'public-key', clientExtensionResults: {}, response }
+  }
+
+  private said(type: string, challenge: string): Buffer {
+    return Buffer.from(JSON.stringify({ type, challenge, origin: this.origin, crossOrigin: false }))
+  }
+
+  private state(flags: number): Buffer {
+    const counter = Buffer.alloc(4)
+    counter.writeUInt32BE(++this.count)
+    return Buffer.concat([createHash('sha256').update(this.host).digest(), Buffer.from([flags]), counter])
+  }
+}

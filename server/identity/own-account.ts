@@ -1,0 +1,75 @@
+import { Hono } from 'hono'
+import { z } from 'zod'
+import { recordActivity } from '../activity.ts'
+import { Refusal } from '../refusal.ts'
+import { memberOf } from './members.ts'
+import { hashSecret } from './passwords.ts'
+import { signedIn, userRecord } from './sessions.ts'
+import { type Identity, leavingCaller, readBody } from './visit.ts'
+
+/** Characters of JSON: device preferences, not a store of files. */
+const metadataLimit = 100_000
+
+const changes = z.object({
+  data: z.record(z.string(), z.unknown()).nullish(),
+  password: z.string().max(1000).nullish(),
+})
+
+export function ownAccountRoutes(identity: Identity): Hono {
+  const { database } = identity
+  return new Hono()
+    .get('/user', async (c) => {
+      const caller = await signedIn(identity, c)
+      const member = await database.as(caller, 'platform', (db) =>
+        memberOf(db, caller.userId, { id: caller.storeId }),
+      )
+      return c.json(userRecord(member))
+    })
+
+    .put('/user', async (c) => {
+      const caller = await signedIn(identity, c)
+      const { data, password } = await readBody(c, changes)
+      const hash = password ? await hashNewPassword(password) : null
+      const member = await database.as(caller, 'platform', async (db) => {
+        const size = await db.value<number>`
+          update platform.accounts set password_hash = coalesce(${hash}, password_hash),
+                 metadata = metadata || ${JSON.stringify(data ?? {})}
+           where id = ${caller.userId} returning length(metadata::text)`
+        if ((size ?? 0) > metadataLimit) throw new Refusal('البيانات أكبر من المسموح', { status: 413 })
+        if (hash) {
+          await recordActivity(db, {
+            action: 'password_change',
+            entityType: 'user',
+            entityId: caller.userId,
+            details: `غيّر ${caller.displayName} كلمة مروره`,
+          })
+        }
+        return memberOf(db, caller.userId, { id: caller.storeId })
+      })
+      return c.json(userRecord(member))
+    })
+
+    .post('/logout', async (c) => {
+      const caller = leavingCaller(c)
+      if (caller?.sessionId) {
+        await database.as(caller, 'platform', async (db) => {
+          const ended = await db.row`
+            update platform.sessions set revoked_at = ${identity.now()} where id = ${caller.sessionId} and revoked_at is null
+            returning id`
+          if (ended)
+            await recordActivity(db, { action: 'logout', entityType: 'user', entityId: caller.userId })
+        })
+      }
+      return c.body(null, 204)
+    })
+}
+
+export const minPasswordLength = 8
+
+/** The hash of a password that somebody chose, if it will do. */
+export function hashNewPassword(password: string): Promise<string> {
+  if (password.length < minPasswordLength) {
+    throw new Refusal('كلمة المرور يجب أن تكون 8 أحرف على الأقل', { code: 'weak_password' })
+  }
+  return hashSecret(password)
+}

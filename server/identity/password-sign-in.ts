@@ -1,0 +1,109 @@
+import { Hono } from 'hono'
+import { z } from 'zod'
+import { recordActivity } from '../activity.ts'
+import type { Caller } from '../caller.ts'
+import { Refusal } from '../refusal.ts'
+import { type StoreAddress, storeOf } from './addresses.ts'
+import { countTry, forgetTries, lockedRefusal, networkOf, takeBackTry } from './attempts.ts'
+import { memberOf } from './members.ts'
+import { matchesSecret } from './passwords.ts'
+import { askSecondFactor } from './second-factor.ts'
+import { envelope, openSession, refreshSession } from './sessions.ts'
+import { callerOf, type Identity, readBody, type Visit, visitOf } from './visit.ts'
+
+const passwordBody = z.object({
+  ...envelope,
+  email: z.string().trim().toLowerCase().max(254),
+  password: z.string().max(1000),
+  /** Only asks whether the password is right: the lock screen and a password change do. */
+  verify_only: z.boolean().default(false),
+})
+type PasswordBody = z.output<typeof passwordBody>
+
+const refreshBody = z.object({ ...envelope, refresh_token: z.string().min(20).max(200) })
+
+export function tokenRoutes(identity: Identity): Hono {
+  const { database } = identity
+  return new Hono().post('/token', async (c) => {
+    const visit = visitOf(identity, c)
+    if (c.req.query('grant_type') === 'refresh_token') {
+      const body = await readBody(c, refreshBody)
+      return c.json(await refreshSession(database, body.refresh_token, body, visit))
+    }
+    const body = await readBody(c, passwordBody)
+    const store = await database.platform((db) => storeOf(db, identity, visit, body.tenant_slug))
+    const accountId = await checkPassword(identity, body, store, callerOf(identity, c), visit)
+    const member = await database.platform((db) => memberOf(db, accountId, store))
+    if (body.verify_only) return c.json({ verified: true })
+    const challenge = await database.platform((db) => askSecondFactor(db, member, visit.now))
+    return c.json(challenge ?? (await openSession(database, member, body, visit, 'بكلمة المرور')))
+  })
+}
+
+/** Answers whose password this is. An unknown account is refused like a wrong password, after the same time. */
+async function checkPassword(
+  { database }: Identity,
+  { email, password, device_key }: PasswordBody,
+  store: StoreAddress | undefined,
+  caller: Caller | null,
+  visit: Visit,
+): Promise<string> {
+  const { now } = visit
+  const network = `address:${networkOf(visit.address)}`
+  const tries = await database.platform(async (db) => {
+    // The devices on which this person has signed in are counted by themselves: a stranger who guesses from
+    // elsewhere can't lock the shop out of its own till.
+    const deviceId = await db.value<string>`
+      select d.id from platform.accounts a
+        join platform.sessions s on s.account_id = a.id
+        join platform.devices d on d.tenant_id = s.tenant_id and d.id = s.device_id
+       where a.email = ${email} and d.revoked_at is null and (d.device_key = ${device_key} or d.id = ${caller?.deviceId})
+       limit 1`
+    const subject = `password:${email}:${deviceId ?? ''}`
+    const fromAddress = await countTry(db, network, 100, now)
+    if (!fromAddress.isAllowed) return { subject, fromAddress }
+    return { subject, fromAddress, atAccount: await countTry(db, subject, 5, now) }
+  })
+  const { subject, fromAddress, atAccount } = tries
+  if (!atAccount) throw lockedRefusal('over_request_rate_limit', fromAddress.lockedUntil, now)
+  if (!atAccount.isAllowed) throw lockedRefusal('account_locked', atAccount.lockedUntil, now)
+
+  const account = await database.platform(
+    (db) => db.row<{ id: string; password_hash: string | null }>`
+      select id, password_hash from platform.accounts where email = ${email}`,
+  )
+  const isRight = await matchesSecret(password, account?.password_hash)
+  if (!account || !isRight) {
+    if (store) await recordFailure(database, store, email, visit, atAccount.lockedUntil !== null)
+    throw new Refusal('البريد الإلكتروني أو كلمة المرور غير صحيحة', { code: 'invalid_credentials' })
+  }
+  await database.platform(async (db) => {
+    await forgetTries(db, subject)
+    await takeBackTry(db, network)
+  })
+  return account.id
+}
+
+function recordFailure(
+  database: Identity['database'],
+  store: StoreAddress,
+  email: string,
+  visit: Visit,
+  locks: boolean,
+): Promise<void> {
+  const stranger: Caller = {
+    storeId: store.id,
+    userId: '',
+    role: '',
+    permissions: {},
+    displayName: email,
+    sessionId: null,
+    deviceId: null,
+    readOnly: false,
+    address: visit.address,
+  }
+  return database.as(stranger, 'platform', async (db) => {
+    await recordActivity(db, { action: 'login_failed', entityType: 'user', details: email })
+    if (locks) await recordActivity(db, { action: 'user_locked', entityType: 'user', details: email })
+  })
+}

@@ -1,0 +1,275 @@
+import { randomBytes } from 'node:crypto'
+import { beforeAll, describe, expect, it } from 'vitest'
+import { database } from '#tests/harness/store.ts'
+import {
+  newShop,
+  password,
+  type Shop,
+  type SignInService,
+  signInService,
+  type Till,
+} from '#tests/sign-in-service.ts'
+import { resetPassword } from './accounts.ts'
+import { singleSignOn, supportPreview } from './links.ts'
+import { totpCode } from './totp.ts'
+
+let service: SignInService
+let shop: Shop
+let till: Till
+
+beforeAll(async () => {
+  service = await signInService()
+  shop = await newShop()
+  till = service.till(shop)
+})
+
+const claimsOf = (token: string) => JSON.parse(Buffer.from(token.split('.')[1] ?? '', 'base64url').toString())
+
+describe('password', () => {
+  it('gives a token that says who may do what, and a refresh token that stays good', async () => {
+    const cashier = await shop.hire('cashier')
+    const first = await till.signIn(` ${cashier.email.toUpperCase()} `)
+    expect(first.status).toBe(200)
+    expect(first.body.user).toMatchObject({ id: cashier.id, email: cashier.email, has_password: true })
+    expect(claimsOf(first.body.access_token)).toMatchObject({
+      sub: cashier.id,
+      email: cashier.email,
+      app_metadata: { role: 'cashier', tenant_id: shop.id, tenant_slug: shop.slug, permissions: {} },
+    })
+    expect(first.body.expires_in).toBeLessThanOrEqual(3600)
+
+    await database().platform(
+      (db) =>
+        db.rows`update staff set role = 'manager', permissions = '{"settings": true}' where user_id = ${cashier.id}`,
+    )
+    for (const again of [1, 2]) {
+      const refreshed = await till.refresh(first.body.refresh_token)
+      expect(refreshed.body.refresh_token, `refresh ${again}`).toBe(first.body.refresh_token)
+      const { app_metadata } = claimsOf(refreshed.body.access_token)
+      expect(app_metadata).toMatchObject({ role: 'manager', permissions: { settings: true } })
+    }
+  })
+
+  it('refuses a wrong password and an unknown account in the same words', async () => {
+    const wrong = await till.signIn(shop.ownerEmail, 'wrong')
+    const unknown = await till.signIn(`nobody@${shop.slug}.test`)
+    expect(wrong).toMatchObject({ status: 400, body: { code: 'invalid_credentials' } })
+    expect(unknown.body).toEqual(wrong.body)
+  })
+
+  it('refuses who does not work here, who was let go, and a store that is not there', async () => {
+    const stranger = await newShop()
+    expect(await till.signIn(stranger.ownerEmail)).toMatchObject({
+      status: 403,
+      body: { code: 'not_tenant_member' },
+    })
+    const gone = await shop.hire('cashier')
+    await database().platform((db) => db.rows`update staff set is_active = false where user_id = ${gone.id}`)
+    expect(await till.signIn(gone.email)).toMatchObject({ status: 403, body: { code: 'user_banned' } })
+    expect(await service.till({ slug: 'no-such-store' }).signIn(gone.email)).toMatchObject({
+      status: 404,
+      body: { code: 'tenant_not_found' },
+    })
+  })
+
+  it('only checks the password when asked to, without a session', async () => {
+    const person = await shop.hire('cashier')
+    const check = (typed: string) =>
+      till.auth('/token?grant_type=password', { email: person.email, password: typed, verify_only: true })
+    const right = await check(password)
+    expect(right.status).toBe(200)
+    expect(right.body.access_token).toBeUndefined()
+    expect((await check('wrong')).status).toBe(400)
+    const sessions = await database().platform(
+      (db) => db.value<number>`select count(*) from platform.sessions where account_id = ${person.id}`,
+    )
+    expect(sessions).toBe(0)
+  })
+})
+
+describe('tries', () => {
+  it('locks an account for longer each time, but not for the till that its owner uses', async () => {
+    const person = await shop.hire('cashier')
+    await till.signIn(person.email)
+    const thief = service.till(shop, '203.0.113.5')
+    // All at once, so that none can slip in before another is counted.
+    const guesses = await Promise.all(Array.from({ length: 12 }, () => thief.signIn(person.email, 'guess')))
+    expect(guesses.filter(({ status }) => status === 400)).toHaveLength(5)
+    expect(await thief.signIn(person.email)).toMatchObject({ status: 429, body: { code: 'account_locked' } })
+    expect((await till.signIn(person.email)).status).toBe(200)
+
+    service.pass(31)
+    expect((await thief.signIn(person.email, 'guess')).status).toBe(400)
+    service.pass(31)
+    expect((await thief.signIn(person.email)).status).toBe(429)
+    service.pass(30)
+    expect((await thief.signIn(person.email)).status).toBe(200)
+    expect((await thief.signIn(person.email, 'guess')).status).toBe(400)
+  })
+
+  it('locks an address that tries one account after the other', async () => {
+    const network = `2001:db8:${randomBytes(2).toString('hex')}:7`
+    await database().platform(
+      (db) => db.rows`
+        insert into platform.attempts (subject, failures, last_failure_at)
+        values (${`address:${network}`}, 99, ${service.now()})`,
+    )
+    const thief = service.till(shop, `${network}:3:4:5:6`)
+    expect((await thief.signIn('one-more@example.test')).status).toBe(400)
+    const neighbour = service.till(shop, `${network}::9`)
+    expect(await neighbour.signIn(shop.ownerEmail)).toMatchObject({
+      status: 429,
+      body: { code: 'over_request_rate_limit' },
+    })
+  })
+
+  it('tells the owner about failed tries', async () => {
+    const email = `guessed@${shop.slug}.test`
+    for (let n = 0; n < 5; n++) await till.signIn(email)
+    const log = await database().platform(
+      (db) => db.rows<{ action: string; ip: string }>`
+        select action, ip from activity_log where tenant_id = ${shop.id} and details = ${email} order by sequence`,
+    )
+    expect(log.map(({ action }) => action)).toEqual([...Array(5).fill('login_failed'), 'user_locked'])
+    expect(log[0]?.ip).toBe('10.0.0.1')
+  })
+})
+
+describe('the end of a session', () => {
+  const endings: [
+    string,
+    (person: { id: string; email: string }, token: string, from: Till) => Promise<unknown>,
+  ][] = [
+    ['signing out', (_person, token, from) => from.auth('/logout?scope=local', {}, token)],
+    ['a new password from support', (person) => resetPassword(database(), person.email, 'another-password')],
+    [
+      'the owner ending the device',
+      async (_person, _token, from) => {
+        const owner = (await till.signIn(shop.ownerEmail)).body.access_token
+        const { body } = await till.rpc('console_devices', {}, owner)
+        const device = await database().platform(
+          (db) => db.value<string>`select id from platform.devices where device_key = ${from.deviceKey}`,
+        )
+        expect(body.devices).toContainEqual(
+          expect.objectContaining({ id: device, status: 'active', is_current: false }),
+        )
+        const after = await till.rpc('console_device_revoke', { p_device_id: device }, owner)
+        expect(after.body.devices).toContainEqual(expect.objectContaining({ id: device, status: 'revoked' }))
+      },
+    ],
+    [
+      'the owner letting somebody go',
+      async (person) => {
+        const owner = (await till.signIn(shop.ownerEmail)).body.access_token
+        await till.rpc('set_staff_active', { p_user_id: person.id, p_active: false }, owner)
+      },
+    ],
+  ]
+  it.each(endings)('%s', async (_name, end) => {
+    const person = await shop.hire('cashier')
+    const from = service.till(shop)
+    const { access_token, refresh_token } = (await from.signIn(person.email)).body
+    expect((await from.refresh(refresh_token)).status).toBe(200)
+    await end(person, access_token, from)
+    expect([401, 403]).toContain((await from.refresh(refresh_token)).status)
+    // The access token still has some minutes, but no longer reaches the account.
+    expect((await from.auth('/user', {}, access_token, 'GET')).status).toBe(401)
+  })
+
+  it('comes after ninety days without use, and not before', async () => {
+    const clock = await signInService()
+    const here = clock.till(shop)
+    const { refresh_token } = (await here.signIn(shop.ownerEmail)).body
+    const day = 24 * 60 * 60
+    clock.pass(89 * day)
+    expect((await here.refresh(refresh_token)).status).toBe(200)
+    clock.pass(89 * day)
+    expect((await here.refresh(refresh_token)).status).toBe(200)
+    clock.pass(91 * day)
+    expect((await here.refresh(refresh_token)).status).toBe(401)
+  })
+})
+
+it('a second factor: asked for after the password, each code once, and needed to switch it off', async () => {
+  const person = await shop.hire('manager')
+  const { access_token: token } = (await till.signIn(person.email)).body
+  const app = (await till.auth('/mfa/totp/enroll', { name: 'هاتفي' }, token)).body
+  expect(app.otpauth_uri).toContain(`secret=${app.secret}`)
+  const factor = await database().platform(
+    (db) => db.row<{ secret: Buffer }>`select secret from platform.totp_factors where id = ${app.id}`,
+  )
+  expect(factor?.secret.toString()).not.toContain(app.secret)
+  const code = () => totpCode(fromBase32(app.secret), Math.floor(service.now().getTime() / 30_000))
+
+  expect((await till.signIn(person.email)).body.access_token).toBeDefined()
+  expect((await till.auth('/mfa/totp/verify', { id: app.id, code: code() }, token)).status).toBe(200)
+
+  const challenge = (await till.signIn(person.email)).body
+  expect(challenge).toMatchObject({ mfa_required: true, methods: ['totp'], email: `m***@${shop.slug}.test` })
+  expect(challenge.access_token).toBeUndefined()
+  const verify = (given: string) => till.auth('/mfa/verify', { mfa_token: challenge.mfa_token, code: given })
+  expect(await verify(code()), 'the code that was used for the set-up').toMatchObject({
+    status: 400,
+    body: { code: 'mfa_code_invalid' },
+  })
+  service.pass(30)
+  const used = code()
+  expect((await verify(used)).body.access_token).toBeDefined()
+  expect((await verify(used)).body.code).toBe('mfa_token_invalid')
+
+  const remove = (given?: string) => till.auth(`/mfa/factors/${app.id}`, { code: given }, token, 'DELETE')
+  expect((await remove()).body.code).toBe('mfa_code_invalid')
+  service.pass(30)
+  expect((await remove(code())).status).toBe(204)
+  expect((await till.signIn(person.email)).body.access_token).toBeDefined()
+})
+
+it('a ticket of the portal opens the till once', async () => {
+  const ticket = (await singleSignOn(database(), shop.ownerId, shop.id, service.now())).split('=')[1]
+  const opened = await till.auth('/sso/pos-exchange', { ticket })
+  expect(opened.body.user.email).toBe(shop.ownerEmail)
+  expect(await till.auth('/sso/pos-exchange', { ticket })).toMatchObject({
+    status: 401,
+    body: { code: 'sso_ticket_expired' },
+  })
+})
+
+it('a support preview sees what the owner sees and changes nothing', async () => {
+  const link = await supportPreview(database(), shop.slug, 'نورة من الدعم', service.now())
+  const token = link.split('=')[1] ?? ''
+  expect(claimsOf(token).impersonated_by).toBe('نورة من الدعم')
+  expect((await till.auth('/user', {}, token, 'GET')).body.email).toBe(shop.ownerEmail)
+  const read = await till.send('GET', '/rest/v1/branches?select=name', undefined, {
+    authorization: `Bearer ${token}`,
+  })
+  expect(read.body).toHaveLength(1)
+  const writes = [
+    await till.auth('/user', { password: 'taken-over' }, token, 'PUT'),
+    await till.auth('/passkeys/register/options', {}, token),
+    await till.auth('/mfa/totp/enroll', {}, token),
+    await till.rpc('set_supervisor_pin', { p_user_id: shop.ownerId, p_pin: '1234' }, token),
+    await till.send('POST', '/rest/v1/categories', { name: 'جديد' }, { authorization: `Bearer ${token}` }),
+  ]
+  expect(writes.map(({ status }) => status)).toEqual([403, 403, 403, 403, 403])
+  expect((await till.signIn(shop.ownerEmail)).status).toBe(200)
+})
+
+it('keeps what the client remembers of its user, and a new password at once', async () => {
+  const person = await shop.hire('cashier')
+  const { access_token: token } = (await till.signIn(person.email)).body
+  await till.auth('/user', { data: { pos_device_prefs: { theme: 'dark' } } }, token, 'PUT')
+  await till.auth('/user', { data: { other: 1 } }, token, 'PUT')
+  const { body } = await till.auth('/user', {}, token, 'GET')
+  expect(body.user_metadata).toMatchObject({ pos_device_prefs: { theme: 'dark' }, other: 1 })
+  expect((await till.auth('/user', { password: 'short' }, token, 'PUT')).status).toBe(400)
+  expect((await till.auth('/user', { password: 'a-new-password' }, token, 'PUT')).status).toBe(200)
+  expect((await till.signIn(person.email, 'a-new-password')).status).toBe(200)
+  expect((await till.signIn(person.email)).status).toBe(400)
+})
+
+function fromBase32(text: string): Buffer {
+  const bits = [...text].map((letter) =>
+    'ABCDEFGHIJKLMNOPQRSTUVWXYZ234567'.indexOf(letter).toString(2).padStart(5, '0'),
+  )
+  return Buffer.from((bits.join('').match(/.{8}/g) ?? []).map((byte) => Number.parseInt(byte, 2)))
+}

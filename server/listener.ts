@@ -1,0 +1,38 @@
+import type { RequestListener, Server } from 'node:http'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { getRequestListener, type HttpBindings } from '@hono/node-server'
+import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response'
+import type { Hono } from 'hono'
+import type { Database } from './database/connection.ts'
+import { createApp } from './http/app.ts'
+import { identityRoutes } from './identity/routes.ts'
+import type { Settings } from './settings.ts'
+
+const root = fileURLToPath(new URL('..', import.meta.url))
+
+/** Tables, procedures and sign-in, and the page: as it was built, or straight from its sources. */
+export async function requestListener(
+  { dataFolder, siteDomain, development }: Settings,
+  database: Database,
+  server: Server,
+): Promise<RequestListener> {
+  const app = await createApp({
+    database,
+    siteDomain,
+    identity: identityRoutes({ database, dataFolder, siteDomain }),
+    files: development ? undefined : { page: join(root, 'dist'), earlier: join(dataFolder, 'earlier-pages') },
+  })
+  if (development) await addSources(app, server)
+  return getRequestListener(app.fetch)
+}
+
+async function addSources(app: Hono, server: Server): Promise<void> {
+  const { createServer } = await import('vite')
+  const vite = await createServer({ root, server: { middlewareMode: true, hmr: { server } } })
+  app.get('*', (c) => {
+    const { incoming, outgoing } = c.env as HttpBindings
+    vite.middlewares(incoming, outgoing)
+    return RESPONSE_ALREADY_SENT
+  })
+}

@@ -1,0 +1,469 @@
+import { randomUUID } from 'node:crypto'
+import { beforeAll, describe, expect, it } from 'vitest'
+import type { ApiClient } from '#src/core/api-client.ts'
+import { database, newStore, type TestStore } from '#tests/harness/store.ts'
+import { newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
+
+/** What must hold in every store after every posting, whatever came before. Each row names something that does not. */
+async function faultsInBooks(storeId: string) {
+  return database().platform(
+    (db) =>
+      db.rows`
+      select 'stock is not the sum of its movements' as fault, p.name as place from store.products p
+       where tenant_id = ${storeId} and stock_qty <> (select coalesce(sum(quantity), 0) from store.stock_movements m
+         where m.tenant_id = p.tenant_id and m.product_id = p.id)
+      union all
+      select 'stock is not the sum of its places', p.name from store.products p
+       where tenant_id = ${storeId} and stock_qty <> (select coalesce(sum(qty), 0) from store.branch_stock b
+         where b.tenant_id = p.tenant_id and b.product_id = p.id)
+      union all
+      select 'an entry does not balance', e.entry_number from store.journal_entries e
+       where tenant_id = ${storeId} and (total_debit, total_credit) <> (select sum(debit), sum(credit)
+         from store.journal_entry_lines l where l.tenant_id = e.tenant_id and l.entry_id = e.id)
+      union all
+      select 'day totals are not the sum of the lines', a.code from store.accounts a
+       where tenant_id = ${storeId} and (select coalesce(sum(debit - credit), 0) from store.account_days d
+         where d.tenant_id = a.tenant_id and d.account_code = a.code) <> (select coalesce(sum(debit - credit), 0)
+         from store.journal_entry_lines l where l.tenant_id = a.tenant_id and l.account_code = a.code)
+      union all
+      select 'a customer''s balance is not the open amounts', c.name from store.customers c
+       where tenant_id = ${storeId} and balance <> (select coalesce(sum(amount_residual * sign(debit - credit)), 0)
+         from store.journal_entry_lines l where l.tenant_id = c.tenant_id and l.party_id = c.id and account_code = '1103')
+      union all
+      select 'an open amount is not what settlements left', l.id::text from store.journal_entry_lines l
+       where tenant_id = ${storeId} and account_code = '1103' and amount_residual <> debit + credit - (
+         select coalesce(sum(amount), 0) from store.settlements s where s.tenant_id = l.tenant_id and l.id in (debit_line_id, credit_line_id))
+      union all
+      select 'a closed shift''s expected cash is not its tenders', s.id::text from store.shifts s
+       where tenant_id = ${storeId} and status = 'closed' and expected_balance <> opening_balance + (
+         select coalesce(sum(amount), 0) from store.tenders t where t.tenant_id = s.tenant_id and t.shift_id = s.id and method = 'cash')
+      union all
+      select 'the cash account is not the tenders', code from store.accounts a
+       where tenant_id = ${storeId} and code = '1101' and (select coalesce(sum(debit - credit), 0) from store.journal_entry_lines l
+         where l.tenant_id = a.tenant_id and l.account_code = a.code
+           and l.entry_id not in (select id from store.journal_entries where tenant_id = ${storeId} and source_type = 'shift_difference'))
+         <> (select coalesce(sum(amount), 0) from store.tenders t where t.tenant_id = a.tenant_id and t.account_code = a.code)`,
+  )
+}
+
+const stockOf = async (till: ApiClient, product: TestProduct) => {
+  const [row] = await till.select('products', { filters: { id: `eq.${product.id}` } })
+  return (row as { stock_qty: number }).stock_qty
+}
+
+const payment = (customerId: string, amount: number, type = 'payment') => ({
+  p_payment: { id: randomUUID(), customer_id: customerId, amount, payment_method: 'cash', type },
+})
+
+let shop: TestStore
+let milk: TestProduct
+let saad: { id: string; balance: number }
+const balance = async () =>
+  ((await shop.owner.select('customers', { filters: { id: `eq.${saad.id}` } }))[0] as { balance: number })
+    .balance
+
+beforeAll(async () => {
+  shop = await newStore({ type: 'grocery' })
+  milk = await newProduct(shop)
+  saad = (
+    await shop.owner.insert('customers', { name: 'سعد', credit_limit: 1000 })
+  )[0] as unknown as typeof saad
+})
+
+describe('a sale', () => {
+  it('is posted once: the same one again answers the first number and only learns its provisional one', async () => {
+    const sale = saleOf([{ product: milk, quantity: 2 }])
+    const before = await stockOf(shop.owner, milk)
+    const [first, second] = await Promise.all([sell(shop.owner, sale), sell(shop.owner, sale)])
+    expect([first.duplicate, second.duplicate].sort()).toEqual([false, true])
+    expect(second.invoice_number).toBe(first.invoice_number)
+    const again = await sell(shop.owner, {
+      ...sale,
+      p_sale: {
+        ...sale.p_sale,
+        offline_ref: 'OFF-K7M-270101-001',
+        offline_synced: true,
+      } as typeof sale.p_sale,
+    })
+    expect(again).toMatchObject({ invoice_number: first.invoice_number, duplicate: true })
+    expect(await stockOf(shop.owner, milk)).toBe(before - 2)
+    const rows = await shop.owner.select('sales', { filters: { id: `eq.${sale.p_sale.id}` } })
+    expect(rows).toMatchObject([{ offline_ref: 'OFF-K7M-270101-001' }])
+  })
+
+  it.each([
+    ['sums that do not add up', { total: 5, paid: 5 }, {}, /لا تتطابق/],
+    ['credit without a customer', { payment_method: 'credit' }, {}, /اختيار العميل/],
+    ['a coupon that nobody made', { coupon_code: 'SAVE' }, {}, /كوبون غير موجود/],
+    [
+      'a sale dated last month',
+      { created_at: new Date(Date.now() - 30 * 86_400_000).toISOString() },
+      {},
+      /تاريخ/,
+    ],
+    ['more than there is', {}, { quantity: 100_000 }, /لا تكفي/],
+  ])('made online is refused: %s', async (_case, header, line, reason) => {
+    const sale = saleOf([{ product: milk, quantity: 1, ...line }], header)
+    await expect(sell(shop.owner, sale)).rejects.toMatchObject({
+      message: expect.stringMatching(reason),
+      status: expect.toSatisfy((status: number) => status >= 400 && status < 500),
+    })
+  })
+
+  it('from the queue has happened: what speaks against it becomes a warning on record', async () => {
+    const cashier = await shop.as('warehouse')
+    const gone = { ...milk, id: randomUUID(), name: 'صنف محذوف' }
+    const sale = saleOf(
+      [
+        { product: milk, quantity: 5000 },
+        { product: gone, quantity: 1 },
+      ],
+      {
+        offline_synced: true,
+        offline_ref: 'OFF-K7M-270101-002',
+        coupon_code: 'NONE',
+        customer_id: randomUUID(),
+        shift_id: randomUUID(),
+      },
+    )
+    const posted = await sell(cashier, sale)
+    expect(posted.warnings.join(' ')).toMatch(/كوبون غير موجود.*صنف محذوف.*سالب/)
+    expect(await stockOf(shop.owner, milk)).toBeLessThan(0)
+    await shop.owner.rpc('post_stock_adjustment', {
+      p_adj: { product_id: milk.id, type: 'add', quantity: 5000 },
+    })
+  })
+
+  it('gives a discount only to who may, or who has a supervisor’s word', async () => {
+    const discounted = () => saleOf([{ product: milk, quantity: 1, discount: 3 }])
+    const cashier = await shop.as('cashier')
+    await expect(sell(cashier, discounted())).rejects.toMatchObject({
+      message: expect.stringMatching(/موافقة مشرف/),
+    })
+    await expect(sell(await shop.as('manager'), discounted())).resolves.toMatchObject({ duplicate: false })
+    const [me] = (await shop.owner.select('staff', { filters: { role: 'eq.owner' } })) as unknown as {
+      user_id: string
+    }[]
+    await shop.owner.rpc('set_supervisor_pin', { p_user_id: me?.user_id, p_pin: '4711' })
+    await cashier.rpc('verify_supervisor_pin', {
+      p_pin: '4711',
+      p_action: 'pos_line_discount',
+      p_details: null,
+    })
+    await expect(sell(cashier, discounted())).resolves.toMatchObject({ duplicate: false })
+    await expect(sell(cashier, discounted())).rejects.toMatchObject({
+      message: expect.stringMatching(/موافقة مشرف/),
+    })
+  })
+})
+
+it('a customer owes what was not paid, up to the limit, and pays the oldest first', async () => {
+  const credit = (quantity: number) =>
+    sell(
+      shop.owner,
+      saleOf([{ product: milk, quantity }], { payment_method: 'credit', customer_id: saad.id }),
+    )
+  await shop.owner.rpc('post_customer_payment', payment(saad.id, 20, 'deposit'))
+  expect(await balance()).toBe(-20)
+  await credit(10)
+  expect(await balance()).toBe(95)
+  await expect(credit(90)).rejects.toMatchObject({ message: expect.stringMatching(/تجاوز سقف الدين/) })
+  const paid = payment(saad.id, 100)
+  await shop.owner.rpc('post_customer_payment', paid)
+  await shop.owner.rpc('post_customer_payment', paid)
+  expect(await balance()).toBe(-5)
+  const lines = (await shop.owner.rpc('customer_statement', { p_customer_id: saad.id })) as {
+    debit: number
+    credit: number
+  }[]
+  expect(lines.reduce((sum, line) => sum + line.debit - line.credit, 0)).toBe(-5)
+})
+
+describe('a refund', () => {
+  it('gives back what was paid for the goods, tax and discount included, and no more than was sold', async () => {
+    const sale = saleOf([{ product: milk, quantity: 4 }], { discount: 4 })
+    await sell(shop.owner, sale)
+    const refund = (quantity: number) =>
+      shop.owner.rpc('post_refund', {
+        p_refund: { sale_id: sale.p_sale.id, reason: null },
+        p_items: [
+          { product_id: milk.id, product_name: milk.name, quantity, unit_price: 10, total: 10 * quantity },
+        ],
+      }) as Promise<{ total: number }>
+    const before = await stockOf(shop.owner, milk)
+    expect((await refund(1)).total).toBe(10.35)
+    expect(await stockOf(shop.owner, milk)).toBe(before + 1)
+    await expect(refund(4)).rejects.toMatchObject({ status: 409 })
+    const both = await Promise.allSettled([refund(2), refund(2)])
+    expect(both.map((one) => one.status).sort()).toEqual(['fulfilled', 'rejected'])
+  })
+
+  it('of a sale on account goes back to the account, and no money moves', async () => {
+    const sale = saleOf([{ product: milk, quantity: 2 }], { payment_method: 'credit', customer_id: saad.id })
+    const before = await balance()
+    await sell(shop.owner, sale)
+    await shop.owner.rpc('post_refund', {
+      p_refund: { sale_id: sale.p_sale.id },
+      p_items: [{ product_id: milk.id, quantity: 2 }],
+    })
+    expect(await balance()).toBe(before)
+  })
+})
+
+it('a void puts everything back and happens once', async () => {
+  const before = [await stockOf(shop.owner, milk), await balance()]
+  const sale = saleOf([{ product: milk, quantity: 3 }], { payment_method: 'credit', customer_id: saad.id })
+  await sell(shop.owner, sale)
+  await shop.owner.rpc('void_sale', { p_sale_id: sale.p_sale.id, p_reason: null })
+  expect([await stockOf(shop.owner, milk), await balance()]).toEqual(before)
+  await expect(shop.owner.rpc('void_sale', { p_sale_id: sale.p_sale.id })).rejects.toMatchObject({
+    status: 409,
+  })
+})
+
+describe('goods', () => {
+  it('leave by parts: a recipe’s ingredients, a bundle’s members, a modifier’s addition', async () => {
+    const [flour, cheese, cup] = await Promise.all([newProduct(shop), newProduct(shop), newProduct(shop)])
+    const pizza = await newProduct(shop, { stock_qty: 0 })
+    const set = await newProduct(shop, { stock_qty: 0, is_service: true })
+    await shop.owner.insert('product_components', {
+      parent_product_id: pizza.id,
+      component_product_id: flour.id,
+      qty: 0.5,
+      kind: 'recipe',
+    })
+    const modifiers = [
+      { option_id: randomUUID(), name: 'جبن', component_product_id: cheese.id, component_qty: 2 },
+    ]
+    const bundle_components = [{ product_id: cup.id, qty: 3 }]
+    const sale = saleOf([
+      { product: pizza, quantity: 2, extra: { meta: { modifiers } } },
+      { product: set, quantity: 1, extra: { meta: { bundle_components } } },
+    ])
+    await sell(shop.owner, sale)
+    expect(await Promise.all([flour, cheese, cup, pizza].map((p) => stockOf(shop.owner, p)))).toEqual([
+      99, 96, 97, 0,
+    ])
+    await shop.owner.rpc('post_refund', {
+      p_refund: { sale_id: sale.p_sale.id },
+      p_items: [{ product_id: pizza.id, quantity: 1 }],
+    })
+    expect(await Promise.all([flour, cheese, cup].map((p) => stockOf(shop.owner, p)))).toEqual([99.5, 98, 97])
+  })
+
+  it('leave the batch that expires first, never an expired one, and come back into it', async () => {
+    const yoghurt = await newProduct(shop, { track_batch: true, stock_qty: 9 })
+    const day = (offset: number) => new Date(Date.now() + offset * 86_400_000).toISOString().slice(0, 10)
+    await shop.owner.insert('product_batches', [
+      { product_id: yoghurt.id, batch_number: 'later', expiry_date: day(60), qty: 3 },
+      { product_id: yoghurt.id, batch_number: 'sooner', expiry_date: day(5), qty: 2 },
+      { product_id: yoghurt.id, batch_number: 'gone off', expiry_date: day(-5), qty: 4 },
+    ])
+    const batches = async () => {
+      const rows = await shop.owner.select('product_batches', {
+        filters: { product_id: `eq.${yoghurt.id}` },
+        order: 'batch_number.asc',
+      })
+      return (rows as { qty: number }[]).map((row) => row.qty)
+    }
+    const sale = saleOf([{ product: yoghurt, quantity: 3 }])
+    await sell(shop.owner, sale)
+    expect(await batches()).toEqual([4, 2, 0])
+    await expect(sell(shop.owner, saleOf([{ product: yoghurt, quantity: 3 }]))).rejects.toMatchObject({
+      message: expect.stringMatching(/الدفعات/),
+    })
+    await shop.owner.rpc('post_refund', {
+      p_refund: { sale_id: sale.p_sale.id },
+      p_items: [{ product_id: yoghurt.id, quantity: 3 }],
+    })
+    expect(await batches()).toEqual([4, 3, 2])
+  })
+
+  it('a serial number is sold once and is back with its line', async () => {
+    const phone = await newProduct(shop, { track_serial: true, warranty_months: 12 })
+    await shop.owner.insert('serial_numbers', { product_id: phone.id, serial: 'A1' })
+    const one = () => saleOf([{ product: phone, quantity: 1, extra: { serials_json: ['A1'] } }])
+    const status = async () => {
+      const [row] = await shop.owner.select('serial_numbers', { filters: { product_id: `eq.${phone.id}` } })
+      return (row as { status: string }).status
+    }
+    const sale = one()
+    await sell(shop.owner, sale)
+    expect(await status()).toBe('sold')
+    await expect(sell(shop.owner, one())).rejects.toMatchObject({ message: expect.stringMatching(/A1/) })
+    await shop.owner.rpc('post_refund', {
+      p_refund: { sale_id: sale.p_sale.id },
+      p_items: [{ product_id: phone.id, quantity: 1 }],
+    })
+    expect(await status()).toBe('returned')
+  })
+
+  it('50 tills that sell the same last 20 pieces sell each once', async () => {
+    const last = await newProduct(shop, { stock_qty: 20 })
+    const answers = await Promise.allSettled(
+      Array.from({ length: 50 }, () =>
+        sell(
+          shop.owner,
+          saleOf([
+            { product: last, quantity: 1 },
+            { product: milk, quantity: 1 },
+          ]),
+        ),
+      ),
+    )
+    expect(answers.filter((answer) => answer.status === 'fulfilled')).toHaveLength(20)
+    for (const answer of answers) if (answer.status === 'rejected') expect(answer.reason.status).toBe(409)
+    expect(await stockOf(shop.owner, last)).toBe(0)
+  })
+})
+
+describe('a shift', () => {
+  it('expects its cash, books the difference, and is corrected by a sale that arrives late', async () => {
+    const cashier = await shop.as('cashier')
+    const shift = (await cashier.rpc('open_shift', { p_opening: 50 })) as { id: string }
+    await sell(cashier, saleOf([{ product: milk, quantity: 2 }]))
+    await sell(cashier, saleOf([{ product: milk, quantity: 1 }], { payment_method: 'card' }))
+    const closed = await cashier.rpc('close_shift', { p_shift_id: shift.id, p_closing: 70, p_notes: null })
+    expect(closed).toMatchObject({
+      status: 'closed',
+      total_sales: 34.5,
+      expected_balance: 73,
+      difference: -3,
+    })
+    expect(await cashier.rpc('close_shift', { p_shift_id: shift.id, p_closing: 1 })).toMatchObject({
+      difference: -3,
+    })
+    await sell(
+      cashier,
+      saleOf([{ product: milk, quantity: 1 }], {
+        shift_id: shift.id,
+        offline_synced: true,
+        offline_ref: 'OFF-K7M-270101-009',
+      }),
+    )
+    const [late] = (await cashier.rpc('shifts_list', {})) as object[]
+    expect(late).toMatchObject({ total_sales: 46, expected_balance: 84.5, difference: -14.5 })
+  })
+
+  it('opened twice because an answer was lost is one shift, under the later name', async () => {
+    const cashier = await shop.as('cashier', {})
+    await cashier.rpc('open_shift', { p_opening: 10 })
+    const id = randomUUID()
+    const opened = { p_opening: 25, p_shift_id: id, p_opened_at: new Date().toISOString() }
+    expect(await cashier.rpc('open_shift', opened)).toMatchObject({ id, opening_balance: 25 })
+    expect(await cashier.rpc('open_shift', opened)).toMatchObject({ id })
+    expect(await cashier.rpc('shifts_list', {})).toHaveLength(1)
+  })
+
+  it('named by a sale before its own opening arrived is filled by that opening', async () => {
+    const cashier = await shop.as('cashier', {})
+    const id = randomUUID()
+    await sell(cashier, saleOf([{ product: milk, quantity: 1 }], { shift_id: id, offline_synced: true }))
+    expect(await cashier.rpc('shifts_list', {})).toHaveLength(0)
+    const shift = await cashier.rpc('open_shift', {
+      p_opening: 5,
+      p_shift_id: id,
+      p_opened_at: new Date().toISOString(),
+    })
+    expect(shift).toMatchObject({ id, opening_balance: 5, expected_balance: 16.5 })
+  })
+})
+
+it('a document of a locked day is posted on the first open one', async () => {
+  const yesterday = new Date(Date.now() - 86_400_000).toISOString()
+  const locked = await newStore()
+  const product = await newProduct(locked)
+  const today = new Date(Date.now() + 3 * 3_600_000).toISOString().slice(0, 10)
+  await locked.owner.insert(
+    'settings',
+    { key: 'acct.lock_date', value: yesterday.slice(0, 10) },
+    { upsert: true },
+  )
+  const sale = saleOf([{ product, quantity: 1 }], { created_at: yesterday, offline_synced: true })
+  expect((await sell(locked.owner, sale)).warnings).toEqual([expect.stringMatching(/مقفلة/)])
+  const entries = await locked.owner.select('journal_entries', {
+    filters: { source_id: `eq.${sale.p_sale.id}` },
+  })
+  expect(new Set((entries as { posting_date: string }[]).map((entry) => entry.posting_date))).toEqual(
+    new Set([today]),
+  )
+})
+
+it('the books agree after any sequence of postings', async () => {
+  // A seed that failed once stays in this list.
+  for (const seed of [1, 2, 3]) {
+    const random = seeded(seed)
+    const store = await newStore({ type: 'grocery' })
+    const [a, b] = [await newProduct(store), await newProduct(store, { sell_price: 3.35, cost_price: 1.115 })]
+    const [customer] = (await store.owner.insert('customers', { name: 'زبون' })) as { id: string }[]
+    await store.owner.rpc('open_shift', { p_opening: 100 })
+    const sales: { id: string; product: TestProduct }[] = []
+    const pick = <Item>(items: readonly Item[]) => items[Math.floor(random() * items.length)] as Item
+    const steps = [
+      async () => {
+        const product = pick([a as TestProduct, b as TestProduct])
+        const quantity = Math.ceil(random() * 40) / 8
+        const header = pick([
+          {},
+          { payment_method: 'card' },
+          { payment_method: 'credit', customer_id: customer?.id },
+          { customer_id: customer?.id, discount: 0.37 },
+          { extra_fee: 2.5 },
+        ])
+        const sale = saleOf([{ product, quantity }], header)
+        await sell(store.owner, sale)
+        sales.push({ id: sale.p_sale.id, product })
+      },
+      async () => {
+        const sold = pick(sales)
+        if (sold) {
+          const quantity = Math.ceil(random() * 8) / 8
+          await store.owner.rpc('post_refund', {
+            p_refund: { sale_id: sold.id },
+            p_items: [{ product_id: sold.product.id, quantity }],
+          })
+        }
+      },
+      async () => {
+        const sold = pick(sales)
+        if (sold) await store.owner.rpc('void_sale', { p_sale_id: sold.id })
+      },
+      () =>
+        store.owner.rpc(
+          'post_customer_payment',
+          payment(customer?.id as string, Math.ceil(random() * 2000) / 100),
+        ),
+      () => store.owner.rpc('post_expense', { p_expense: { id: randomUUID(), title: 'ماء', amount: 4.25 } }),
+      () =>
+        store.owner.rpc('post_voucher', {
+          p_voucher: {
+            id: randomUUID(),
+            type: pick(['receipt', 'payment']),
+            amount: 7.5,
+            account_code: '1103',
+            party_type: 'customer',
+            party_id: customer?.id,
+          },
+        }),
+    ]
+    for (let step = 0; step < 60; step++) {
+      await pick([steps[0], steps[0], ...steps] as (() => Promise<unknown>)[])().catch((error) => {
+        // A refund of more than was sold, a second void: refused, and nothing may have changed.
+        if (!(error.status >= 400 && error.status < 500)) throw error
+      })
+    }
+    const [shift] = (await store.owner.rpc('shifts_list', {})) as { id: string }[]
+    await store.owner.rpc('close_shift', { p_shift_id: shift?.id, p_closing: 123.45 })
+    expect(await faultsInBooks(store.id), `seed ${seed}`).toEqual([])
+  }
+  expect(await faultsInBooks(shop.id)).toEqual([])
+})
+
+/** The same numbers for the same seed, so that a failure can be run again. */
+function seeded(seed: number): () => number {
+  let state = seed * 2_654_435_761
+  return () => {
+    state = (Math.imul(state ^ (state >>> 15), 2_246_822_519) + 0x9e3779b9) >>> 0
+    return ((state ^ (state >>> 13)) >>> 0) / 2 ** 32
+  }
+}

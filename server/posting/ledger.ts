@@ -1,0 +1,240 @@
+import type { Db } from '../database/connection.ts'
+import { notFound, Refusal } from '../refusal.ts'
+
+/** The accounts that postings name. The codes never change; their names belong to the store. */
+export const account = {
+  cash: '1101',
+  bank: '1102',
+  receivables: '1103',
+  inventory: '1104',
+  vatInput: '1105',
+  notesReceivable: '1106',
+  employeeAdvances: '1107',
+  fixedAssets: '1200',
+  accumulatedDepreciation: '1202',
+  payables: '2101',
+  customerDeposits: '2102',
+  vatPayable: '2103',
+  notesPayable: '2104',
+  capital: '3101',
+  retainedEarnings: '3102',
+  salesRevenue: '4101',
+  otherRevenue: '4102',
+  salesDiscounts: '4103',
+  serviceFees: '4104',
+  cogs: '5101',
+  salesReturns: '5102',
+  operatingExpenses: '5201',
+  salaries: '5202',
+  depreciationExpense: '5205',
+  stockLosses: '5206',
+} as const
+
+export interface EntryLine {
+  account: string
+  debit?: number
+  credit?: number
+  /** Takes whatever the other lines leave open, on the side that balances the entry. One line at most. */
+  balances?: boolean
+  partyType?: 'customer' | 'supplier' | 'employee' | null
+  partyId?: string | null
+  dueDate?: string | null
+  costCenterId?: string | null
+  notes?: string | null
+}
+
+export interface Entry {
+  sourceType: string
+  sourceId?: string | null
+  /** The store's today when absent. */
+  date?: string | null
+  description: string
+  journalType?: 'general' | 'cash' | 'bank'
+  isManual?: boolean
+  reversalOf?: string | null
+  userId?: string | null
+  lines: readonly EntryLine[]
+}
+
+export interface PostedEntry {
+  id: string
+  entry_number: string
+  total_debit: number
+  total_credit: number
+  posting_date: string
+}
+
+/** Entries that close or open a period stand outside the statements of that period and pass its lock. */
+const closingSources = new Set(['closing', 'reopen'])
+
+/**
+ * Posts one entry and everything that follows from it: account totals of the day, the balances of customers and
+ * suppliers, the open amount of their lines. Lines without an amount are left out; an entry without lines is none.
+ */
+export async function postEntry(db: Db, entry: Entry): Promise<PostedEntry | null> {
+  const isClosing = closingSources.has(entry.sourceType)
+  const lines = JSON.stringify(entry.lines)
+  const posted = await db.row<PostedEntry>`
+    with given as (
+      select ordinality, l.account, l."partyType", l."partyId", l."dueDate", l."costCenterId", l.notes, l.balances,
+             round(coalesce(debit, 0) - coalesce(credit, 0), 4) as amount
+        from rows from (jsonb_to_recordset(${lines}::jsonb)
+          as (account text, debit numeric, credit numeric, balances boolean, "partyType" text, "partyId" uuid,
+              "dueDate" date, "costCenterId" uuid, notes text)) with ordinality l
+    ), lines as (
+      select g.*, a.name, g.amount - case when g.balances then (select sum(amount) from given) else 0 end as signed
+        from given g left join accounts a on a.code = g.account
+    ), sound as (
+      select coalesce(${entry.date ?? null}::date, app.today()) as day, sum(greatest(signed, 0)) as total
+        from lines where signed <> 0
+      having sum(signed) = 0 and bool_and(name is not null)
+    ), parties as (
+      -- Locked before the counter: a payment of the same party takes them in this order too.
+      select id from customers where id in (select "partyId" from lines) order by id for update
+    ), number as (
+      insert into counters (kind, prefix, value)
+      select 'journal', 'JE', 1 from sound
+       where (${isClosing} or app.first_open_day(day) = day) and (select count(*) from parties) >= 0
+      on conflict (tenant_id, kind, prefix) do update set value = counters.value + 1
+      returning app.document_number(prefix, value) as text
+    ), entry as (
+      insert into journal_entries (entry_number, description, posting_date, journal_type, total_debit, total_credit,
+        source_type, source_id, is_manual, party_type, party_id, reversal_of, user_id)
+      select number.text, ${entry.description}, day, ${entry.journalType ?? 'general'}, total, total, ${entry.sourceType},
+        ${entry.sourceId ?? null}::uuid, ${entry.isManual ?? false}, party."partyType", party."partyId",
+        ${entry.reversalOf ?? null}::uuid, coalesce(${entry.userId ?? null}::uuid, app.user_id())
+        from sound cross join number
+        left join (select "partyType", "partyId" from lines where "partyId" is not null and signed <> 0
+                    order by ordinality limit 1) party on true
+      returning id, entry_number, total_debit, total_credit, posting_date
+    ), written as (
+      insert into journal_entry_lines (entry_id, account_code, account_name, posting_date, debit, credit, party_type,
+        party_id, due_date, cost_center_id, notes, amount_residual)
+      select entry.id, l.account, l.name, entry.posting_date, greatest(l.signed, 0), greatest(-l.signed, 0), l."partyType",
+        l."partyId", l."dueDate", l."costCenterId", l.notes,
+        case when l.account in ('1103', '2101') then abs(l.signed) else 0 end
+        from lines l cross join entry where l.signed <> 0 order by l.ordinality
+      returning account_code, posting_date, debit, credit, party_type, party_id
+    ), days as (
+      insert into account_days (account_code, day, is_closing, debit, credit)
+      select account_code, posting_date, ${isClosing}, sum(debit), sum(credit) from written
+       group by account_code, posting_date order by account_code
+      on conflict (tenant_id, account_code, day, is_closing) do update
+        set debit = account_days.debit + excluded.debit, credit = account_days.credit + excluded.credit
+    ), owed as (
+      select party_type, party_id, sum(debit - credit) as amount from written
+       where (account_code, party_type) in (('1103', 'customer'), ('2101', 'supplier')) and party_id is not null
+       group by party_type, party_id
+    ), customer_balances as (
+      update customers c set balance = c.balance + owed.amount
+        from owed where owed.party_type = 'customer' and c.tenant_id = app.store_id() and c.id = owed.party_id
+    ), supplier_balances as (
+      update suppliers s set balance = s.balance - owed.amount
+        from owed where owed.party_type = 'supplier' and s.tenant_id = app.store_id() and s.id = owed.party_id
+    )
+    select * from entry`
+  if (posted) return posted
+  await explainRefusal(db, entry, isClosing)
+  return null
+}
+
+/** Says why an entry was not written. Without a reason it had no amounts, and there was nothing to write. */
+async function explainRefusal(db: Db, entry: Entry, isClosing: boolean): Promise<void> {
+  const unknown = await db.value<string>`
+    select code from unnest(${entry.lines.map((line) => line.account)}::text[]) as code
+     where code not in (select code from accounts) limit 1`
+  if (unknown) throw new Refusal(`الحساب ${unknown} غير موجود في شجرة الحسابات`, { code: 'unknown_account' })
+  const hasAmounts = entry.lines.some((line) => (line.debit ?? 0) !== (line.credit ?? 0))
+  if (!hasAmounts) return
+  if (!isClosing)
+    await assertOpenDay(db, entry.date ?? ((await db.value<string>`select app.today()`) as string))
+  const open = entry.lines.reduce((sum, line) => sum + (line.debit ?? 0) - (line.credit ?? 0), 0)
+  if (Math.abs(open) >= 0.00005 && !entry.lines.some((line) => line.balances)) {
+    throw new Refusal('القيد غير متوازن — يجب أن يتساوى المدين والدائن', { code: 'unbalanced' })
+  }
+}
+
+/** Posts the same entry with its sides swapped. An entry is reversed once. */
+export async function reverseEntry(
+  db: Db,
+  entryId: string,
+  reversal: Pick<Entry, 'description' | 'date' | 'sourceType' | 'sourceId'>,
+): Promise<PostedEntry & { reversed_entry_number: string }> {
+  const original = await db.row<{ entry_number: string; journal_type: 'general'; reversed: boolean }>`
+    select entry_number, journal_type,
+           exists (select from journal_entries r where r.reversal_of = e.id) as reversed
+      from journal_entries e where id = ${entryId}`
+  if (!original) throw notFound('القيد غير موجود')
+  if (original.reversed) throw new Refusal('سبق عكس هذا القيد', { status: 409, code: 'already_reversed' })
+  const lines = await db.rows<EntryLine>`
+    select account_code as account, credit as debit, debit as credit, party_type as "partyType", party_id as "partyId",
+           cost_center_id as "costCenterId", notes
+      from journal_entry_lines where entry_id = ${entryId} order by sequence`
+  const posted = await postEntry(db, {
+    ...reversal,
+    journalType: original.journal_type,
+    reversalOf: entryId,
+    lines,
+  })
+  if (!posted) throw notFound('القيد غير موجود')
+  await settle(db, posted.id, { first: entryId })
+  return { ...posted, reversed_entry_number: original.entry_number }
+}
+
+/**
+ * Pays open amounts of the other side with what this entry's own receivable and payable lines still hold, oldest first;
+ * `first` names an entry that comes before all others. What finds nothing to pay stays open, as an advance.
+ */
+export async function settle(
+  db: Db,
+  entryId: string,
+  options: { first?: string; only?: string } = {},
+): Promise<number> {
+  const settled = await db.value<number>`
+    with mine as (
+      select id, account_code, party_id, debit > 0 as is_debit, amount_residual,
+             sum(amount_residual) over side - amount_residual as before
+        from journal_entry_lines
+       where entry_id = ${entryId} and amount_residual > 0 and account_code in ('1103', '2101')
+      window side as (partition by account_code, party_id, debit > 0 order by sequence)
+    ), theirs as (
+      select l.id, l.account_code, l.party_id, l.debit > 0 as is_debit, l.amount_residual,
+             sum(l.amount_residual) over side - l.amount_residual as before
+        from journal_entry_lines l
+       where l.amount_residual > 0 and l.entry_id <> ${entryId}
+         and (${options.only ?? null}::uuid is null or l.entry_id = ${options.only ?? null}::uuid)
+         and exists (select from mine m where m.account_code = l.account_code
+                        and m.party_id is not distinct from l.party_id and m.is_debit <> (l.debit > 0))
+      window side as (partition by l.account_code, l.party_id, l.debit > 0
+                      order by (l.entry_id = ${options.first ?? null}::uuid) desc nulls last, l.posting_date, l.sequence)
+    ), pairs as (
+      select m.id as mine, t.id as theirs, m.is_debit,
+             least(m.before + m.amount_residual, t.before + t.amount_residual) - greatest(m.before, t.before) as amount
+        from mine m join theirs t on t.account_code = m.account_code and t.party_id is not distinct from m.party_id
+         and t.is_debit <> m.is_debit
+       where least(m.before + m.amount_residual, t.before + t.amount_residual) > greatest(m.before, t.before)
+    ), written as (
+      insert into settlements (debit_line_id, credit_line_id, amount)
+      select case when is_debit then mine else theirs end, case when is_debit then theirs else mine end, amount from pairs
+    ), paid as (
+      select line, sum(amount) as amount
+        from (select mine as line, amount from pairs union all select theirs, amount from pairs) both_sides group by line
+    ), lowered as (
+      update journal_entry_lines l set amount_residual = l.amount_residual - paid.amount
+        from paid where l.tenant_id = app.store_id() and l.id = paid.line
+    )
+    select coalesce(sum(amount), 0) from pairs`
+  return settled ?? 0
+}
+
+/** No entry is dated inside a closed period, nor on or before the lock date. */
+export async function assertOpenDay(db: Db, date: string): Promise<void> {
+  if ((await firstOpenDay(db, date)) !== date) {
+    throw new Refusal('الفترة المالية مقفلة — لا يمكن الترحيل بهذا التاريخ', { code: 'period_locked' })
+  }
+}
+
+/** The day itself, or the first one after it that still takes entries. */
+export async function firstOpenDay(db: Db, date: string): Promise<string> {
+  return (await db.value<string>`select app.first_open_day(${date}::date)`) as string
+}

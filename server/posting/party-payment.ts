@@ -1,0 +1,49 @@
+import type { Db } from '../database/connection.ts'
+import { account, type EntryLine, type PostedEntry, postEntry, settle } from './ledger.ts'
+import { correctClosedShift, shiftFor } from './shifts.ts'
+import { type TenderMethod, takeTender } from './tenders.ts'
+
+/** Money that comes in from somebody or goes out to somebody, with its entry and what it settles. */
+export interface MoneyDocument {
+  sourceType: 'customer_payment' | 'supplier_payment' | 'receipt_voucher' | 'payment_voucher' | 'expense'
+  id: string
+  userId: string
+  /** Above zero the money comes in. */
+  amount: number
+  method: TenderMethod
+  description: string
+  date: string
+  at: string
+  /** The other side of the entry: what the money is for. */
+  counter: Omit<EntryLine, 'debit' | 'credit' | 'balances'>
+}
+
+export interface BookedMoney {
+  entry: PostedEntry | null
+  moneyAccount: string
+  shiftId: string | null
+}
+
+export async function bookMoney(db: Db, document: MoneyDocument): Promise<BookedMoney> {
+  const { sourceType, id, userId, amount, method, at, date } = document
+  const shiftId = await shiftFor(db, { shiftId: null, userId, at })
+  const accounts = await takeTender(db, { sourceType, sourceId: id, userId, shiftId, day: date, at }, [
+    { method, amount },
+  ])
+  const moneyAccount = accounts.get(method) ?? account.cash
+  const entry = await postEntry(db, {
+    sourceType,
+    sourceId: id,
+    userId,
+    date,
+    description: document.description,
+    journalType: moneyAccount === account.cash ? 'cash' : 'bank',
+    lines: [
+      { account: moneyAccount, debit: amount },
+      { ...document.counter, balances: true },
+    ],
+  })
+  if (entry) await settle(db, entry.id)
+  await correctClosedShift(db, shiftId)
+  return { entry, moneyAccount, shiftId }
+}

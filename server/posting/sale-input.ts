@@ -1,0 +1,89 @@
+import { z } from 'zod'
+
+// A queued sale has already happened: whatever can be read of it is read, and only what cannot is refused.
+const amount = z.coerce.number().catch(0).default(0)
+const text = z
+  .string()
+  .nullish()
+  .transform((value) => value?.trim() || null)
+const identifier = z
+  .guid()
+  .nullish()
+  .catch(null)
+  .transform((value) => value ?? null)
+const record = z.record(z.string(), z.unknown()).nullish().catch(null)
+
+export const saleInput = z.object({
+  id: z.guid(),
+  customer_id: identifier,
+  subtotal: amount,
+  discount: amount,
+  tax: amount,
+  total: amount,
+  paid: amount,
+  change_amount: amount,
+  payment_method: z.enum(['cash', 'card', 'bankak', 'credit', 'split', 'wallet', 'transfer']).catch('cash'),
+  notes: text,
+  sale_channel: text,
+  extra_fee: amount,
+  branch_id: identifier,
+  shift_id: identifier,
+  payment_details: record,
+  due_date: z.iso.date().nullish().catch(null),
+  prev_balance: z.coerce.number().nullish().catch(null),
+  coupon_id: identifier,
+  coupon_code: text,
+  held_id: identifier,
+  created_at: z.iso.datetime({ offset: true }).optional().catch(undefined),
+  user_id: identifier,
+  loyalty_earn: amount,
+  loyalty_redeem: amount,
+  storefront_order_id: identifier,
+  meta: record,
+  credit_party_id: identifier,
+  credit_party_amount: amount,
+  offline_ref: text,
+  offline_synced: z.boolean().catch(false).default(false),
+})
+export type SaleInput = z.output<typeof saleInput>
+
+const component = z.object({ product_id: z.guid(), qty: z.coerce.number().positive() })
+const modifier = z.object({
+  component_product_id: z.guid(),
+  component_qty: z.coerce.number().positive().catch(1),
+})
+const ruleDiscount = z.object({ amount: z.coerce.number() })
+/** The members that fit; the others are left out. */
+const listOf =
+  <Item extends z.ZodType>(item: Item) =>
+  (value: unknown) =>
+    Array.isArray(value)
+      ? (value.flatMap((member) => item.safeParse(member).data ?? []) as z.output<Item>[])
+      : []
+
+export const bundleComponents = listOf(component)
+export const modifierComponents = listOf(modifier)
+export const ruleDiscounts = listOf(ruleDiscount)
+
+export const saleItemInput = z.object({
+  id: z.guid(),
+  product_id: identifier,
+  product_name: z.string().catch('—').default('—'),
+  quantity: amount,
+  unit_price: amount,
+  discount: amount,
+  total: amount,
+  unit_name: text,
+  free_qty: amount,
+  tax_rate_id: identifier,
+  tax_rate: amount,
+  tax_amount: amount,
+  serials_json: z.array(z.string()).nullish().catch(null),
+  serial_ids: z.array(z.guid()).nullish().catch(null),
+  batch_picks: z
+    .array(z.object({ batch_id: z.guid(), qty: z.coerce.number().positive() }))
+    .nullish()
+    .catch(null),
+  meta: record,
+})
+export type SaleItemInput = z.output<typeof saleItemInput>

@@ -1,0 +1,220 @@
+import { type CouponTerms, couponDiscount, couponRefusal } from '#src/domain/cart/coupon.ts'
+import {
+  bundleComponents,
+  modifierComponents,
+  ruleDiscounts,
+  type SaleInput,
+  type SaleItemInput,
+} from './sale-input.ts'
+
+export interface SaleProduct {
+  id: string
+  name: string
+  cost_price: number
+  is_service: boolean
+  is_active: boolean
+  track_batch: boolean
+  warranty_months: number
+}
+
+/** What the store knows about a sale before it is posted. */
+export interface SaleFacts {
+  settings: Readonly<Record<string, string | null>>
+  customer: { name: string; balance: number; credit_limit: number; loyalty_points: number } | null
+  coupon: (CouponTerms & { id: string }) | null
+  /** A supervisor's word for this cashier's discounts that no sale has used up yet. */
+  hasApproval: boolean
+  mayDiscount: boolean
+  isAdmin: boolean
+  /** How many days before the store's today the sale is dated. */
+  daysOff: number
+  /** The store's wall clock. */
+  now: Date
+}
+
+/** Cents may be lost between lines rounded one by one and a total rounded once. */
+const tolerance = (items: readonly SaleItemInput[]) => 0.011 + items.length * 0.0051
+
+/** Everything that speaks against the sale, in the order in which a cashier should hear it. */
+export function saleObjections(sale: SaleInput, items: readonly SaleItemInput[], facts: SaleFacts): string[] {
+  return [
+    ...sumObjections(sale, items),
+    ...dateObjections(facts),
+    ...discountObjections(sale, items, facts),
+    ...creditObjections(sale, facts),
+    ...loyaltyObjections(sale, facts),
+  ]
+}
+
+function sumObjections(sale: SaleInput, items: readonly SaleItemInput[]): string[] {
+  const close = (a: number, b: number) => Math.abs(a - b) <= tolerance(items)
+  const subtotal = items.reduce((sum, item) => sum + item.total, 0)
+  const lineTaxes = items.reduce((sum, item) => sum + item.tax_amount, 0)
+  const addsUp =
+    items.every(
+      (item) => item.quantity > 0 && item.free_qty >= 0 && item.unit_price >= 0 && item.discount >= -0.0001,
+    ) &&
+    items.every((item) => Math.abs(item.unit_price * item.quantity - item.discount - item.total) <= 0.011) &&
+    close(subtotal, sale.subtotal) &&
+    close(sale.subtotal - sale.discount + sale.tax + sale.extra_fee, sale.total) &&
+    // The fee may be taxed too, never the other way round.
+    sale.tax >= lineTaxes - tolerance(items) &&
+    sale.tax <= lineTaxes + sale.extra_fee + tolerance(items) &&
+    sale.discount >= 0 &&
+    sale.extra_fee >= 0 &&
+    sale.paid >= 0
+  return addsUp ? [] : ['مبالغ الفاتورة لا تتطابق مع بنودها — أعد احتسابها ثم حاول مجدداً']
+}
+
+/** A device's clock may be a day off; more than that is a back-dated sale, which the store must allow. */
+function dateObjections(facts: SaleFacts): string[] {
+  const isAllowed =
+    facts.daysOff >= -1 && (facts.daysOff <= 1 || facts.settings.backdate_sales_enabled === '1')
+  return isAllowed ? [] : ['تاريخ الفاتورة غير مسموح به']
+}
+
+function discountObjections(sale: SaleInput, items: readonly SaleItemInput[], facts: SaleFacts): string[] {
+  const refusedCoupon = sale.coupon_code ? couponRefusal(facts.coupon, sale.subtotal, facts.now) : null
+  if (refusedCoupon) return [refusedCoupon]
+  if (facts.isAdmin || !hasManualDiscount(sale, items, facts)) return []
+  const needsApproval = facts.settings.require_supervisor_pin === '1' || !facts.mayDiscount
+  return needsApproval && !facts.hasApproval ? ['الخصم اليدوي يحتاج صلاحية أو موافقة مشرف'] : []
+}
+
+/** Whether somebody typed a discount, as opposed to what promotions, a coupon or loyalty points took off. */
+export function hasManualDiscount(
+  sale: SaleInput,
+  items: readonly SaleItemInput[],
+  facts: SaleFacts,
+): boolean {
+  const ruled = (meta: SaleInput['meta']) =>
+    ruleDiscounts(meta?.rule_discounts).reduce((sum, rule) => sum + rule.amount, 0)
+  const coupon = sale.coupon_code && facts.coupon ? couponDiscount(facts.coupon, sale.subtotal) : 0
+  const onInvoice = sale.discount - ruled(sale.meta) - coupon - sale.loyalty_redeem * pointValue(facts)
+  const onLines = items.reduce((sum, item) => sum + Math.max(0, item.discount - ruled(item.meta)), 0)
+  return Math.max(0, onInvoice) + onLines > tolerance(items)
+}
+
+function creditObjections(sale: SaleInput, facts: SaleFacts): string[] {
+  if (sale.payment_method !== 'credit') return []
+  if (!facts.customer) return ['يجب اختيار العميل للبيع الآجل']
+  const due = sale.total - sale.credit_party_amount - sale.paid
+  const { balance, credit_limit: limit } = facts.customer
+  if (limit <= 0 || facts.settings.credit_limit_mode === 'warn' || balance + due <= limit + 0.005) return []
+  const figure = (amount: number) => amount.toFixed(2)
+  return [
+    `تجاوز سقف الدين: ${figure(balance)} + ${figure(due)} = ${figure(balance + due)} > الحد ${figure(limit)}`,
+  ]
+}
+
+function loyaltyObjections(sale: SaleInput, facts: SaleFacts): string[] {
+  if (sale.loyalty_redeem <= 0) return []
+  const enough = facts.customer && facts.customer.loyalty_points + 0.0001 >= sale.loyalty_redeem
+  return enough && pointValue(facts) > 0 ? [] : ['رصيد نقاط الولاء لا يكفي']
+}
+
+const loyaltyOn = (facts: SaleFacts) => ['1', 'true'].includes(facts.settings.loyalty_enabled ?? '')
+const setting = (facts: SaleFacts, key: string, fallback: number) => {
+  const value = Number.parseFloat(facts.settings[key] ?? '')
+  return Number.isFinite(value) ? Math.max(0, value) : fallback
+}
+const pointValue = (facts: SaleFacts) =>
+  loyaltyOn(facts) ? setting(facts, 'loyalty_redeem_value', setting(facts, 'loyalty_redeem_rate', 0)) : 0
+
+/** Points that the sale earns: so many for each hundred of its total. */
+export const earnedPoints = (sale: SaleInput, facts: SaleFacts): number =>
+  facts.customer && sale.loyalty_earn > 0 && loyaltyOn(facts)
+    ? (sale.total / 100) * setting(facts, 'loyalty_earn_rate', 1)
+    : 0
+
+export interface LeavingGoods {
+  itemId: string
+  productId: string
+  quantity: number
+}
+
+/**
+ * What leaves the shelf for each line: the parts of a bundle, the ingredients of a recipe, else the product itself, and
+ * what its modifiers add. Services leave nothing.
+ */
+export function goodsLeaving(
+  items: readonly SaleItemInput[],
+  products: ReadonlyMap<string, SaleProduct>,
+  recipes: ReadonlyMap<string, readonly { product_id: string; qty: number }[]>,
+): LeavingGoods[] {
+  return items.flatMap((item) => {
+    const units = item.quantity + item.free_qty
+    const bundle = bundleComponents(item.meta?.bundle_components)
+    const recipe = (item.product_id && recipes.get(item.product_id)) || []
+    const itself = item.product_id ? [{ product_id: item.product_id, qty: 1 }] : []
+    const parts = bundle.length > 0 ? bundle : recipe.length > 0 ? recipe : itself
+    const extras = modifierComponents(item.meta?.modifiers).map((modifier) => ({
+      product_id: modifier.component_product_id,
+      qty: modifier.component_qty,
+    }))
+    return [...parts, ...extras]
+      .filter((part) => products.get(part.product_id)?.is_service === false)
+      .map((part) => ({ itemId: item.id, productId: part.product_id, quantity: part.qty * units }))
+  })
+}
+
+export interface Batch {
+  id: string
+  product_id: string
+  qty: number
+  is_expired: boolean
+}
+
+export interface BatchDraw {
+  itemId: string
+  productId: string
+  batchId: string | null
+  quantity: number
+}
+
+/**
+ * Says which batches the goods come from: those that were picked, then the first to expire. Expired ones are drawn on
+ * only when the goods have already left; what no batch holds comes from none.
+ */
+export function drawBatches(
+  goods: readonly LeavingGoods[],
+  picks: ReadonlyMap<string, readonly { batch_id: string; qty: number }[]>,
+  tracked: (productId: string) => boolean,
+  batches: readonly Batch[],
+  alreadyHappened: boolean,
+): { draws: BatchDraw[]; short: Set<string>; expired: Set<string> } {
+  const left = new Map(batches.map((batch) => [batch.id, batch.qty]))
+  const short = new Set<string>()
+  const expired = new Set<string>()
+  const draws = goods.flatMap(({ itemId, productId, quantity }): BatchDraw[] => {
+    if (!tracked(productId)) return [{ itemId, productId, batchId: null, quantity }]
+    const own = batches.filter((batch) => batch.product_id === productId)
+    const picked = picks.get(itemId) ?? []
+    const order = [
+      ...picked.flatMap((pick) =>
+        own.filter((batch) => batch.id === pick.batch_id).map((batch) => ({ batch, most: pick.qty })),
+      ),
+      ...own.filter((batch) => !batch.is_expired).map((batch) => ({ batch, most: Number.POSITIVE_INFINITY })),
+      ...(alreadyHappened ? own.filter((batch) => batch.is_expired) : []).map((batch) => ({
+        batch,
+        most: Number.POSITIVE_INFINITY,
+      })),
+    ]
+    let open = quantity
+    const taken: BatchDraw[] = []
+    for (const { batch, most } of order) {
+      const part = Math.min(open, most, left.get(batch.id) ?? 0)
+      if (part <= 1e-9) continue
+      left.set(batch.id, (left.get(batch.id) ?? 0) - part)
+      if (batch.is_expired) expired.add(productId)
+      taken.push({ itemId, productId, batchId: batch.id, quantity: part })
+      open -= part
+    }
+    if (open > 1e-9) {
+      short.add(productId)
+      taken.push({ itemId, productId, batchId: null, quantity: open })
+    }
+    return taken
+  })
+  return { draws, short, expired }
+}

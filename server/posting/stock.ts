@@ -1,0 +1,111 @@
+import type { Db } from '../database/connection.ts'
+import { Refusal } from '../refusal.ts'
+
+export interface Movement {
+  productId: string
+  /** The main branch when absent. */
+  branchId?: string | null
+  batchId?: string | null
+  /** The document's line that moves the goods. */
+  lineId?: string | null
+  /** Base units; above zero they come in. */
+  quantity: number
+  /** Defaults to the product's present cost. */
+  unitCost?: number | null
+  /** Goods bought or opened at a price renew the moving average. */
+  renewsCost?: boolean
+}
+
+export interface MovementSource {
+  type: string
+  sourceId?: string | null
+  sourceLabel?: string | null
+  userId?: string | null
+  at?: string | null
+  /** The goods have already left: a shortage is answered instead of refused. */
+  alreadyHappened?: boolean
+}
+
+export interface StockAfter {
+  product_id: string
+  name: string
+  stock_qty: number
+  /** Value that moved, at the movements' unit costs: above zero it came in. */
+  value: number
+}
+
+/** Locks products in the order of their ids, the one order in which everybody takes them. */
+export async function lockProducts(db: Db, ids: readonly string[]): Promise<void> {
+  await db.query('select id from products where id = any($1::uuid[]) order by id for update', [
+    [...new Set(ids)],
+  ])
+}
+
+/**
+ * The only way that stock changes: movements, the product's total, the place's, the batch's and the average cost, in
+ * one statement. A product's total never falls below zero, unless the goods have already left; a place's may.
+ */
+export async function moveStock(
+  db: Db,
+  source: MovementSource,
+  movements: readonly Movement[],
+): Promise<StockAfter[]> {
+  const moving = movements.filter((movement) => movement.quantity !== 0)
+  if (moving.length === 0) return []
+  await lockProducts(
+    db,
+    moving.map((movement) => movement.productId),
+  )
+  const after = await db.rows<StockAfter>`
+    with given as (
+      select m."productId" as product_id, coalesce(m."branchId", app.main_branch()) as branch_id, m."batchId" as batch_id, m."lineId" as line_id,
+             round(m.quantity, 4) as quantity, coalesce(m."unitCost", p.cost_price) as unit_cost,
+             coalesce(m."renewsCost", false) as renews_cost
+        from jsonb_to_recordset(${JSON.stringify(moving)}::jsonb)
+          as m ("productId" uuid, "branchId" uuid, "batchId" uuid, "lineId" uuid, quantity numeric, "unitCost" numeric, "renewsCost" boolean)
+        join products p on p.tenant_id = app.store_id() and p.id = m."productId"
+    ), written as (
+      insert into stock_movements (product_id, branch_id, batch_id, line_id, type, quantity, unit_cost, source_id,
+        source_label, user_id, created_at)
+      select product_id, branch_id, batch_id, line_id, ${source.type}, quantity, unit_cost, ${source.sourceId ?? null}::uuid,
+             ${source.sourceLabel ?? null}, coalesce(${source.userId ?? null}::uuid, app.user_id()),
+             coalesce(${source.at ?? null}::timestamptz, now())
+        from given where quantity <> 0
+    ), places as (
+      insert into branch_stock (product_id, branch_id, qty)
+      select product_id, branch_id, sum(quantity) from given group by product_id, branch_id order by product_id, branch_id
+      on conflict (tenant_id, product_id, branch_id) do update set qty = branch_stock.qty + excluded.qty
+    ), batches as (
+      update product_batches b set qty = b.qty + moved.quantity
+        from (select batch_id, sum(quantity) as quantity from given where batch_id is not null group by batch_id) moved
+       where b.tenant_id = app.store_id() and b.id = moved.batch_id
+    ), totals as (
+      select product_id, sum(quantity) as quantity, sum(quantity * unit_cost) as value,
+             sum(quantity) filter (where renews_cost) as bought,
+             sum(quantity * unit_cost) filter (where renews_cost) as paid
+        from given group by product_id
+    )
+    update products p
+       set stock_qty = p.stock_qty + t.quantity,
+           cost_price = case
+             when coalesce(t.bought, 0) <= 0 then p.cost_price
+             when p.stock_qty <= 0 then round(t.paid / t.bought, 4)
+             else round((p.stock_qty * p.cost_price + t.paid) / (p.stock_qty + t.bought), 4)
+           end
+      from totals t
+     where p.tenant_id = app.store_id() and p.id = t.product_id
+    returning p.id as product_id, p.name, p.stock_qty, t.value`
+  const short = after.find((product) => product.stock_qty < 0)
+  if (
+    short &&
+    !source.alreadyHappened &&
+    moving.some((m) => m.productId === short.product_id && m.quantity < 0)
+  ) {
+    throw new Refusal(`الكمية المتاحة من المنتج «${short.name}» لا تكفي`, {
+      status: 409,
+      code: 'out_of_stock',
+      details: { product_id: short.product_id },
+    })
+  }
+  return after
+}

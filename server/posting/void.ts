@@ -1,0 +1,96 @@
+import type { Caller } from '../caller.ts'
+import type { Db } from '../database/connection.ts'
+import { notFound, Refusal } from '../refusal.ts'
+import { reverseEntry } from './ledger.ts'
+import { movePoints } from './sale.ts'
+import { correctClosedShift, shiftFor } from './shifts.ts'
+import { type Movement, moveStock } from './stock.ts'
+import { type TenderMethod, takeTender } from './tenders.ts'
+
+/** Takes a sale back as a whole: goods, money, books, coupon, points. Everything is dated today. */
+export async function voidSale(db: Db, caller: Caller, saleId: string, reason: string | null): Promise<void> {
+  const sale = await db.row<{
+    invoice_number: string
+    status: string
+    shift_id: string | null
+    signed: boolean
+    refunded: boolean
+  }>`
+    select invoice_number, status, shift_id, exists (select from zatca_invoices where sale_id = s.id) as signed,
+           exists (select from refunds where sale_id = s.id) as refunded
+      from sales s where id = ${saleId} for update`
+  if (!sale || sale.status === 'held') throw notFound('الفاتورة غير موجودة')
+  const refusal =
+    (sale.status === 'voided' && 'الفاتورة ملغاة مسبقاً') ||
+    (sale.status === 'pending' && 'الفاتورة بانتظار مطابقة التحويل — اقبل التحويل أو ارفضه أولاً') ||
+    (sale.signed && 'الفاتورة موقّعة لدى هيئة الزكاة والضريبة — استخدم المرتجع لإصدار إشعار دائن 381') ||
+    (sale.refunded && 'للفاتورة مرتجعات مسجّلة — أرجع بقية البنود بدلاً من إلغائها')
+  if (refusal) throw new Refusal(refusal, { status: 409, code: 'sale_not_voidable' })
+
+  await returnGoods(db, saleId, sale.invoice_number)
+  await undoCouponAndPoints(db, saleId)
+  await db.query(
+    `update sales set status = 'voided',
+            meta = coalesce(meta, '{}') || jsonb_strip_nulls(jsonb_build_object('void_reason', $2::text, 'voided_by', $3::text))
+      where id = $1`,
+    [saleId, reason, caller.userId],
+  )
+
+  // The money leaves the drawer that took it while that shift runs, else the drawer of whoever voids.
+  const now = new Date().toISOString()
+  const running =
+    await db.value<string>`select id from shifts where id = ${sale.shift_id} and status = 'open'`
+  const shiftId = running ?? (await shiftFor(db, { shiftId: null, userId: caller.userId, at: now }))
+  const taken = await db.rows<{ method: TenderMethod; amount: number }>`
+    select method, sum(amount) as amount from tenders where source_id = ${saleId} group by method`
+  const today = await db.value<string>`select app.today()`
+  await takeTender(
+    db,
+    { sourceType: 'void', sourceId: saleId, userId: caller.userId, shiftId, day: today as string },
+    taken.map(({ method, amount }) => ({ method, amount: -amount })),
+  )
+  const entries = await db.rows<{ id: string }>`
+    select id from journal_entries where source_id = ${saleId} and source_type in ('sale', 'sale_cogs') order by created_at`
+  for (const entry of entries) {
+    await reverseEntry(db, entry.id, {
+      sourceType: 'void',
+      sourceId: saleId,
+      description: `إلغاء فاتورة ${sale.invoice_number}`,
+    })
+  }
+  await correctClosedShift(db, shiftId)
+  await correctClosedShift(db, sale.shift_id === shiftId ? null : sale.shift_id)
+}
+
+/** Puts back what a sale took: into the same batches, at the same cost, its serials in stock again. */
+export async function returnGoods(db: Db, saleId: string, label: string): Promise<void> {
+  const goods = await db.rows<Movement>`
+    select product_id as "productId", branch_id as "branchId", batch_id as "batchId", line_id as "lineId",
+           unit_cost as "unitCost", -sum(quantity) as quantity, true as "renewsCost"
+      from stock_movements where source_id = ${saleId}
+     group by product_id, branch_id, batch_id, line_id, unit_cost having sum(quantity) <> 0`
+  await moveStock(db, { type: 'void', sourceId: saleId, sourceLabel: label }, goods)
+  await db.query(
+    `update serial_numbers set status = 'in_stock', sale_id = null, warranty_until = null where sale_id = $1 and status = 'sold'`,
+    [saleId],
+  )
+}
+
+export async function undoCouponAndPoints(db: Db, saleId: string): Promise<void> {
+  await db.query(
+    `update coupons set used_count = greatest(used_count - 1, 0) where id = (select coupon_id from sales where id = $1)`,
+    [saleId],
+  )
+  const points = await db.rows<{ customer_id: string; points: number }>`
+    select customer_id, sum(points) as points from loyalty_point_entries where sale_id = ${saleId}
+     group by customer_id having sum(points) <> 0`
+  for (const moved of points) {
+    await movePoints(db, {
+      customerId: moved.customer_id,
+      saleId,
+      kind: 'adjust',
+      points: -moved.points,
+      note: 'إلغاء فاتورة',
+    })
+  }
+}

@@ -1,0 +1,77 @@
+import { z } from 'zod'
+import { recordActivity } from '../activity.ts'
+import type { Db } from '../database/connection.ts'
+import { account, firstOpenDay } from '../posting/ledger.ts'
+import { bookMoney } from '../posting/party-payment.ts'
+import { tenderMethod } from '../posting/tenders.ts'
+import { procedure } from '../procedure.ts'
+import { Refusal } from '../refusal.ts'
+import { postingFor } from '../rights.ts'
+
+export const customer_statement = procedure({
+  may: 'customers',
+  args: z.object({ p_customer_id: z.guid() }),
+  run: (db, { p_customer_id }) => db.rows`
+    select l.posting_date as entry_date, e.description, l.debit, l.credit, e.entry_number as reference
+      from journal_entry_lines l join journal_entries e on e.id = l.entry_id
+     where l.account_code = '1103' and l.party_id = ${p_customer_id}
+     order by l.posting_date, l.sequence`,
+})
+
+export const post_customer_payment = procedure({
+  may: ['customers', 'payments', 'pos'],
+  args: z.object({
+    p_payment: z.object({
+      id: z.guid(),
+      customer_id: z.guid(),
+      amount: z.coerce.number().positive(),
+      payment_method: z.string().nullish(),
+      type: z.enum(['payment', 'deposit']).nullish(),
+      notes: z.string().nullish(),
+      user_id: z.guid().nullish(),
+      created_at: z.iso.datetime({ offset: true }).optional(),
+    }),
+  }),
+  run: async (db, { p_payment: payment }, caller) => {
+    const userId = await postingFor(db, caller, payment.user_id)
+    const before = await paymentReply(db, payment.id)
+    if (before) return before
+    const customer = await db.row<{ name: string }>`
+      select name from customers where id = ${payment.customer_id} for update`
+    if (!customer) throw new Refusal('العميل غير موجود', { status: 409, code: '23503' })
+    const at = payment.created_at ?? new Date().toISOString()
+    const day = (await db.value<string>`select app.local_date(${at})`) as string
+    const written = await db.row`
+      insert into customer_payments (id, customer_id, user_id, amount, payment_method, type, notes, day, created_at)
+      values (${payment.id}, ${payment.customer_id}, ${userId}, app.money(${payment.amount}::numeric),
+              ${payment.payment_method || 'cash'}, ${payment.type ?? 'payment'}, ${payment.notes?.trim() || null}, ${day}, ${at})
+      on conflict do nothing returning id`
+    if (!written) return paymentReply(db, payment.id)
+    const amount =
+      (await db.value<number>`select amount from customer_payments where id = ${payment.id}`) as number
+    const { entry } = await bookMoney(db, {
+      sourceType: 'customer_payment',
+      id: payment.id,
+      userId,
+      amount,
+      method: tenderMethod(payment.payment_method),
+      description: `${payment.type === 'deposit' ? 'دفعة مقدمة من' : 'تحصيل من'} ${customer.name}`,
+      date: await firstOpenDay(db, day),
+      at,
+      counter: { account: account.receivables, partyType: 'customer', partyId: payment.customer_id },
+    })
+    await db.query('update customer_payments set entry_id = $2 where id = $1', [payment.id, entry?.id])
+    await recordActivity(db, {
+      action: 'customer_payment',
+      entityType: 'customer',
+      entityId: payment.customer_id,
+      details: `${customer.name}: ${amount}`,
+    })
+    return paymentReply(db, payment.id)
+  },
+})
+
+const paymentReply = (db: Db, id: string) => db.row`
+  select p.id, p.entry_id as journal_entry_id, e.entry_number, c.balance as balance_after
+    from customer_payments p join customers c on c.id = p.customer_id left join journal_entries e on e.id = p.entry_id
+   where p.id = ${id}`

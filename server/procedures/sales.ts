@@ -1,0 +1,65 @@
+import { z } from 'zod'
+import { recordActivity } from '../activity.ts'
+import { postRefund } from '../posting/refund.ts'
+import { postSale } from '../posting/sale.ts'
+import { saleInput, saleItemInput } from '../posting/sale-input.ts'
+import { voidSale } from '../posting/void.ts'
+import { procedure } from '../procedure.ts'
+import { assertCan, spendApproval } from '../rights.ts'
+
+export const post_sale = procedure({
+  // A queued sale is posted by whoever is signed in when the connection returns, whatever their rights.
+  may: 'staff',
+  args: z.object({ p_sale: saleInput, p_items: z.array(saleItemInput) }),
+  run: async (db, { p_sale, p_items }, caller) => {
+    if (!p_sale.offline_synced) assertCan(caller, 'pos')
+    const posted = await postSale(db, caller, p_sale, p_items)
+    if (!posted.duplicate) {
+      await recordActivity(db, {
+        action: 'sale_completed',
+        entityType: 'sale',
+        entityId: posted.id,
+        details: `${posted.invoice_number} — ${posted.total}`,
+      })
+    }
+    return posted
+  },
+})
+
+export const void_sale = procedure({
+  may: 'void_sale',
+  args: z.object({ p_sale_id: z.guid(), p_reason: z.string().nullish() }),
+  run: async (db, { p_sale_id, p_reason }, caller) => {
+    await voidSale(db, caller, p_sale_id, p_reason?.trim() || null)
+    await recordActivity(db, {
+      action: 'sale_voided',
+      entityType: 'sale',
+      entityId: p_sale_id,
+      details: p_reason,
+    })
+    return null
+  },
+})
+
+export const post_refund = procedure({
+  may: 'refunds',
+  args: z.object({
+    p_refund: z.object({ sale_id: z.guid(), reason: z.string().nullish() }),
+    p_items: z.array(z.object({ product_id: z.guid(), quantity: z.number() })),
+  }),
+  run: async (db, { p_refund, p_items }, caller) => {
+    await spendApproval(db, caller, ['pos_refund', 'pos_exchange'])
+    const refund = await postRefund(db, caller, {
+      sale_id: p_refund.sale_id,
+      reason: p_refund.reason?.trim() || null,
+      items: p_items,
+    })
+    await recordActivity(db, {
+      action: 'refund_created',
+      entityType: 'sale',
+      entityId: p_refund.sale_id,
+      details: `${refund.refund_number} — ${refund.total}`,
+    })
+    return refund
+  },
+})

@@ -1,0 +1,84 @@
+import { beforeAll, expect, it } from 'vitest'
+import {
+  newShop,
+  password,
+  type Shop,
+  type SignInService,
+  signInService,
+  type Till,
+} from '#tests/sign-in-service.ts'
+
+let service: SignInService
+let shop: Shop
+let till: Till
+let owner: string
+
+beforeAll(async () => {
+  service = await signInService()
+  shop = await newShop()
+  till = service.till(shop)
+  owner = (await till.signIn(shop.ownerEmail)).body.access_token
+})
+
+const terms = {
+  p_display_name: 'سعاد',
+  p_role: 'cashier',
+  p_permissions: { refunds: true },
+  p_phone: '0500000000',
+  p_salary: 4000,
+  p_commission_rate: 2.5,
+}
+const create = (p_email: string, p_password: string, by = owner, at = till) =>
+  at.rpc('create_staff_member', { p_email, p_password, ...terms }, by)
+
+it('a new member signs in with what the owner chose, and again after a change', async () => {
+  const email = `suad@${shop.slug}.test`
+  const { body } = await create(email, 'first-password')
+  expect(body).toMatchObject({
+    email,
+    role: 'cashier',
+    permissions: { refunds: true },
+    salary: 4000,
+    commission_rate: 2.5,
+    linked_existing_account: false,
+  })
+  const session = (await till.signIn(email, 'first-password')).body
+  const change = { p_user_id: body.user_id, ...terms, p_role: 'manager' }
+  expect((await till.rpc('update_staff_member', change, session.access_token)).status).toBe(403)
+  await till.rpc('update_staff_member', { ...change, p_password: null }, owner)
+  expect((await till.refresh(session.refresh_token)).status).toBe(200)
+  await till.rpc('update_staff_member', { ...change, p_password: 'second-password' }, owner)
+  expect((await till.refresh(session.refresh_token)).status).toBe(401)
+  expect((await till.signIn(email, 'second-password')).status).toBe(200)
+})
+
+it('an account of another store is linked and stays its own person’s', async () => {
+  const other = await newShop()
+  const person = await other.hire('manager')
+  const linked = (await create(person.email, 'taken-over-now')).body
+  expect(linked).toMatchObject({ user_id: person.id, linked_existing_account: true, is_shared_account: true })
+  const reset = { p_user_id: person.id, ...terms, p_password: 'taken-over-now' }
+  expect((await till.rpc('update_staff_member', reset, owner)).status).toBe(403)
+  expect((await till.signIn(person.email)).status).toBe(200)
+
+  await till.rpc('set_staff_active', { p_user_id: person.id, p_active: false }, owner)
+  expect((await till.signIn(person.email)).body.code).toBe('user_banned')
+  expect((await service.till(other).signIn(person.email)).status).toBe(200)
+  expect((await create(`unknown@${shop.slug}.test`, '')).status).toBe(404)
+})
+
+it('the owner stays the owner, whoever else is an admin', async () => {
+  const admin = await shop.hire('admin')
+  const token = (await till.signIn(admin.email)).body.access_token
+  const change = { p_user_id: shop.ownerId, ...terms, p_role: 'admin' }
+  expect(
+    (await till.rpc('update_staff_member', { ...change, p_password: 'taken-over-now' }, token)).status,
+  ).toBe(403)
+  expect(
+    (await till.rpc('set_staff_active', { p_user_id: shop.ownerId, p_active: false }, token)).status,
+  ).toBe(409)
+  expect((await till.rpc('update_staff_member', change, token)).status).toBe(200)
+  const again = await till.signIn(shop.ownerEmail, password)
+  const claims = JSON.parse(Buffer.from(again.body.access_token.split('.')[1], 'base64url').toString())
+  expect(claims.app_metadata).toMatchObject({ role: 'owner', display_name: 'سعاد' })
+})

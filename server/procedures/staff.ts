@@ -1,0 +1,126 @@
+import { z } from 'zod'
+import { recordActivity } from '../activity.ts'
+import type { Db } from '../database/connection.ts'
+import { forgetPasswordTries } from '../identity/attempts.ts'
+import { hashNewPassword } from '../identity/own-account.ts'
+import { endSessions } from '../identity/sessions.ts'
+import { procedure } from '../procedure.ts'
+import { notFound, Refusal } from '../refusal.ts'
+import { addMember } from '../seed/stores.ts'
+
+const terms = {
+  p_display_name: z.string().trim().max(120),
+  /** Nobody is made an owner here, and the owner stays one. */
+  p_role: z.enum(['admin', 'manager', 'accountant', 'warehouse', 'cashier']),
+  p_permissions: z
+    .record(z.string(), z.boolean())
+    .nullish()
+    .transform((permissions) => permissions ?? {}),
+  p_phone: z
+    .string()
+    .trim()
+    .nullish()
+    .transform((phone) => phone || null),
+  p_salary: z.number().min(0).default(0),
+  p_commission_rate: z.number().min(0).max(100).default(0),
+}
+
+export const create_staff_member = procedure({
+  may: 'admin',
+  rights: 'platform',
+  args: z.object({
+    p_email: z
+      .string()
+      .trim()
+      .toLowerCase()
+      .max(254)
+      .regex(/^[^\s@]+@[^\s@]+\.[^\s@]+$/),
+    p_password: z.string().max(1000).default(''),
+    ...terms,
+  }),
+  run: async (db, args, { storeId }) => {
+    const email = args.p_email
+    const known = await db.row<{ is_member: boolean }>`
+      select exists (select from staff where tenant_id = ${storeId} and user_id = a.id) as is_member
+        from platform.accounts a where email = ${email}`
+    if (known?.is_member) throw new Refusal('هذا البريد مضاف إلى موظفي المتجر من قبل', { status: 409 })
+    if (!known && !args.p_password) {
+      throw new Refusal('لا يوجد حساب بهذا البريد — أدخل كلمة مرور لإنشاء حساب جديد', { status: 404 })
+    }
+    const { userId, isNew } = await addMember(db, {
+      email,
+      name: args.p_display_name || email,
+      role: args.p_role,
+      permissions: args.p_permissions,
+      // An account that exists keeps its own.
+      passwordHash: known ? null : await hashNewPassword(args.p_password),
+    })
+    const row = await db.row<{ row: object }>`
+      update staff m set phone = ${args.p_phone}, salary = ${args.p_salary}, commission_rate = ${args.p_commission_rate}
+       where tenant_id = ${storeId} and user_id = ${userId} returning to_jsonb(m) - 'tenant_id' as row`
+    await recordStaff(db, 'staff_created', userId, args.p_display_name || email)
+    return { ...row?.row, linked_existing_account: !isNew }
+  },
+})
+
+export const update_staff_member = procedure({
+  may: 'admin',
+  rights: 'platform',
+  args: z.object({ p_user_id: z.guid(), ...terms, p_password: z.string().max(1000).nullish() }),
+  run: async (db, args, { storeId, userId }) => {
+    const member = await memberToChange(db, storeId, args.p_user_id)
+    const name = args.p_display_name || member.display_name
+    await db.rows`
+      update staff set display_name = ${name}, role = case when role = 'owner' then role else ${args.p_role} end,
+             permissions = ${JSON.stringify(args.p_permissions)}, phone = ${args.p_phone}, salary = ${args.p_salary},
+             commission_rate = ${args.p_commission_rate}
+       where tenant_id = ${storeId} and user_id = ${args.p_user_id}`
+    await recordStaff(db, 'staff_updated', args.p_user_id, name)
+    if (!args.p_password) return null
+
+    const isSelf = args.p_user_id === userId
+    if (member.is_shared) {
+      throw new Refusal('هذا الموظف مرتبط بمنشأة أخرى بنفس البريد — يغيّر كلمة مروره بنفسه فقط', {
+        status: 403,
+      })
+    }
+    if (member.role === 'owner' && !isSelf) {
+      throw new Refusal('كلمة مرور مالك المتجر يغيّرها بنفسه فقط', { status: 403 })
+    }
+    const hash = await hashNewPassword(args.p_password)
+    await db.rows`update platform.accounts set password_hash = ${hash} where id = ${args.p_user_id}`
+    if (!isSelf) await endSessions(db, args.p_user_id)
+    await forgetPasswordTries(db, args.p_user_id)
+    await recordStaff(db, 'staff_password_reset', args.p_user_id, name)
+    return null
+  },
+})
+
+export const set_staff_active = procedure({
+  may: 'admin',
+  rights: 'platform',
+  args: z.object({ p_user_id: z.guid(), p_active: z.boolean() }),
+  run: async (db, { p_user_id, p_active }, { storeId, userId }) => {
+    const member = await memberToChange(db, storeId, p_user_id)
+    if (!p_active && (member.role === 'owner' || p_user_id === userId)) {
+      throw new Refusal('لا يمكن تعطيل مالك المتجر أو حسابك الحالي', { status: 409 })
+    }
+    await db.rows`
+      update staff set is_active = ${p_active} where tenant_id = ${storeId} and user_id = ${p_user_id}`
+    if (!p_active) await endSessions(db, p_user_id, storeId)
+    await recordStaff(db, p_active ? 'staff_activated' : 'staff_deactivated', p_user_id, member.display_name)
+    return null
+  },
+})
+
+async function memberToChange(db: Db, storeId: string, userId: string) {
+  const member = await db.row<{ display_name: string; role: string; is_shared: boolean }>`
+    select display_name, role,
+           exists (select from staff other where other.user_id = m.user_id and other.tenant_id <> m.tenant_id) as is_shared
+      from staff m where tenant_id = ${storeId} and user_id = ${userId} for update`
+  if (!member) throw notFound('الموظف غير موجود')
+  return member
+}
+
+const recordStaff = (db: Db, action: string, userId: string, details: string) =>
+  recordActivity(db, { action, entityType: 'user', entityId: userId, details })

@@ -1,0 +1,269 @@
+-- What every other file stands on: who asks, the store's own day, the stores themselves.
+set local role vantu_platform;
+set local search_path = store, app;
+
+create extension if not exists pg_trgm schema app;
+create extension if not exists btree_gist schema app;
+
+grant usage on schema store, app to vantu_tables, vantu_procedures;
+grant usage on schema platform to vantu_procedures;
+
+create function app.store_id() returns uuid language sql stable parallel safe
+  return nullif(current_setting('vantu.store', true), '')::uuid;
+
+create function app.user_id() returns uuid language sql stable parallel safe
+  return nullif(current_setting('vantu.user', true), '')::uuid;
+
+-- Text from outside that should be an identifier: one that is none simply finds nothing.
+create function app.as_uuid(value text) returns uuid language plpgsql immutable parallel safe as $$
+begin
+  return value::uuid;
+exception when invalid_text_representation then
+  return null;
+end
+$$;
+
+create table stores (
+  id uuid primary key default gen_random_uuid(),
+  slug text not null unique check (slug ~ '^[a-z0-9][a-z0-9-]{0,62}$'),
+  host text unique check (host = lower(host)),
+  name text not null,
+  business_type text not null default 'general',
+  country text not null default 'SA' check (country ~ '^[A-Z]{2}$'),
+  currency text not null default 'SAR' check (currency ~ '^[A-Z]{3}$'),
+  -- Decimals of the currency: a document's total is rounded once, to these.
+  decimals int not null default 2 check (decimals between 0 and 4),
+  time_zone text not null default 'Asia/Riyadh',
+  logo_url text,
+  status text not null default 'active' check (status in ('active', 'suspended')),
+  -- Capability flags that the owner set against the defaults of the business type.
+  overrides jsonb not null default '{}',
+  brand_id uuid,
+  created_at timestamptz not null default now()
+);
+alter table stores enable row level security;
+alter table stores force row level security;
+create policy own_store on stores using (id = app.store_id());
+create policy platform on stores to vantu_platform using (true);
+grant select on stores to vantu_tables, vantu_procedures;
+grant update (business_type, overrides, logo_url, name) on stores to vantu_procedures;
+
+create function app.time_zone() returns text language sql stable parallel safe
+  return (select time_zone from store.stores where id = app.store_id());
+
+create function app.local_date(moment timestamptz) returns date language sql stable parallel safe
+  return (moment at time zone app.time_zone())::date;
+
+create function app.today() returns date language sql stable parallel safe
+  return app.local_date(now());
+
+-- The moment at which a local day of the store begins.
+create function app.day_start(day date) returns timestamptz language sql stable parallel safe
+  return day::timestamp at time zone app.time_zone();
+
+create function app.decimals() returns int language sql stable parallel safe
+  return (select decimals from store.stores where id = app.store_id());
+
+-- The one rounding of money: halves away from zero, to the decimals of the store's currency.
+create function app.money(amount numeric) returns numeric language sql stable parallel safe
+  return round(amount, app.decimals());
+
+create function app.touch() returns trigger language plpgsql as $$
+begin
+  new.updated_at := now();
+  return new;
+end
+$$;
+
+-- Closes a table to every store but its own, lets both roles work on it, and keeps `updated_at`.
+-- Who may do what with a table is decided by the server's access list.
+create function app.protect(tables text[]) returns void language plpgsql as $$
+declare
+  name text;
+begin
+  foreach name in array tables loop
+    execute format('alter table store.%I enable row level security', name);
+    execute format('alter table store.%I force row level security', name);
+    execute format('create policy own_store on store.%I using (tenant_id = app.store_id()) with check (tenant_id = app.store_id())', name);
+    execute format('create policy platform on store.%I to vantu_platform using (true) with check (true)', name);
+    execute format('grant select, insert, update, delete on store.%I to vantu_tables, vantu_procedures', name);
+    if exists (select from information_schema.columns
+               where table_schema = 'store' and table_name = name and column_name = 'updated_at') then
+      execute format('create trigger touch before update on store.%I for each row execute function app.touch()', name);
+    end if;
+  end loop;
+end
+$$;
+
+-- Settings that the login screen and every store's fall-back read before anybody has signed in.
+create table public_platform_settings (
+  key text primary key,
+  value text
+);
+alter table public_platform_settings enable row level security;
+alter table public_platform_settings force row level security;
+create policy readable on public_platform_settings for select using (true);
+create policy platform on public_platform_settings to vantu_platform using (true) with check (true);
+grant select on public_platform_settings to vantu_tables, vantu_procedures;
+
+create table settings (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  key text not null,
+  value text,
+  updated_at timestamptz not null default now(),
+  primary key (tenant_id, key)
+);
+
+create function app.setting(name text, fallback text default null) returns text language sql stable parallel safe
+  return coalesce((select nullif(value, '') from store.settings where tenant_id = app.store_id() and key = name), fallback);
+
+-- People who work in a store. The account they sign in with is global and may serve several stores.
+create table staff (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  user_id uuid not null,
+  display_name text not null,
+  email text,
+  role text not null default 'cashier' check (role in ('owner', 'admin', 'manager', 'accountant', 'warehouse', 'cashier')),
+  permissions jsonb not null default '{}',
+  is_active boolean not null default true,
+  is_shared_account boolean not null default false,
+  phone text,
+  salary numeric not null default 0 check (salary >= 0),
+  commission_rate numeric not null default 0 check (commission_rate between 0 and 100),
+  last_sign_in_at timestamptz,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz,
+  primary key (tenant_id, id),
+  unique (tenant_id, user_id)
+);
+create index staff_of_account on staff (user_id);
+
+create table branches (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  name text not null,
+  code text,
+  kind text not null default 'branch' check (kind in ('branch', 'warehouse')),
+  is_main boolean not null default false,
+  is_active boolean not null default true,
+  address text,
+  phone text,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz,
+  primary key (tenant_id, id),
+  unique (tenant_id, code)
+);
+create unique index one_main_branch on branches (tenant_id) where is_main;
+
+create function app.main_branch() returns uuid language sql stable parallel safe
+  return (select id from store.branches where tenant_id = app.store_id() and is_main);
+
+-- One row per store, kind and prefix. Never a setting.
+create table counters (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  kind text not null,
+  prefix text not null default '',
+  value bigint not null default 0,
+  primary key (tenant_id, kind, prefix)
+);
+
+create function app.document_number(prefix text, value bigint) returns text language sql immutable parallel safe
+  return prefix || '-' || lpad(value::text, greatest(6, length(value::text)), '0');
+
+-- What a posting without an identifier of its own answered, so that a second press pays once.
+create table idempotent_answers (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  key text not null,
+  procedure text not null,
+  answer jsonb,
+  created_at timestamptz not null default now(),
+  primary key (tenant_id, key)
+);
+
+create table activity_log (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  sequence bigint generated always as identity,
+  user_id uuid default app.user_id(),
+  user_name text default nullif(current_setting('vantu.user_name', true), ''),
+  action text not null,
+  entity_type text,
+  entity_id text,
+  details text,
+  device_id text default nullif(current_setting('vantu.device', true), ''),
+  ip text default nullif(current_setting('vantu.address', true), ''),
+  created_at timestamptz not null default clock_timestamp(),
+  primary key (tenant_id, id)
+);
+create index activity_newest on activity_log (tenant_id, created_at desc, sequence desc);
+create index activity_by_action on activity_log (tenant_id, action, created_at desc);
+
+-- A deletion is recorded by the database itself, whoever deletes. The arguments are the entity's type,
+-- its Arabic name, and the column that names the record to a person.
+create function app.log_delete() returns trigger language plpgsql as $$
+declare
+  record jsonb := to_jsonb(old);
+begin
+  insert into store.activity_log (tenant_id, action, entity_type, entity_id, details)
+  values (old.tenant_id, 'delete', tg_argv[0], record ->> 'id', 'حذف ' || tg_argv[1] || ': ' || coalesce(record ->> tg_argv[2], '—'));
+  return old;
+end
+$$;
+
+create table merchant_notifications (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  kind text not null default 'general',
+  source text not null default 'system',
+  severity text not null default 'info' check (severity in ('info', 'success', 'warning', 'danger')),
+  title text not null,
+  body text not null default '',
+  is_read boolean not null default false,
+  created_at timestamptz not null default now(),
+  primary key (tenant_id, id)
+);
+create index notifications_unread on merchant_notifications (tenant_id, created_at desc) where not is_read;
+
+-- Pictures, stored once each and served by their address. The hash is the SHA-256 of the bytes.
+create table media (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  hash text not null,
+  content_type text not null,
+  bytes bytea not null,
+  created_at timestamptz not null default now(),
+  primary key (tenant_id, hash)
+);
+
+create table print_templates (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  name text not null,
+  kind text not null default 'receipt',
+  base text not null default 'classic' check (base in ('classic', 'modern', 'compact')),
+  options_json jsonb not null default '{}',
+  is_default boolean not null default false,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz,
+  primary key (tenant_id, id)
+);
+
+-- Of the rows that share the columns named in the arguments only one is the default: the newest one to say so.
+create function app.single_default() returns trigger language plpgsql as $$
+declare
+  alike text := '';
+  name text;
+begin
+  foreach name in array coalesce(tg_argv::text[], '{}') loop
+    alike := alike || format(' and %I is not distinct from ($1).%I', name, name);
+  end loop;
+  execute format('update store.%I set is_default = false where tenant_id = ($1).tenant_id and is_default and id <> ($1).id%s', tg_table_name, alike)
+    using new;
+  return new;
+end
+$$;
+create trigger single_default after insert or update of is_default on print_templates
+  for each row when (new.is_default) execute function app.single_default('kind');
+
+select app.protect(array['settings', 'staff', 'branches', 'counters', 'idempotent_answers', 'activity_log',
+  'merchant_notifications', 'media', 'print_templates']);

@@ -1,0 +1,148 @@
+-- Sign-in, sessions and secrets. No address reaches this schema; only server/identity works on it.
+set local role vantu_platform;
+set local search_path = platform, store, app;
+
+create table accounts (
+  id uuid primary key default gen_random_uuid(),
+  email text not null unique check (email = lower(email)),
+  -- Null until the person chooses one: such an account signs in through a provider or a passkey.
+  password_hash text,
+  display_name text not null default '',
+  metadata jsonb not null default '{}',
+  banned_at timestamptz,
+  created_at timestamptz not null default now(),
+  last_sign_in_at timestamptz
+);
+alter table store.staff add foreign key (user_id) references accounts;
+
+create table devices (
+  tenant_id uuid not null references store.stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  device_key text not null,
+  name text,
+  label text,
+  platform text,
+  os text,
+  browser text,
+  form_factor text,
+  standalone boolean not null default false,
+  app_version text,
+  surface text not null default 'pos',
+  user_id uuid references accounts,
+  first_seen_at timestamptz not null default now(),
+  last_seen_at timestamptz not null default now(),
+  last_login_at timestamptz,
+  last_ip text,
+  revoked_at timestamptz,
+  primary key (tenant_id, id),
+  unique (tenant_id, device_key)
+);
+
+create table sessions (
+  id uuid primary key default gen_random_uuid(),
+  tenant_id uuid not null references store.stores on delete cascade,
+  account_id uuid not null references accounts on delete cascade,
+  device_id uuid,
+  -- SHA-256 of the refresh token, which is random and long: it needs no slow hash.
+  refresh_hash bytea not null unique,
+  created_at timestamptz not null default now(),
+  last_used_at timestamptz not null default now(),
+  expires_at timestamptz not null,
+  revoked_at timestamptz,
+  foreign key (tenant_id, device_id) references devices on delete cascade
+);
+create index sessions_of_account on sessions (account_id);
+create index sessions_of_device on sessions (tenant_id, device_id);
+
+create table passkeys (
+  id uuid primary key default gen_random_uuid(),
+  account_id uuid not null references accounts on delete cascade,
+  kind text not null check (kind in ('passkey', 'biometric')),
+  credential_id text not null unique,
+  public_key bytea not null,
+  sign_count bigint not null default 0,
+  name text,
+  device_type text,
+  backed_up boolean,
+  transports text[] not null default '{}',
+  relying_party text,
+  created_at timestamptz not null default now(),
+  last_used_at timestamptz
+);
+create index passkeys_of_account on passkeys (account_id);
+
+create table totp_factors (
+  id uuid primary key default gen_random_uuid(),
+  account_id uuid not null references accounts on delete cascade,
+  name text,
+  -- Sealed with the server's key.
+  secret bytea not null,
+  verified_at timestamptz,
+  -- The last time step that was used: a code counts once.
+  last_step bigint,
+  created_at timestamptz not null default now(),
+  last_used_at timestamptz
+);
+create index totp_of_account on totp_factors (account_id);
+
+-- Everything that is handed out once and must come back soon: passkey challenges, second-factor steps,
+-- tickets of outside providers, single sign-on. The key is the SHA-256 of what was handed out.
+create table tickets (
+  key bytea primary key,
+  kind text not null,
+  content jsonb not null,
+  expires_at timestamptz not null
+);
+create index tickets_expired on tickets (expires_at);
+
+-- An account at an outside provider that signs in as one of ours.
+create table provider_identities (
+  provider text not null,
+  subject text not null,
+  account_id uuid not null references accounts on delete cascade,
+  primary key (provider, subject)
+);
+
+-- Failed tries at passwords, codes and PINs, per account and per address.
+create table attempts (
+  subject text primary key,
+  failures int not null default 0,
+  last_failure_at timestamptz not null default now(),
+  locked_until timestamptz
+);
+
+create table supervisor_pins (
+  tenant_id uuid not null references store.stores on delete cascade,
+  user_id uuid not null references accounts on delete cascade,
+  -- Salted by store, since the PIN alone has to tell which supervisor it is.
+  pin_hash bytea not null,
+  updated_at timestamptz not null default now(),
+  primary key (tenant_id, user_id),
+  unique (tenant_id, pin_hash)
+);
+
+create table deletion_requests (
+  id uuid primary key default gen_random_uuid(),
+  tenant_id uuid not null references store.stores on delete cascade,
+  account_id uuid not null references accounts,
+  reason text,
+  status text not null default 'open' check (status in ('open', 'closed')),
+  created_at timestamptz not null default now()
+);
+create unique index one_open_request on deletion_requests (tenant_id) where status = 'open';
+
+-- The look of a reseller, in the shape that the client reads.
+create table brands (
+  id uuid primary key default gen_random_uuid(),
+  host text unique,
+  record jsonb not null
+);
+alter table store.stores add foreign key (brand_id) references brands;
+
+create table brand_assets (
+  brand_id uuid not null references brands on delete cascade,
+  name text not null,
+  content_type text not null,
+  bytes bytea not null,
+  primary key (brand_id, name)
+);

@@ -1,0 +1,305 @@
+-- What is sold and what is in stock.
+set local role vantu_platform;
+set local search_path = store, app;
+
+create table categories (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  name text not null,
+  sort_order int not null default 0,
+  parent_id uuid,
+  is_active boolean not null default true,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz,
+  primary key (tenant_id, id),
+  foreign key (tenant_id, parent_id) references categories
+);
+
+create table tax_rates (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  name text not null,
+  rate numeric not null default 0 check (rate between 0 and 100),
+  kind text not null default 'standard' check (kind in ('standard', 'zero', 'exempt', 'out_of_scope')),
+  zatca_code text not null default 'S' check (zatca_code in ('S', 'Z', 'E', 'O')),
+  is_default boolean not null default false,
+  is_active boolean not null default true,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz,
+  primary key (tenant_id, id),
+  check (rate = 0 or kind = 'standard')
+);
+create trigger single_default after insert or update of is_default on tax_rates
+  for each row when (new.is_default) execute function app.single_default();
+
+create table products (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  name text not null,
+  barcode text,
+  scientific_name text,
+  category_id uuid,
+  unit text not null default 'قطعة',
+  sell_price numeric not null default 0,
+  -- Moving average, renewed whenever goods come in at a price.
+  cost_price numeric not null default 0,
+  wholesale_price numeric,
+  -- The sum of the product's stock movements, kept by the stock core alone.
+  stock_qty numeric not null default 0,
+  min_stock numeric not null default 0,
+  max_stock numeric not null default 0,
+  min_order_qty numeric not null default 0,
+  color text,
+  size text,
+  expiry_date date,
+  image_path text,
+  image_url text,
+  description text,
+  price_tiers jsonb,
+  units_json jsonb,
+  alternatives_json jsonb,
+  warranty_months numeric not null default 0,
+  tax_rate_id uuid,
+  track_serial boolean not null default false,
+  track_batch boolean not null default false,
+  is_service boolean not null default false,
+  is_active boolean not null default true,
+  attrs jsonb,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now(),
+  primary key (tenant_id, id),
+  foreign key (tenant_id, category_id) references categories,
+  foreign key (tenant_id, tax_rate_id) references tax_rates
+);
+create index products_by_name on products (tenant_id, is_active, name);
+create index products_by_barcode on products (tenant_id, barcode);
+create index products_by_category on products (tenant_id, category_id);
+create index products_by_tax_rate on products (tenant_id, tax_rate_id) where tax_rate_id is not null;
+create index products_changed on products (tenant_id, updated_at desc);
+
+create table price_lists (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  name text not null,
+  description text,
+  is_default boolean not null default false,
+  is_active boolean not null default true,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz,
+  primary key (tenant_id, id)
+);
+create trigger single_default after insert or update of is_default on price_lists
+  for each row when (new.is_default) execute function app.single_default();
+
+create table price_list_items (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  price_list_id uuid not null,
+  product_id uuid not null,
+  price numeric not null default 0,
+  min_qty numeric not null default 0,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz,
+  primary key (tenant_id, id),
+  foreign key (tenant_id, price_list_id) references price_lists on delete cascade,
+  foreign key (tenant_id, product_id) references products on delete cascade
+);
+create index price_list_items_by_list on price_list_items (tenant_id, price_list_id, product_id, min_qty);
+create index price_list_items_by_product on price_list_items (tenant_id, product_id);
+
+-- Goods on hand by place. Written by the stock core alone; a place may fall below zero, a product never.
+create table branch_stock (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  product_id uuid not null,
+  branch_id uuid not null,
+  qty numeric not null default 0,
+  primary key (tenant_id, id),
+  unique (tenant_id, product_id, branch_id),
+  foreign key (tenant_id, product_id) references products on delete cascade,
+  foreign key (tenant_id, branch_id) references branches
+);
+create index branch_stock_by_branch on branch_stock (tenant_id, branch_id);
+
+create table product_batches (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  product_id uuid not null,
+  batch_number text not null,
+  expiry_date date,
+  qty numeric not null default 0,
+  cost_price numeric not null default 0,
+  purchase_order_id uuid,
+  branch_id uuid,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz,
+  primary key (tenant_id, id),
+  foreign key (tenant_id, product_id) references products on delete cascade,
+  foreign key (tenant_id, branch_id) references branches
+);
+-- First to expire first.
+create index batches_in_order on product_batches (tenant_id, product_id, expiry_date, created_at);
+create index batches_expiring on product_batches (tenant_id, expiry_date) where qty > 0;
+
+create table serial_numbers (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  product_id uuid not null,
+  serial text not null,
+  status text not null default 'in_stock' check (status in ('in_stock', 'sold', 'returned', 'defective', 'transferred')),
+  purchase_order_id uuid,
+  sale_id uuid,
+  refund_id uuid,
+  branch_id uuid,
+  warranty_until date,
+  notes text,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz,
+  primary key (tenant_id, id),
+  unique (tenant_id, product_id, serial),
+  foreign key (tenant_id, product_id) references products on delete cascade,
+  foreign key (tenant_id, branch_id) references branches
+);
+create index serials_by_text on serial_numbers (tenant_id, serial);
+create index serials_of_sale on serial_numbers (tenant_id, sale_id) where sale_id is not null;
+
+-- Every change of stock, of every kind. A product's stock is the sum of its rows.
+create table stock_movements (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  -- Movements of one moment keep the order in which they were made.
+  sequence bigint generated always as identity,
+  product_id uuid not null,
+  branch_id uuid not null,
+  batch_id uuid,
+  type text not null check (type in ('opening', 'change', 'sale', 'refund', 'purchase', 'adjustment', 'count', 'transfer',
+    'production', 'supplier_return', 'inventory_count', 'void', 'branch_reconcile')),
+  quantity numeric not null check (quantity <> 0),
+  -- The unit cost at which the goods moved.
+  unit_cost numeric not null default 0,
+  source_id uuid,
+  -- The document's line that moved the goods, so that exactly they can come back.
+  line_id uuid,
+  -- Number or text of the document, for people.
+  source_label text,
+  user_id uuid default app.user_id(),
+  created_at timestamptz not null default now(),
+  primary key (tenant_id, id),
+  foreign key (tenant_id, product_id) references products on delete cascade,
+  foreign key (tenant_id, branch_id) references branches
+);
+create index movements_of_product on stock_movements (tenant_id, product_id, created_at, sequence);
+create index movements_newest on stock_movements (tenant_id, created_at desc, sequence desc);
+create index movements_of_source on stock_movements (tenant_id, source_id);
+
+create table stock_adjustments (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  product_id uuid not null,
+  branch_id uuid,
+  type text not null check (type in ('add', 'remove', 'damage', 'inventory_over', 'inventory_short', 'supplier_return')),
+  quantity numeric not null check (quantity > 0),
+  reason text,
+  user_id uuid default app.user_id(),
+  created_at timestamptz not null default now(),
+  primary key (tenant_id, id),
+  foreign key (tenant_id, product_id) references products on delete cascade,
+  foreign key (tenant_id, branch_id) references branches
+);
+create index adjustments_newest on stock_adjustments (tenant_id, created_at desc);
+
+create table stock_transfers (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  transfer_number text not null,
+  from_branch_id uuid not null,
+  to_branch_id uuid not null,
+  status text not null default 'draft' check (status in ('draft', 'in_transit', 'completed', 'cancelled')),
+  notes text,
+  user_id uuid default app.user_id(),
+  created_at timestamptz not null default now(),
+  updated_at timestamptz,
+  primary key (tenant_id, id),
+  unique (tenant_id, transfer_number),
+  check (from_branch_id <> to_branch_id),
+  foreign key (tenant_id, from_branch_id) references branches,
+  foreign key (tenant_id, to_branch_id) references branches
+);
+
+create table stock_transfer_items (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  transfer_id uuid not null,
+  product_id uuid not null,
+  qty numeric not null check (qty > 0),
+  created_at timestamptz not null default now(),
+  primary key (tenant_id, id),
+  foreign key (tenant_id, transfer_id) references stock_transfers on delete cascade,
+  foreign key (tenant_id, product_id) references products
+);
+create index transfer_items_of_transfer on stock_transfer_items (tenant_id, transfer_id);
+
+create table inventory_counts (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  status text not null default 'in_progress' check (status in ('draft', 'in_progress', 'completed')),
+  branch_id uuid,
+  notes text,
+  user_id uuid default app.user_id(),
+  total_items int not null default 0,
+  matched int not null default 0,
+  "over" int not null default 0,
+  short int not null default 0,
+  created_at timestamptz not null default now(),
+  completed_at timestamptz,
+  primary key (tenant_id, id),
+  foreign key (tenant_id, branch_id) references branches
+);
+
+create table inventory_count_items (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  count_id uuid not null,
+  product_id uuid not null,
+  product_name text not null,
+  expected_qty numeric not null default 0,
+  actual_qty numeric,
+  difference numeric not null default 0,
+  updated_at timestamptz,
+  primary key (tenant_id, id),
+  unique (tenant_id, count_id, product_id),
+  foreign key (tenant_id, count_id) references inventory_counts on delete cascade,
+  foreign key (tenant_id, product_id) references products
+);
+
+create table item_enquiries (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  product_id uuid,
+  barcode text,
+  price_shown numeric,
+  stock_shown numeric,
+  user_id uuid default app.user_id(),
+  created_at timestamptz not null default now(),
+  primary key (tenant_id, id)
+);
+
+-- Every movement with the product's name and the document's, as people read it.
+create view stock_ledger with (security_invoker = true) as
+  select m.tenant_id, m.id, m.created_at, m.sequence, m.product_id, m.branch_id, m.type, m.quantity as delta,
+         m.source_id, m.user_id, p.name as product_name, p.unit, m.source_label
+  from stock_movements m join products p on p.tenant_id = m.tenant_id and p.id = m.product_id;
+grant select on stock_ledger to vantu_tables, vantu_procedures;
+
+create trigger log_delete after delete on categories for each row execute function app.log_delete('category', 'قسم', 'name');
+create trigger log_delete after delete on tax_rates for each row execute function app.log_delete('tax_rate', 'قالب ضريبة', 'name');
+create trigger log_delete after delete on products for each row execute function app.log_delete('product', 'منتج', 'name');
+create trigger log_delete after delete on price_lists for each row execute function app.log_delete('price_list', 'قائمة أسعار', 'name');
+create trigger log_delete after delete on product_batches for each row execute function app.log_delete('batch', 'دفعة', 'batch_number');
+create trigger log_delete after delete on inventory_counts for each row execute function app.log_delete('inventory_count', 'جرد', 'notes');
+create trigger log_delete after delete on branches for each row execute function app.log_delete('branch', 'فرع', 'name');
+create trigger log_delete after delete on print_templates for each row execute function app.log_delete('print_template', 'قالب طباعة', 'name');
+
+select app.protect(array['categories', 'tax_rates', 'products', 'price_lists', 'price_list_items', 'branch_stock',
+  'product_batches', 'serial_numbers', 'stock_movements', 'stock_adjustments', 'stock_transfers', 'stock_transfer_items',
+  'inventory_counts', 'inventory_count_items', 'item_enquiries']);

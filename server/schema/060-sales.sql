@@ -1,0 +1,260 @@
+-- Sales, refunds, shifts and the money that changes hands.
+set local role vantu_platform;
+set local search_path = store, app;
+
+create table shifts (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  user_id uuid not null,
+  user_name text,
+  branch_id uuid,
+  opening_balance numeric not null default 0,
+  status text not null default 'open' check (status in ('open', 'closed')),
+  -- Counted at the end; null when nobody counted.
+  closing_balance numeric,
+  -- Totals as they stood at closing; a document that arrives later corrects them.
+  total_sales numeric not null default 0,
+  total_refunds numeric not null default 0,
+  total_expenses numeric not null default 0,
+  expected_balance numeric,
+  difference numeric,
+  notes text,
+  opened_at timestamptz not null default now(),
+  closed_at timestamptz,
+  -- Named by a document that arrived before the opening did; the opening's own posting fills it.
+  is_placeholder boolean not null default false,
+  primary key (tenant_id, id)
+);
+create index shifts_newest on shifts (tenant_id, opened_at desc);
+create index shifts_open on shifts (tenant_id, user_id) where status = 'open';
+
+create table coupons (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  code text not null check (code = upper(code)),
+  discount_type text not null default 'percentage' check (discount_type in ('percentage', 'fixed')),
+  discount_value numeric not null default 0,
+  min_amount numeric not null default 0,
+  max_uses int not null default 0,
+  used_count int not null default 0,
+  is_active boolean not null default true,
+  -- The store's own wall clock: "until the end of that day" means the shop's day.
+  expires_at timestamp,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz,
+  primary key (tenant_id, id),
+  unique (tenant_id, code)
+);
+
+create table sales (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  invoice_number text not null,
+  status text not null default 'completed' check (status in ('completed', 'pending', 'held', 'voided')),
+  customer_id uuid,
+  user_id uuid default app.user_id(),
+  -- Who sent it, when that was somebody else: a queued sale is posted by whoever is signed in later.
+  posted_by uuid default app.user_id(),
+  shift_id uuid,
+  branch_id uuid,
+  subtotal numeric not null default 0,
+  discount numeric not null default 0,
+  tax numeric not null default 0,
+  extra_fee numeric not null default 0,
+  total numeric not null default 0,
+  paid numeric not null default 0,
+  change_amount numeric not null default 0,
+  -- Cost of the goods, so that a profit figure need not read the lines.
+  cogs numeric not null default 0,
+  payment_method text not null default 'cash'
+    check (payment_method in ('cash', 'card', 'bankak', 'credit', 'split', 'wallet', 'transfer')),
+  payment_details jsonb,
+  due_date date,
+  sale_channel text,
+  notes text,
+  prev_balance numeric,
+  coupon_id uuid,
+  coupon_code text,
+  -- The party that owes a share (an insurer). No foreign key: an embedded `customers` must mean the buyer.
+  credit_party_id uuid,
+  credit_party_amount numeric not null default 0,
+  offline_ref text,
+  held_items jsonb,
+  meta jsonb,
+  -- The refunded sale that this one replaces, as the till words it in the notes.
+  exchange_of uuid generated always as (app.as_uuid(substring(notes from 'استبدال - مرتجع ([0-9a-fA-F-]{36})'))) stored,
+  day date not null default app.today(),
+  created_at timestamptz not null default now(),
+  updated_at timestamptz,
+  primary key (tenant_id, id),
+  unique (tenant_id, invoice_number),
+  foreign key (tenant_id, customer_id) references customers,
+  foreign key (tenant_id, branch_id) references branches
+);
+create index sales_newest on sales (tenant_id, created_at desc);
+create index sales_by_day on sales (tenant_id, day, status);
+create index sales_of_customer on sales (tenant_id, customer_id, created_at desc) where customer_id is not null;
+create index sales_of_credit_party on sales (tenant_id, credit_party_id, created_at) where credit_party_id is not null;
+create index sales_of_user on sales (tenant_id, user_id, created_at desc);
+create index sales_of_shift on sales (tenant_id, shift_id) where shift_id is not null;
+create index sales_by_offline_ref on sales (tenant_id, offline_ref) where offline_ref is not null;
+create index sales_held on sales (tenant_id, created_at) where status = 'held';
+create index sales_exchanges on sales (tenant_id, exchange_of) where exchange_of is not null;
+
+create function app.guard_credit_party() returns trigger language plpgsql as $$
+begin
+  if exists (select from store.sales where tenant_id = old.tenant_id and credit_party_id = old.id) then
+    raise foreign_key_violation using message = 'customer is still named by sales that it owes a share of';
+  end if;
+  return old;
+end
+$$;
+create trigger guard_credit_party before delete on customers for each row execute function app.guard_credit_party();
+
+create table sale_items (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  sale_id uuid not null,
+  position int not null default 0,
+  product_id uuid,
+  product_name text not null,
+  quantity numeric not null,
+  free_qty numeric not null default 0,
+  unit_name text,
+  unit_price numeric not null default 0,
+  -- Unit cost at the moment of the sale: goods that come back come back at it.
+  cost_price numeric not null default 0,
+  discount numeric not null default 0,
+  total numeric not null default 0,
+  tax_rate_id uuid,
+  tax_rate numeric not null default 0,
+  tax_amount numeric not null default 0,
+  serials_json jsonb,
+  meta jsonb,
+  primary key (tenant_id, id),
+  foreign key (tenant_id, sale_id) references sales on delete cascade,
+  foreign key (tenant_id, product_id) references products
+);
+create index items_of_sale on sale_items (tenant_id, sale_id, position);
+create index items_of_product on sale_items (tenant_id, product_id);
+
+create table sale_item_batches (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  sale_item_id uuid not null,
+  batch_id uuid not null,
+  qty numeric not null,
+  primary key (tenant_id, id),
+  foreign key (tenant_id, sale_item_id) references sale_items on delete cascade,
+  foreign key (tenant_id, batch_id) references product_batches
+);
+create index batches_of_sale_item on sale_item_batches (tenant_id, sale_item_id);
+
+create table refunds (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  refund_number text not null,
+  sale_id uuid not null,
+  user_id uuid default app.user_id(),
+  shift_id uuid,
+  branch_id uuid,
+  subtotal numeric not null default 0,
+  tax numeric not null default 0,
+  -- The money given back or taken off what the customer owes.
+  total numeric not null default 0,
+  cogs numeric not null default 0,
+  reason text,
+  is_exchange boolean generated always as (coalesce(reason like '%استبدال%', false)) stored,
+  day date not null default app.today(),
+  created_at timestamptz not null default now(),
+  primary key (tenant_id, id),
+  unique (tenant_id, refund_number),
+  foreign key (tenant_id, sale_id) references sales,
+  foreign key (tenant_id, branch_id) references branches
+);
+create index refunds_newest on refunds (tenant_id, created_at desc);
+create index refunds_by_day on refunds (tenant_id, day);
+create index refunds_of_sale on refunds (tenant_id, sale_id);
+
+create table refund_items (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  refund_id uuid not null,
+  -- Tax, discount, cost, batch and serial go back as they went.
+  sale_item_id uuid not null,
+  product_id uuid,
+  product_name text not null,
+  quantity numeric not null check (quantity > 0),
+  unit_price numeric not null default 0,
+  tax_amount numeric not null default 0,
+  cost_price numeric not null default 0,
+  total numeric not null default 0,
+  primary key (tenant_id, id),
+  foreign key (tenant_id, refund_id) references refunds on delete cascade,
+  foreign key (tenant_id, sale_item_id) references sale_items,
+  foreign key (tenant_id, product_id) references products
+);
+create index items_of_refund on refund_items (tenant_id, refund_id);
+create index refunds_of_sale_item on refund_items (tenant_id, sale_item_id);
+
+-- Money in hand: one row each time it changes hands, above zero when it comes in. Shift cash, split sales, the
+-- payments register and the dashboards read nothing else.
+create table tenders (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  source_type text not null check (source_type in ('sale', 'refund', 'void', 'customer_payment', 'supplier_payment',
+    'receipt_voucher', 'payment_voucher', 'expense', 'salary', 'employee_advance', 'other')),
+  source_id uuid not null,
+  shift_id uuid,
+  user_id uuid,
+  method text not null check (method in ('cash', 'card', 'bankak', 'wallet', 'transfer', 'bank', 'cheque')),
+  account_code text not null,
+  amount numeric not null check (amount <> 0),
+  day date not null,
+  created_at timestamptz not null default now(),
+  primary key (tenant_id, id),
+  foreign key (tenant_id, account_code) references accounts (tenant_id, code)
+);
+create index tenders_of_shift on tenders (tenant_id, shift_id) include (source_type, method, amount) where shift_id is not null;
+create index tenders_of_source on tenders (tenant_id, source_id);
+create index tenders_by_day on tenders (tenant_id, day);
+
+-- Bank transfers that somebody must find on the account before the sale counts.
+create table transfer_reconciliations (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  sale_id uuid not null,
+  payment_method text not null check (payment_method in ('bankak', 'split_bankak')),
+  amount numeric not null,
+  trx_last4 text not null default '',
+  status text not null default 'pending' check (status in ('pending', 'matched', 'rejected')),
+  matched_by uuid,
+  matched_by_name text,
+  matched_at timestamptz,
+  decision_note text,
+  day date not null,
+  created_at timestamptz not null default now(),
+  primary key (tenant_id, id),
+  unique (tenant_id, sale_id),
+  foreign key (tenant_id, sale_id) references sales on delete cascade
+);
+create index reconciliations_newest on transfer_reconciliations (tenant_id, status, created_at desc);
+
+-- A supervisor's word for one sensitive step of one cashier; a posting that needs it uses it up.
+create table approvals (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  action text not null,
+  cashier_id uuid not null default app.user_id(),
+  supervisor_id uuid not null,
+  details text,
+  created_at timestamptz not null default now(),
+  used_at timestamptz,
+  primary key (tenant_id, id)
+);
+create index approvals_of_cashier on approvals (tenant_id, cashier_id, created_at desc);
+
+create trigger log_delete after delete on coupons for each row execute function app.log_delete('coupon', 'كوبون', 'code');
+
+select app.protect(array['shifts', 'coupons', 'sales', 'sale_items', 'sale_item_batches', 'refunds', 'refund_items',
+  'tenders', 'transfer_reconciliations', 'approvals']);

@@ -1,0 +1,132 @@
+-- Promotions, quotations, delivery notes, repairs.
+set local role vantu_platform;
+set local search_path = store, app;
+
+create table promotions (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  name text not null,
+  discount_type text not null default 'percentage'
+    check (discount_type in ('percentage', 'fixed', 'bogo', 'bundle_price', 'mix_match', 'qty_break')),
+  discount_value numeric not null default 0,
+  min_amount numeric not null default 0,
+  apply_to text not null default 'all' check (apply_to in ('all', 'category', 'product')),
+  category_id uuid,
+  product_id uuid,
+  -- Texts, because the editor may leave them empty: no limit on that side.
+  start_date text not null default '' check (start_date ~ '^(\d{4}-\d{2}-\d{2})?$'),
+  end_date text not null default '' check (end_date ~ '^(\d{4}-\d{2}-\d{2})?$'),
+  is_active boolean not null default true,
+  rules jsonb not null default '{}',
+  created_at timestamptz not null default now(),
+  updated_at timestamptz,
+  primary key (tenant_id, id),
+  foreign key (tenant_id, category_id) references categories on delete set null (category_id),
+  foreign key (tenant_id, product_id) references products on delete set null (product_id)
+);
+
+create table quotations (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  quote_number text not null,
+  customer_id uuid,
+  customer_name text,
+  items_json jsonb not null default '[]',
+  subtotal numeric not null default 0,
+  discount numeric not null default 0,
+  tax numeric not null default 0,
+  total numeric not null default 0,
+  notes text,
+  status text not null default 'draft' check (status in ('draft', 'accepted', 'converted', 'expired')),
+  valid_until date,
+  sale_id uuid,
+  user_id uuid default app.user_id(),
+  created_at timestamptz not null default now(),
+  updated_at timestamptz,
+  primary key (tenant_id, id),
+  foreign key (tenant_id, customer_id) references customers on delete set null (customer_id),
+  foreign key (tenant_id, sale_id) references sales
+);
+create index quotations_newest on quotations (tenant_id, created_at desc);
+
+create table delivery_notes (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  note_number text not null,
+  customer_id uuid,
+  customer_name text,
+  sale_id uuid,
+  address text,
+  driver_name text,
+  vehicle_no text,
+  items_json jsonb not null default '[]',
+  notes text,
+  status text not null default 'pending' check (status in ('pending', 'delivered', 'cancelled')),
+  total numeric not null default 0,
+  user_id uuid default app.user_id(),
+  created_at timestamptz not null default now(),
+  delivered_at timestamptz,
+  updated_at timestamptz,
+  primary key (tenant_id, id),
+  foreign key (tenant_id, customer_id) references customers on delete set null (customer_id),
+  foreign key (tenant_id, sale_id) references sales
+);
+create index delivery_notes_newest on delivery_notes (tenant_id, created_at desc);
+create index delivery_notes_of_sale on delivery_notes (tenant_id, sale_id) where sale_id is not null;
+
+create table repair_orders (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  ticket_number text not null,
+  customer_id uuid,
+  customer_name text,
+  customer_phone text,
+  device text not null,
+  serial text,
+  problem text,
+  accessories text,
+  diagnosis text,
+  status text not null default 'received'
+    check (status in ('received', 'diagnosing', 'waiting_parts', 'ready', 'delivered', 'cancelled')),
+  technician_user_id uuid,
+  estimate numeric not null default 0,
+  deposit numeric not null default 0,
+  promised_at timestamptz,
+  received_at timestamptz default now(),
+  delivered_at timestamptz,
+  sale_id uuid,
+  is_warranty boolean not null default false,
+  source_sale_id uuid,
+  source_invoice text,
+  notes text,
+  user_id uuid default app.user_id(),
+  created_at timestamptz not null default now(),
+  updated_at timestamptz,
+  primary key (tenant_id, id),
+  foreign key (tenant_id, customer_id) references customers on delete set null (customer_id),
+  foreign key (tenant_id, sale_id) references sales
+);
+create index repairs_newest on repair_orders (tenant_id, created_at desc);
+
+create table repair_order_items (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  repair_id uuid not null,
+  product_id uuid,
+  product_name text not null,
+  qty numeric not null default 1,
+  unit_price numeric not null default 0,
+  is_service boolean not null default false,
+  created_at timestamptz not null default clock_timestamp(),
+  primary key (tenant_id, id),
+  foreign key (tenant_id, repair_id) references repair_orders on delete cascade,
+  foreign key (tenant_id, product_id) references products on delete set null (product_id)
+);
+create index items_of_repair on repair_order_items (tenant_id, repair_id, created_at);
+
+create trigger log_delete after delete on promotions for each row execute function app.log_delete('promotion', 'عرض', 'name');
+create trigger log_delete after delete on quotations for each row execute function app.log_delete('quotation', 'عرض سعر', 'quote_number');
+create trigger log_delete after delete on delivery_notes for each row execute function app.log_delete('delivery_note', 'سند توصيل', 'note_number');
+create trigger log_delete after delete on repair_orders for each row execute function app.log_delete('repair_order', 'تذكرة صيانة', 'ticket_number');
+
+select app.protect(array['promotions', 'quotations', 'delivery_notes', 'repair_orders', 'repair_order_items']);

@@ -1,0 +1,122 @@
+import { randomInt } from 'node:crypto'
+import { businessTypes } from '#src/access/business-types.ts'
+import { countryTable } from '#src/core/countries.ts'
+import { currencyByCode } from '#src/core/money.ts'
+import type { Database, Db } from '../database/connection.ts'
+import { hashSecret } from '../identity/passwords.ts'
+
+export interface NewStore {
+  /** The name in the store's address. */
+  slug: string
+  name: string
+  businessType?: string
+  country?: string
+  owner: { email: string; name: string; password?: string }
+}
+
+export interface CreatedStore {
+  storeId: string
+  ownerId: string
+  /** Shown once: only its hash is kept. Null when the owner had an account already, which keeps its password. */
+  password: string | null
+}
+
+const timeZones: Readonly<Record<string, string>> = {
+  SA: 'Asia/Riyadh',
+  YE: 'Asia/Aden',
+  AE: 'Asia/Dubai',
+  EG: 'Africa/Cairo',
+  KW: 'Asia/Kuwait',
+  QA: 'Asia/Qatar',
+  BH: 'Asia/Bahrain',
+  OM: 'Asia/Muscat',
+  JO: 'Asia/Amman',
+  IQ: 'Asia/Baghdad',
+  SD: 'Africa/Khartoum',
+}
+
+/** Makes a store that can sell at once: its accounts, main branch, tax rates, settings and owner. */
+export async function createStore(database: Database, wanted: NewStore): Promise<CreatedStore> {
+  const businessType = wanted.businessType ?? 'general'
+  if (!businessTypes.some((type) => type.id === businessType)) {
+    throw new Error(
+      `Unknown business type "${businessType}". Known: ${businessTypes.map((type) => type.id).join(', ')}`,
+    )
+  }
+  const country = countryTable.find((row) => row.code === (wanted.country ?? 'SA').toUpperCase())
+  if (!country) {
+    throw new Error(
+      `Unknown country "${wanted.country}". Known: ${countryTable.map((row) => row.code).join(', ')}`,
+    )
+  }
+  const drawn = wanted.owner.password ?? drawPassword()
+  const hash = await hashSecret(drawn)
+
+  return database.platform(async (db) => {
+    const storeId = (await db.value<string>`
+      insert into stores (slug, name, business_type, country, currency, decimals, time_zone)
+      values (${wanted.slug}, ${wanted.name}, ${businessType}, ${country.code}, ${country.currency},
+              ${currencyByCode(country.currency).decimals}, ${timeZones[country.code] ?? 'UTC'})
+      returning id`) as string
+    await db.query(`select set_config('vantu.store', $1, true)`, [storeId])
+    await db.query('select app.seed_accounts($1)', [storeId])
+    await db.query('insert into branches (name, code, is_main) values ($1, $2, true)', [
+      'الفرع الرئيسي',
+      'MAIN',
+    ])
+    await seedTaxRates(db, country.defaultTaxRate)
+    await db.query(`insert into settings (key, value) select key, value from jsonb_each_text($1::jsonb)`, [
+      JSON.stringify({
+        business_name: wanted.name,
+        country: country.code,
+        currency: country.currency,
+        tax_rate: String(country.defaultTaxRate),
+      }),
+    ])
+    const { userId, isNew } = await addMember(db, { ...wanted.owner, role: 'owner', passwordHash: hash })
+    return { storeId, ownerId: userId, password: isNew ? drawn : null }
+  })
+}
+
+async function seedTaxRates(db: Db, standard: number): Promise<void> {
+  await db.query(
+    `insert into tax_rates (name, rate, kind, zatca_code, is_default)
+     select name, rate, kind, code, is_default from (values
+       ('ضريبة القيمة المضافة', $1::numeric, 'standard', 'S', true), ('صفرية', 0, 'zero', 'Z', false),
+       ('معفاة', 0, 'exempt', 'E', false)) as r (name, rate, kind, code, is_default)
+      where kind <> 'standard' or rate > 0`,
+    [standard],
+  )
+}
+
+/** Adds somebody to the store of the running transaction; an account that exists already keeps its password. */
+export async function addMember(
+  db: Db,
+  member: {
+    email: string
+    name: string
+    role: string
+    passwordHash: string | null
+    permissions?: Record<string, boolean>
+  },
+): Promise<{ userId: string; isNew: boolean }> {
+  const email = member.email.trim().toLowerCase()
+  const created = await db.value<string>`
+    insert into platform.accounts (email, display_name, password_hash) values (${email}, ${member.name}, ${member.passwordHash})
+    on conflict (email) do nothing returning id`
+  const userId =
+    created ?? ((await db.value<string>`select id from platform.accounts where email = ${email}`) as string)
+  await db.query(
+    `insert into staff (user_id, display_name, email, role, permissions, is_shared_account) values ($1, $2, $3, $4, $5, $6)`,
+    [userId, member.name, email, member.role, JSON.stringify(member.permissions ?? {}), !created],
+  )
+  if (!created) await db.query('update staff set is_shared_account = true where user_id = $1', [userId])
+  return { userId, isNew: Boolean(created) }
+}
+
+/** Easy to read out and to type, with some 64 bits of chance. */
+export function drawPassword(): string {
+  const letters = 'abcdefghjkmnpqrstuvwxyz23456789'
+  const group = () => Array.from({ length: 4 }, () => letters[randomInt(letters.length)]).join('')
+  return [group(), group(), group(), group()].join('-')
+}

@@ -1,0 +1,254 @@
+import { allows, type TableAccess, tableAccess } from '../access.ts'
+import type { Caller } from '../caller.ts'
+import { forbidden, Refusal } from '../refusal.ts'
+import { type Catalogue, type Column, quoted, type Reference, type Table } from './catalogue.ts'
+import type { Condition, Embed, Path, Selection, SortKey, TableRequest } from './request.ts'
+
+export interface Statement {
+  text: string
+  values: unknown[]
+}
+
+/** A table that this caller may name. */
+export interface OpenTable extends Table {
+  access: TableAccess
+}
+
+/**
+ * Turns one table request of one caller into SQL. Names come from the database's own catalogue and only if the caller
+ * may see them; every value travels as a parameter. Rows of other stores are kept away by the database itself.
+ */
+export class StatementWriter {
+  readonly values: unknown[] = []
+  private readonly catalogue: Catalogue
+  private readonly caller: Caller | null
+  private aliases = 0
+
+  constructor(catalogue: Catalogue, caller: Caller | null) {
+    this.catalogue = catalogue
+    this.caller = caller
+  }
+
+  /** Each row of the answer is one JSON text. */
+  select(table: OpenTable, request: TableRequest): Statement {
+    const row = this.alias()
+    const { columns, joins } = this.selected(table, row, request.selection)
+    const parts = [
+      `select ${columns} from ${quoted(table.name)} ${row}`,
+      ...joins,
+      this.where(table, row, request),
+      this.order(table, row, request),
+    ]
+    if (request.limit !== null) parts.push(`limit ${this.value(request.limit)}::bigint`)
+    if (request.offset > 0) parts.push(`offset ${this.value(request.offset)}::bigint`)
+    return { text: `select row_to_json(r)::text from (${parts.join(' ')}) r`, values: this.values }
+  }
+
+  count(table: OpenTable, request: TableRequest): Statement {
+    const row = this.alias()
+    const text = `select count(*)::text from ${quoted(table.name)} ${row} ${this.where(table, row, request)}`
+    return { text, values: this.values }
+  }
+
+  value(value: unknown): string {
+    this.values.push(value)
+    return `$${this.values.length}`
+  }
+
+  alias(): string {
+    return `t${this.aliases++}`
+  }
+
+  /** The selected columns, and the joins that related records need. */
+  selected(table: OpenTable, row: string, selection: Selection): { columns: string; joins: string[] } {
+    const columns: string[] = []
+    const joins: string[] = []
+    if (selection.all) {
+      for (const name of table.columns.keys()) {
+        if (this.sees(table, name)) columns.push(`${row}.${quoted(name)}`)
+      }
+    }
+    for (const { name, as } of selection.columns) {
+      columns.push(`${row}.${quoted(this.column(table, name).name)} as ${quoted(as)}`)
+    }
+    for (const embed of selection.embeds) columns.push(this.embedded(table, row, embed, joins))
+    if (columns.length === 0) throw new Refusal('طلب غير مفهوم', { code: 'PGRST100', details: 'select' })
+    return { columns: columns.join(', '), joins }
+  }
+
+  where(table: OpenTable, row: string, request: Pick<TableRequest, 'where' | 'limit'>): string {
+    const conditions = request.where.map((condition) => this.condition(table, row, condition))
+    const limit = this.rowLimit(table, row, namedColumns(request))
+    if (limit) conditions.push(limit)
+    return conditions.length > 0 ? `where ${conditions.join(' and ')}` : ''
+  }
+
+  private embedded(table: OpenTable, row: string, embed: Embed, joins: string[]): string {
+    const target = openTable(this.catalogue, embed.table, this.caller)
+    const relation = relationOf(table, target, embed.hint)
+    const related = this.alias()
+    const { columns, joins: inner } = this.selected(target, related, embed.selection)
+    const record = `select row_to_json(e) from (select ${columns}) e`
+    const on = relation.pairs.map(([mine, theirs]) => `${related}.${quoted(theirs)} = ${row}.${quoted(mine)}`)
+    const limit = this.rowLimit(target, related, new Set(relation.pairs.map(([, theirs]) => theirs)))
+    if (limit) on.push(limit)
+    const as = quoted(embed.as)
+    if (relation.isSingle) {
+      joins.push(`left join ${quoted(target.name)} ${related} on ${on.join(' and ')}`, ...inner)
+      return `case when ${related}.tenant_id is not null then (${record}) end as ${as}`
+    }
+    const order = naturalOrder(target).map((name) => `${related}.${quoted(name)}`)
+    const from = `from ${quoted(target.name)} ${related} ${inner.join(' ')} where ${on.join(' and ')}`
+    return `(select coalesce(json_agg((${record}) order by ${order.join(', ')}), '[]') ${from}) as ${as}`
+  }
+
+  private order(table: OpenTable, row: string, request: TableRequest): string {
+    const keys = request.order.map((key) => this.sortKey(table, row, key))
+    // Rows that sort alike would otherwise repeat or vanish between two pages.
+    const last = table.columns.has('sequence') ? 'sequence' : 'id'
+    const isPaged = request.limit !== null || request.offset > 0
+    const isSettled = request.order.some(({ path }) => path.column === last)
+    if (isPaged && keys.length > 0 && !isSettled && table.columns.has(last)) {
+      keys.push(`${row}.${last}${request.order.at(-1)?.descending ? ' desc' : ''}`)
+    }
+    return keys.length > 0 ? `order by ${keys.join(', ')}` : ''
+  }
+
+  private sortKey(table: OpenTable, row: string, { path, descending, nulls }: SortKey): string {
+    const { sql } = this.path(table, row, path)
+    return `${sql}${descending ? ' desc' : ''}${nulls ? ` nulls ${nulls}` : ''}`
+  }
+
+  private condition(table: OpenTable, row: string, condition: Condition): string {
+    const sql = this.plainCondition(table, row, condition)
+    return condition.not ? `not ${sql}` : sql
+  }
+
+  private plainCondition(table: OpenTable, row: string, condition: Condition): string {
+    if (condition.kind === 'group') {
+      const parts = condition.of.map((part) => this.condition(table, row, part))
+      return `(${parts.join(` ${condition.joined} `)})`
+    }
+    const { sql, type } = this.path(table, row, condition.path)
+    if (condition.kind === 'is') {
+      if (condition.value !== 'null' && type !== 'boolean') {
+        throw new Refusal('طلب غير مفهوم', { code: '42804', details: condition.path.column })
+      }
+      return `(${sql} is ${condition.value})`
+    }
+    if (condition.kind === 'in') {
+      // An identifier that is none names nothing.
+      const values = type === 'uuid' ? condition.values.filter(isUuid) : condition.values
+      return `(${sql} = any(${this.value(values)}::${type}[]))`
+    }
+    const { operator, value } = condition
+    if (operator === 'like' || operator === 'ilike') {
+      return `(${type === 'text' ? sql : `${sql}::text`} ${operator} ${this.value(pattern(value))})`
+    }
+    if (type === 'uuid' && !isUuid(value)) return operator === 'neq' ? `(${sql} is not null)` : 'false'
+    return `(${sql} ${comparisons[operator]} ${this.value(value)}::${type})`
+  }
+
+  private path(table: OpenTable, row: string, path: Path): { sql: string; type: string } {
+    const column = this.column(table, path.column)
+    let sql = `${row}.${quoted(column.name)}`
+    let { type } = column
+    for (const { key, asText } of path.steps) {
+      if (type !== 'jsonb') throw unknownColumn(table, `${path.column}->${key}`)
+      const isIndex = /^\d{1,9}$/.test(key)
+      sql = `(${sql} ${asText ? '->>' : '->'} ${this.value(key)}::${isIndex ? 'int' : 'text'})`
+      if (asText) type = 'text'
+    }
+    return { sql, type }
+  }
+
+  private column(table: OpenTable, name: string): Column {
+    const column = table.columns.get(name)
+    if (!column || name === 'tenant_id') throw unknownColumn(table, name)
+    if (!this.sees(table, name)) throw forbidden()
+    return column
+  }
+
+  private sees({ access: { guarded } }: OpenTable, name: string): boolean {
+    if (name === 'tenant_id') return false
+    if (!guarded || !Object.hasOwn(guarded, name)) return true
+    return this.caller !== null && allows(this.caller, guarded[name] ?? 'admin')
+  }
+
+  private rowLimit({ access }: OpenTable, row: string, named: ReadonlySet<string>): string | null {
+    const { rows } = access
+    if (!rows || !this.caller || allows(this.caller, rows.unless)) return null
+    return rows.namedBy.some((column) => named.has(column)) ? null : rows.own(row)
+  }
+}
+
+/** The table, if it is in the access list and the caller may read it or, for his own writes, write it. */
+export function openTable(
+  catalogue: Catalogue,
+  name: string,
+  caller: Caller | null,
+  isWritten = false,
+): OpenTable {
+  const table = catalogue.get(name)
+  const access = Object.hasOwn(tableAccess, name) ? tableAccess[name] : undefined
+  if (!table || !access) {
+    throw new Refusal('الجدول غير موجود', { status: 404, code: 'PGRST205', details: name })
+  }
+  if (access.read === 'anyone') return { ...table, access }
+  if (!caller) throw new Refusal('انتهت الجلسة — أعد تسجيل الدخول', { status: 401, code: 'PGRST301' })
+  if (!isWritten && !(access.read && allows(caller, access.read))) throw forbidden()
+  return { ...table, access }
+}
+
+export const unknownColumn = (table: Table, name: string) =>
+  new Refusal('العمود غير موجود', { code: '42703', details: `${table.name}.${name}` })
+
+export const isUuid = (text: string) => /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i.test(text)
+
+const comparisons = { eq: '=', neq: '<>', gt: '>', gte: '>=', lt: '<', lte: '<=' } as const
+
+/** `*` stands for any text; a lone backslash at the end would escape nothing, which the database refuses. */
+function pattern(text: string): string {
+  const tail = text.match(/\\+$/)?.[0].length ?? 0
+  return (tail % 2 === 1 ? `${text}\\` : text).replaceAll('*', '%')
+}
+
+/** The columns that pick single records out of a table: equality, or a text search that asks for one row. */
+function namedColumns({ where, limit }: Pick<TableRequest, 'where' | 'limit'>): Set<string> {
+  const named = new Set<string>()
+  for (const condition of where) {
+    if (condition.not || condition.kind === 'group' || condition.path.steps.length > 0) continue
+    const isExact = condition.kind === 'in' || (condition.kind === 'compare' && condition.operator === 'eq')
+    const isSearch =
+      condition.kind === 'compare' && /like$/.test(condition.operator) && /[^*%_\s]/.test(condition.value)
+    if (isExact || (isSearch && limit === 1)) named.add(condition.path.column)
+  }
+  return named
+}
+
+interface Relation {
+  pairs: Reference['pairs']
+  /** The related record is one, not a list. */
+  isSingle: boolean
+}
+
+function relationOf(table: Table, target: Table, hint: string | null): Relation {
+  const fits = (reference: Reference) => hint === null || reference.column === hint
+  const up = table.references.filter((reference) => reference.target === target.name && fits(reference))
+  if (up.length === 1 && up[0]) return { pairs: up[0].pairs, isSingle: true }
+  const down = target.references.filter((reference) => reference.target === table.name && fits(reference))
+  if (up.length === 0 && down.length === 1 && down[0]) {
+    return { pairs: down[0].pairs.map(([theirs, mine]) => [mine, theirs]), isSingle: false }
+  }
+  const isAmbiguous = up.length + down.length > 1
+  throw new Refusal('طلب غير مفهوم', {
+    code: isAmbiguous ? 'PGRST201' : 'PGRST200',
+    details: `${table.name} → ${target.name}${hint ? `!${hint}` : ''}`,
+  })
+}
+
+/** The order in which people put or made the records that belong to one other. */
+const naturalOrder = ({ columns }: Table) => {
+  const names = ['sort_order', 'position', 'sequence', 'created_at', 'id'].filter((name) => columns.has(name))
+  return names.length > 0 ? names : [...columns.keys()].slice(0, 1)
+}

@@ -1,0 +1,93 @@
+import { z } from 'zod'
+import { ApiError } from '#src/core/api-error.ts'
+import type { Session } from '#src/core/session.ts'
+import type { BiometricStaffRecord } from '#src/core/session-manager.ts'
+import { randomBase64Url } from './base64.ts'
+import { biometricStaffName, nativeBiometricSign } from './biometric-bridge.ts'
+import { verifyBiometricSignature } from './biometric-signature.ts'
+import { isOfflineBiometricOn } from './biometric-staff.ts'
+import { readAnswer } from './read-answer.ts'
+import type { SignInCall } from './sign-in-call.ts'
+import { openStaffVaultForUser } from './staff-vault.ts'
+
+/** The service's answer, or the session of the vault when the service could not be reached. */
+export type BiometricOutcome = { answer: unknown } | { offline: Session }
+
+const loginOptions = z.object({ challenge: z.string().min(1), challenge_id: z.string().min(1) })
+
+/** Signs in with the native key of the card: against the service, and on this device when there is no line. */
+export async function biometricSignIn(
+  call: SignInCall,
+  card: BiometricStaffRecord,
+  slug: string | null,
+): Promise<BiometricOutcome> {
+  if (globalThis.navigator?.onLine === false) return { offline: await biometricSignInOffline(card, slug) }
+  const { credentialId: credential_id } = card
+  let options: z.infer<typeof loginOptions>
+  try {
+    options = readAnswer(loginOptions, await call('/biometric/login/options', { credential_id }))
+  } catch (failure) {
+    if (!isUnreachable(failure)) throw failure
+    return { offline: await biometricSignInOffline(card, slug) }
+  }
+
+  const { challenge, challenge_id } = options
+  const signature = await sign(card, challenge)
+  try {
+    const body = { challenge_id, credential_id, signature }
+    return { answer: await call('/biometric/login/verify', body, { withDevice: true }) }
+  } catch (failure) {
+    // The person has touched the sensor already: the line's loss in between should not ask for it again.
+    if (!isUnreachable(failure) || !isOfflineBiometricOn()) throw failure
+    const valid = await hasSigned(card, challenge, signature)
+    const session = valid && (await openStaffVaultForUser(card.tenantSlug || slug, card.userId))
+    if (!session) throw failure
+    return { offline: session }
+  }
+}
+
+const isUnreachable = (failure: unknown) => failure instanceof ApiError && failure.isNetwork
+
+export async function biometricSignInOffline(
+  card: BiometricStaffRecord,
+  slug: string | null,
+): Promise<Session> {
+  if (!isOfflineBiometricOn()) {
+    throw new ApiError(
+      'الدخول بالبصمة بدون إنترنت متوقف حالياً بقرار إدارة المنصة — ادخل بكلمة المرور المحفوظة أو اتصل بالإنترنت',
+      403,
+      'offline_biometric_disabled',
+    )
+  }
+  if (card.mode !== 'native_biometric' || !card.publicKeySpki) {
+    throw new ApiError(
+      'الدخول بالبصمة دون إنترنت يتطلب بصمة الجهاز المفعّلة لهذا الموظف — أو ادخل بكلمة المرور المحفوظة على الجهاز',
+      null,
+      'offline',
+    )
+  }
+  const session = await openStaffVaultForUser(card.tenantSlug || slug, card.userId)
+  if (!session) {
+    throw new ApiError(
+      'يلزم دخول هذا الموظف بالاتصال مرة واحدة على الأقل لتجهيز خزنته المحلية للعمل بلا إنترنت',
+      null,
+      'offline',
+    )
+  }
+  const challenge = newOfflineChallenge()
+  if (!(await hasSigned(card, challenge, await sign(card, challenge)))) {
+    throw new ApiError('فشل التحقق التشفيري من البصمة على هذا الجهاز', 401, 'biometric_invalid')
+  }
+  return session
+}
+
+export const newOfflineChallenge = (): string => randomBase64Url(32)
+
+const sign = ({ credentialId, displayName, role }: BiometricStaffRecord, challenge: string) =>
+  nativeBiometricSign({ credentialId, challenge, staffName: biometricStaffName(displayName, role) })
+
+const hasSigned = (
+  { credentialId, publicKeySpki = '' }: BiometricStaffRecord,
+  challenge: string,
+  signature: string,
+) => verifyBiometricSignature({ publicKeySpki, credentialId, challenge, signature })

@@ -1,0 +1,248 @@
+import 'fake-indexeddb/auto'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import type { ApiClient } from '#src/core/api-client.ts'
+import { useAppStore } from '#src/core/app-store.ts'
+import type { PlatformConfig } from '#src/core/config.ts'
+import { createRuntime } from '#src/core/runtime.tsx'
+import { readStoredSession, rememberedEmail, type Session } from '#src/core/session.ts'
+import { MemoryStorage } from '#tests/memory-storage.ts'
+import { type Answer, accessToken, signInService, tokenAnswer } from '#tests/sign-in-stand-in.ts'
+import { useLockStore } from './lock-store.ts'
+import { createSessionManager } from './session-manager.ts'
+import { MfaRequiredError } from './sign-in-errors.ts'
+import { readStaffVault, sealStaffVault } from './staff-vault.ts'
+
+const refreshPath = '/token?grant_type=refresh_token'
+const passwordPath = '/token?grant_type=password'
+
+let service: ReturnType<typeof signInService>
+
+/** A page of the till on this device; opening another one is a restart of the browser. */
+function openPage(fragment = '') {
+  const address = { pathname: '/pos', search: '?a=1', hash: fragment }
+  vi.stubGlobal('location', address)
+  vi.stubGlobal('history', { state: null, replaceState: vi.fn() })
+  useLockStore.setState({ locked: false, reason: null })
+  useAppStore.setState({ session: null, online: true })
+  const cfg = {
+    authUrl: '/auth/v1',
+    restUrl: '/rest/v1',
+    anonKey: 'anon',
+    tenantSlug: 'noor',
+  } as PlatformConfig
+  const { auth } = createRuntime(cfg, createSessionManager)
+  return auth
+}
+
+const sara = { id: 'sara', email: 'sara@noor.test' }
+const signedIn = async () => {
+  service.answers[passwordPath] = { body: tokenAnswer(sara) }
+  const auth = openPage()
+  await auth.signIn(sara.email, 'right')
+  await vi.waitFor(() => expect(localStorage.getItem('vantu_pos_unlock:sara')).not.toBeNull())
+  await sealStaffVault(auth.session as Session, 'noor')
+  return auth
+}
+
+/** Makes the saved token old, as it is the next morning. */
+const letExpire = () => {
+  const saved = JSON.parse(localStorage.getItem('korvan_pos_session') ?? '{}')
+  localStorage.setItem('korvan_pos_session', JSON.stringify({ ...saved, expires_at: Date.now() - 1000 }))
+}
+
+beforeEach(() => {
+  vi.unstubAllGlobals()
+  vi.stubGlobal('localStorage', new MemoryStorage())
+  vi.stubGlobal('sessionStorage', new MemoryStorage())
+  service = signInService({})
+  vi.stubGlobal('fetch', service.fetch)
+  vi.spyOn(console, 'warn').mockImplementation(() => undefined)
+})
+
+describe('refresh', () => {
+  it.each<[Answer, 'refreshed' | 'unreachable' | 'refused']>([
+    [{ body: tokenAnswer(sara) }, 'refreshed'],
+    [{ status: 400, body: { error_code: 'invalid_grant' } }, 'refused'],
+    [{ status: 401 }, 'refused'],
+    [{ status: 403 }, 'refused'],
+    [{ status: 408 }, 'unreachable'],
+    [{ status: 429 }, 'unreachable'],
+    [{ status: 500 }, 'unreachable'],
+    [{ status: 503 }, 'unreachable'],
+    [{ status: 200, body: { not: 'a token' } }, 'unreachable'],
+    ['unreachable', 'unreachable'],
+  ])('after %j the session is %s', async (answer, outcome) => {
+    const auth = await signedIn()
+    service.answers[refreshPath] = answer
+    expect(await auth.refresh()).toBe(outcome)
+    expect(auth.session === null).toBe(outcome === 'refused')
+    expect(readStoredSession() === null).toBe(outcome === 'refused')
+  })
+
+  it('is one request for all who ask at the same time', async () => {
+    const auth = await signedIn()
+    service.answers[refreshPath] = { body: tokenAnswer(sara) }
+    await Promise.all([auth.refresh(), auth.refresh(), auth.refresh()])
+    expect(service.requests.filter(({ path }) => path === refreshPath)).toHaveLength(1)
+  })
+
+  it.each<Answer>([{ body: tokenAnswer(sara) }, { status: 401 }])(
+    'that ends (%j) after the next user has signed in leaves them alone',
+    async (answer) => {
+      const auth = await signedIn()
+      service.answers[refreshPath] = answer
+      service.answers['/logout?scope=local'] = {}
+      const late = auth.refresh()
+      await auth.signOut(false)
+      service.answers[passwordPath] = { body: tokenAnswer({ id: 'omar' }) }
+      await auth.signIn('omar@noor.test', 'other')
+      await late
+      expect(auth.session?.user.id).toBe('omar')
+      expect(readStoredSession()?.user.id).toBe('omar')
+    },
+  )
+})
+
+describe('a restart', () => {
+  it('resumes the saved session without asking while its token is good', async () => {
+    await signedIn()
+    service.requests.length = 0
+    expect((await openPage().restore())?.user.id).toBe('sara')
+    expect(service.requests).toEqual([])
+  })
+
+  it.each<[string, Answer, string | undefined, boolean]>([
+    ['without a line keeps the expired session, in grace', 'unreachable', 'sara', true],
+    ['with a broken service too', { status: 502 }, 'sara', true],
+    ['renews it where the service answers', { body: tokenAnswer(sara) }, 'sara', false],
+    ['ends it where the service refuses it', { status: 400 }, undefined, false],
+  ])('%s', async (_rule, answer, user, grace) => {
+    await signedIn()
+    letExpire()
+    service.answers[refreshPath] = answer
+    const auth = openPage()
+    expect((await auth.restore())?.user.id).toBe(user)
+    expect(auth.offlineGrace).toBe(grace)
+    expect(useAppStore.getState().session?.user.id).toBe(user)
+  })
+
+  it('finds a locked till locked, before any screen learns who is signed in', async () => {
+    await signedIn()
+    useLockStore.getState().lock('manual')
+    const auth = openPage()
+    const seen: boolean[] = []
+    auth.subscribe(() => seen.push(useLockStore.getState().locked))
+    await auth.restore()
+    expect(seen).toEqual([true])
+
+    // "Switch user": the lock stays up until nobody is signed in.
+    await auth.signOut(false)
+    expect(seen).toEqual([true, true])
+    expect(useLockStore.getState().locked).toBe(false)
+    await auth.signIn(sara.email, 'right')
+    expect(useLockStore.getState().locked).toBe(false)
+  })
+})
+
+describe('the plug pulled', () => {
+  const typed = ` ${sara.email.toUpperCase()} `
+  it.each<[string, string, string, object]>([
+    ['the right password of somebody known here', typed, 'right', { user: { id: 'sara' } }],
+    ['a wrong one', typed, 'wrong', { code: 'invalid_credentials', status: 400 }],
+    ['somebody who never signed in here', 'omar@noor.test', 'right', { code: 'network', status: null }],
+  ])('%s', async (_rule, email, password, outcome) => {
+    const before = await signedIn()
+    await before.signOut(false)
+    service.answers[passwordPath] = 'unreachable'
+    const auth = openPage()
+    expect(await auth.signIn(email, password).catch((failure) => failure)).toMatchObject(outcome)
+    expect(auth.offlineGrace).toBe('user' in outcome)
+  })
+})
+
+it('sends what a sign-in must say of store and device, and remembers the e-mail', async () => {
+  await signedIn()
+  expect(service.requests[0]).toMatchObject({
+    path: passwordPath,
+    body: {
+      email: sara.email,
+      password: 'right',
+      surface: 'pos',
+      tenant_slug: 'noor',
+      device_key: expect.any(String),
+    },
+  })
+  expect(rememberedEmail()).toBe(sara.email)
+})
+
+it('asks for the second step, and sends its digits plainly', async () => {
+  const auth = openPage()
+  service.answers[passwordPath] = { body: { mfa_required: true, mfa_token: 'm1', methods: null } }
+  const failure: MfaRequiredError = await auth.signIn(sara.email, 'right').catch((error) => error)
+  expect(failure).toBeInstanceOf(MfaRequiredError)
+  expect(failure.challenge).toEqual({ mfaToken: 'm1', methods: ['totp'], maskedEmail: null, expiresIn: 300 })
+
+  service.answers['/mfa/verify'] = { body: tokenAnswer(sara) }
+  await auth.verifyMfa(failure.challenge, '١٢٣ ٤٥٦', sara.email)
+  expect(service.requests.at(-1)?.body).toMatchObject({ mfa_token: 'm1', code: '123456' })
+  expect(auth.session?.user.id).toBe('sara')
+})
+
+describe('a link in the address', () => {
+  const preview = accessToken({ sub: 'owner', impersonated_by: 'support', app_metadata: { tenant_id: 's1' } })
+  const strangers = accessToken({ sub: 'attacker', app_metadata: { tenant_id: 's1' } })
+
+  it.each<[string, string, Answer, string]>([
+    ['a support token that the service confirms', preview, {}, 'owner'],
+    ['one that it refuses', preview, { status: 401 }, 'sara'],
+    ['one that it cannot be asked about', preview, 'unreachable', 'sara'],
+    ['a good token that is not a support token', strangers, {}, 'sara'],
+    ['too short a value', 'x'.repeat(20), {}, 'sara'],
+  ])('%s', async (_rule, token, answer, user) => {
+    await signedIn()
+    service.answers['/user'] = answer
+    const auth = openPage(`#impersonate=${token}`)
+    expect((await auth.restore())?.user.id).toBe(user)
+    expect(history.replaceState).toHaveBeenCalledWith(null, '', '/pos?a=1')
+    // The preview is gone with the page: the device's own user is still saved.
+    expect(readStoredSession()?.user.id).toBe('sara')
+    await sealStaffVault(auth.session as Session, 'noor')
+    expect(readStaffVault().map(({ userId }) => userId)).toEqual(['sara'])
+  })
+
+  const ticket = 't'.repeat(20)
+  it.each<[string, Answer, object]>([
+    ['#sso_ticket=', { body: tokenAnswer(sara) }, { session: { user: { id: 'sara' } }, pendingError: null }],
+    [
+      '#sso_ticket=',
+      { status: 400, body: { error_code: 'sso_ticket_expired' } },
+      { session: null, pendingError: { kind: 'mfa_expired' } },
+    ],
+    [
+      '#oauth_ticket=',
+      { body: { mfa_required: true, mfa_token: 'm1' } },
+      { session: null, pendingMfa: { mfaToken: 'm1' } },
+    ],
+    ['#oauth_error=', {}, { session: null, pendingError: { kind: 'unknown' } }],
+  ])('%s answered %j', async (prefix, answer, outcome) => {
+    service.answers['/sso/pos-exchange'] = answer
+    service.answers['/oauth/exchange'] = answer
+    const auth = openPage(prefix + ticket)
+    await auth.restore()
+    expect(auth).toMatchObject(outcome)
+  })
+})
+
+it('signs out of the device also when the service does not hear of it', async () => {
+  const auth = await signedIn()
+  service.answers['/logout?scope=local'] = 'unreachable'
+  await auth.signOut()
+  expect(service.requests.at(-1)?.path).toBe('/logout?scope=local')
+  expect(auth.session ?? readStoredSession()).toBeNull()
+})
+
+it('belongs to a store only by the store in its token', () => {
+  const auth = createSessionManager({} as ApiClient, null)
+  const session = { claims: { app_metadata: { tenant_id: '' } } } as unknown as Session
+  expect(auth.belongsTo(session, { id: '' } as Parameters<typeof auth.belongsTo>[1])).toBe(false)
+})

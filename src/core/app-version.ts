@@ -1,0 +1,2 @@
+/** Keys the caches that the pages keep, and tells the server which release a device runs. */
+export const appVersion = '4.3.16'

@@ -1,0 +1,29 @@
+export const texts: Record<string, string> = {
+  'لا يمكن حذف الفرع الرئيسي': 'The main branch cannot be deleted',
+  'لا يمكن حذف الفرع — فيه مخزون': 'This branch cannot be deleted — it holds stock',
+  'لا يمكن إلغاء تحويل مكتمل': 'A completed transfer cannot be cancelled',
+  'لا يمكن حذف جرد مُتمَّم': 'A completed count cannot be deleted',
+  'الجرد مُتمَّم — لا يمكن تعديل كمياته': 'This count is completed — its quantities cannot be changed',
+  'لا يمكن تعديل ضريبة أمر مستلم بالكامل': 'The tax of a fully received order cannot be changed',
+  'لا يمكن حذف أمر شراء بدأ استلامه': 'A purchase order that has begun to arrive cannot be deleted',
+  'لا يمكن حذف فاتورة — ألغِها بدلاً من ذلك': 'An invoice cannot be deleted — void it instead',
+  'خُصمت مكونات هذه الدفعة من المخزون — أعدها أولاً':
+    'The components of this batch were taken out of stock — put them back first',
+  'لا يمكن حذف وصفة مصروفة': 'A dispensed prescription cannot be deleted',
+  'لا يمكن حذف حساب نظامي': 'A system account cannot be deleted',
+  'لا يمكن حذف فترة مالية مُقفلة': 'A closed fiscal period cannot be deleted',
+  'كشف الحساب مُقفل — لا يمكن تعديله': 'This bank statement is closed — it cannot be changed',
+  'البيانات المرسلة أكبر من المسموح': 'The data sent is larger than allowed',
+  'الإجراء غير موجود': 'There is no such procedure',
+  'المسار غير موجود': 'There is no such address',
+  'تعذّر إتمام الطلب في الخادم — حاول مرة أخرى (رقم البلاغ {})':
+    'The server could not complete the request — try again (report number {})',
+  'السجل المشار إليه غير موجود': 'A record that this one refers to does not exist',
+  'هذه جلسة معاينة للدعم الفني: للقراءة فقط ولا تقبل أي تعديل':
+    'This is a support preview: it is read-only and accepts no changes',
+  'طلب غير مفهوم': 'The request was not understood',
+  'الجدول غير موجود': 'There is no such table',
+  'العمود غير موجود': 'There is no such column',
+  'لا يُعدَّل هذا الحقل مباشرة': 'This field cannot be changed directly',
+  'لا تُكتب هذه القيمة مباشرة': 'This value cannot be set directly',
+}

@@ -1,0 +1,44 @@
+import { expect, it } from 'vitest'
+import { arabicCountPhrase } from './arabic-count.ts'
+import { formatQty, formatQtyCompact, parseNumber } from './numbers.ts'
+
+it.each([
+  ['١٬٢٣٤', null],
+  ['١،٢٣٤٫٥', 1234.5],
+  ['1,234.50', 1234.5],
+  ['۱۲', 12],
+  [' 7 500 ', 7500],
+  ['-0.5', -0.5],
+  ['.5', 0.5],
+  ['   ', null],
+  ['12kg', null],
+  ['1.2.3', null],
+  ['0x10', null],
+  ['1e999', null],
+])('reads the typed number %j as %j', (typed, value) => {
+  expect(parseNumber(typed)).toBe(value)
+})
+
+it.each([
+  [2, '2', '2'],
+  [2.5, '2.500', '2.5'],
+  [0.1 + 0.2, '0.300', '0.3'],
+  [1.005, '1.005', '1'],
+  [undefined, '0', '0'],
+  [Number.NaN, '0', '0'],
+])('writes the quantity %j as %j and, compact, as %j', (quantity, full, compact) => {
+  expect(formatQty(quantity)).toBe(full)
+  expect(formatQtyCompact(quantity)).toBe(compact)
+})
+
+it.each([
+  [0, '0 دقيقة'],
+  [1, 'دقيقة'],
+  [2, 'دقيقتين'],
+  [3, '3 دقائق'],
+  [10, '10 دقائق'],
+  [11, '11 دقيقة'],
+  [103, '103 دقيقة'],
+])('counts %d minutes', (count, phrase) => {
+  expect(arabicCountPhrase(count, 'دقيقة', 'دقيقتين', 'دقائق')).toBe(phrase)
+})

@@ -1,0 +1,35 @@
+/** An amount or a quantity as data carries it. */
+export type NumberInput = number | string | null | undefined
+
+/** What is missing or not a finite number counts as 0. */
+export function toNumber(value: NumberInput): number {
+  const number = Number(value ?? 0)
+  return Number.isFinite(number) ? number : 0
+}
+
+/** A whole quantity as it is, any other with three decimals: `2`, `2.500`. */
+export function formatQty(quantity: NumberInput): string {
+  const value = toNumber(quantity)
+  return Number.isInteger(value) ? String(value) : value.toFixed(3)
+}
+
+/** At most two decimals, without trailing zeros or grouping: `2`, `2.5`, `0.33`. */
+export function formatQtyCompact(quantity: NumberInput): string {
+  const value = toNumber(quantity)
+  return String(Number.isInteger(value) ? value : Math.round(value * 100) / 100)
+}
+
+/** Arabic-Indic and Persian digits become ASCII digits; nothing else changes. */
+export function normalizeDigits(text: string): string {
+  return text.replace(/[\u0660-\u0669\u06F0-\u06F9]/g, (digit) => String(digit.charCodeAt(0) & 0xf))
+}
+
+/** The number that a person typed, with Arabic or Latin digits and separators; null when it is none. */
+export function parseNumber(text: string): number | null {
+  const plain = normalizeDigits(text)
+    .replace(/[،,\s]/g, '')
+    .replace('٫', '.')
+  if (!/^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(plain)) return null
+  const value = Number(plain)
+  return Number.isFinite(value) ? value : null
+}

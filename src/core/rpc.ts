@@ -1,0 +1,38 @@
+import type { z } from 'zod'
+import type { ApiClient } from './api-client.ts'
+import { ApiError } from './api-error.ts'
+import { validateRows } from './rows.ts'
+
+export type RpcOptions = {
+  signal?: AbortSignal
+  /** For a posting whose arguments carry no identifier: made once per confirmed dialog. */
+  idempotencyKey?: string
+}
+
+/**
+ * A procedure that answers one record, alone or as the first of a list. A reply that does not fit the schema
+ * fails with the message: `const openShift = rpcObject('open_shift', shift, 'رد غير متوقع …')`.
+ */
+export function rpcObject<T>(
+  procedure: string,
+  schema: z.ZodType<T>,
+  unexpectedReply = 'رد غير متوقع من الخادم',
+): (api: ApiClient, args?: object, options?: RpcOptions) => Promise<T> {
+  return async (api, args, { signal, idempotencyKey } = {}) => {
+    const reply = await api.rpc(procedure, args, signal, idempotencyKey)
+    const parsed = schema.safeParse(Array.isArray(reply) ? reply[0] : reply)
+    if (parsed.success) return parsed.data
+    throw new ApiError(unexpectedReply, 500, 'bad_response', parsed.error.issues)
+  }
+}
+
+/** A procedure that answers a list: the rows that fit the schema, none when the reply is no list. */
+export function rpcRows<T>(
+  procedure: string,
+  schema: z.ZodType<T>,
+): (api: ApiClient, args?: object, options?: RpcOptions) => Promise<T[]> {
+  return async (api, args, { signal, idempotencyKey } = {}) => {
+    const reply = await api.rpc(procedure, args, signal, idempotencyKey)
+    return validateRows(schema, Array.isArray(reply) ? reply : [])
+  }
+}

@@ -1,0 +1,58 @@
+import { createContext, useContext } from 'react'
+import { ApiClient } from './api-client.ts'
+import { useAppStore } from './app-store.ts'
+import type { PlatformConfig } from './config.ts'
+import { isSessionExpiring } from './session.ts'
+import type { SessionManager } from './session-manager.ts'
+import { getSyncEngine } from './sync-status.ts'
+
+export type Runtime = { cfg: PlatformConfig; api: ApiClient; auth: SessionManager }
+
+/** Joins the page's configuration, server client and session manager. The manager is built by the caller: it lives above the core. */
+export function createRuntime(
+  cfg: PlatformConfig,
+  buildSessionManager: (api: ApiClient, tenantSlug: string | null) => SessionManager,
+): Runtime {
+  const store = useAppStore.getState
+  let auth: SessionManager | null = null
+
+  async function renewSession() {
+    // Without a connection nobody has refused the session: the cashier keeps it, and the cart with it.
+    const outcome = await auth?.refresh()
+    if (outcome !== 'refreshed' && outcome !== 'unreachable') store().setSession(null)
+  }
+
+  const api = new ApiClient(cfg, () => auth?.accessToken ?? null, {
+    beforeRequest: () => (auth?.session && isSessionExpiring(auth.session) ? auth.refresh() : undefined),
+    onUnauthorized: () => void renewSession(),
+    onNetworkFailure: () => store().setOnline(false),
+    onNetworkSuccess: () => {
+      if (!store().online) store().setOnline(true)
+    },
+    offlineGate() {
+      const engine = getSyncEngine()
+      // Without an engine nobody would notice the connection's return, so requests themselves must find out.
+      if (!engine || store().online) return false
+      void engine.checkNow()
+      return true
+    },
+  })
+
+  auth = buildSessionManager(api, cfg.tenantSlug)
+  auth.subscribe((session) => store().setSession(session))
+  return { cfg, api, auth }
+}
+
+export const RuntimeContext = createContext<Runtime | null>(null)
+
+export function useRuntime(): Runtime {
+  const runtime = useContext(RuntimeContext)
+  if (!runtime) throw new Error('RuntimeContext مفقود — غلّف الشجرة بـ <RuntimeContext.Provider>')
+  return runtime
+}
+
+export const useApi = (): ApiClient => useRuntime().api
+
+export const useAuth = (): SessionManager => useRuntime().auth
+
+export const useConfig = (): PlatformConfig => useRuntime().cfg

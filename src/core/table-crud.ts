@@ -1,0 +1,62 @@
+import type { z } from 'zod'
+import type { ApiClient, Filters } from './api-client.ts'
+import { validateRows } from './rows.ts'
+
+export type ListQuery = {
+  select?: string
+  filters?: Filters
+  order?: string
+  limit?: number
+  signal?: AbortSignal
+}
+
+export type PageQuery = {
+  /** Counted from 0. */
+  page: number
+  pageSize: number
+  select?: string
+  filters?: Filters
+  order?: string
+  signal?: AbortSignal
+}
+
+const newestFirst = 'created_at.desc'
+
+/** The six operations that every table of the back office needs; rows that do not fit the schema never get out. */
+export function tableCrud<T>(table: string, schema: z.ZodType<T>) {
+  const first = (rows: readonly unknown[]): T | null => validateRows(schema, rows)[0] ?? null
+  return {
+    table,
+
+    async list(api: ApiClient, query: ListQuery = {}): Promise<T[]> {
+      return validateRows(schema, await api.select(table, { order: newestFirst, ...query }))
+    },
+
+    async page(api: ApiClient, query: PageQuery): Promise<{ rows: T[]; total: number | null }> {
+      const { page, pageSize, ...rest } = query
+      const from = page * pageSize
+      const answer = await api.page(table, { order: newestFirst, ...rest, from, to: from + pageSize - 1 })
+      return { rows: validateRows(schema, answer.rows), total: answer.total }
+    },
+
+    async get(api: ApiClient, id: string): Promise<T | null> {
+      return first(await api.select(table, { filters: { id: `eq.${id}` }, limit: 1 }))
+    },
+
+    async create(api: ApiClient, row: object): Promise<T> {
+      const created = first(await api.insert(table, row))
+      if (created === null) throw new Error('لم يُرجِع الخادم السجل المُنشأ')
+      return created
+    },
+
+    async update(api: ApiClient, id: string, patch: object): Promise<T> {
+      const updated = first(await api.update(table, patch, { id: `eq.${id}` }))
+      if (updated === null) throw new Error('لم يُرجِع الخادم السجل المُحدَّث')
+      return updated
+    },
+
+    async remove(api: ApiClient, id: string): Promise<void> {
+      await api.delete(table, { id: `eq.${id}` })
+    },
+  }
+}

@@ -1,0 +1,89 @@
+import type { PosProduct } from '../catalogue/records.ts'
+import { type CartState, changedLine, wholeNumber, withLine } from './cart-state.ts'
+import { type CartLine, newCartLine, tierPrice } from './line.ts'
+
+export type AddItemOptions = {
+  qty?: number
+  priceOverride?: number | null
+  useWholesale?: boolean
+  meta?: Readonly<Record<string, unknown>>
+  note?: string | null
+  /** Only for a bundle: how many complete sets its parts allow. */
+  bundleSets?: number
+}
+
+/** Lines with one key are one line: the same product with the same modifiers and note. */
+export function lineMergeKey(productId: string, meta: CartLine['meta'], note: string | null): string {
+  const chosen = Array.isArray(meta.modifiers) ? meta.modifiers : []
+  const modifiers = chosen
+    .map((modifier) => String(modifier?.option_id ?? modifier?.name ?? ''))
+    .filter(Boolean)
+    .sort()
+    .join(',')
+  const words = note?.trim() ?? ''
+  return modifiers || words ? `${productId}::m=${modifiers}::n=${words}` : productId
+}
+
+type Priced = Pick<CartState, 'items' | 'customerPrices' | 'tieredPricingEnabled'>
+
+export type Addition = { refusal: string } | { refusal: null; items: readonly CartLine[]; lineId: string }
+
+/** The cart with the product in it, on a line of its own or on the one that it belongs to; or why not. */
+export function planAddition(cart: Priced, product: PosProduct, options: AddItemOptions = {}): Addition {
+  const { qty = 1, priceOverride = null, useWholesale = false, meta = {}, note = null, bundleSets } = options
+  const key = lineMergeKey(product.id, meta, note)
+  let index = -1
+  let total = qty
+  for (const [place, line] of cart.items.entries()) {
+    if (line.productId !== product.id) continue
+    total += line.quantity
+    if (index < 0 && lineMergeKey(line.productId, line.meta, line.note) === key) index = place
+  }
+  const refusal = stockRefusal(product, total, bundleSets)
+  if (refusal) return { refusal }
+
+  const found = cart.items[index]
+  const quantity = (found?.quantity ?? 0) + qty
+  const base = (useWholesale ? product.wholesale_price : null) ?? product.sell_price
+  const special = cart.customerPrices.get(product.id) ?? null
+  const tiered = cart.tieredPricingEnabled ? tierPrice(product.price_tiers, quantity, base) : base
+  const automatic = special !== null && special > 0 ? special : tiered
+  const isForced = priceOverride !== null
+  const words = note?.trim() || null
+  const isBundle = bundleSets !== undefined
+  const sets = isBundle && { stockQty: Number.isFinite(bundleSets) ? bundleSets : 0 }
+
+  if (found) {
+    const merged = changedLine(found, {
+      quantity,
+      unitPrice: priceOverride ?? (found.manualPrice ? found.unitPrice : automatic),
+      manualPrice: found.manualPrice || isForced,
+      meta: { ...found.meta, ...meta },
+      note: words ?? found.note,
+      ...sets,
+    })
+    return { refusal: null, items: withLine(cart.items, index, merged), lineId: found.lineId }
+  }
+  const line: CartLine = {
+    ...newCartLine(product, { price: priceOverride ?? automatic, qty, base, manual: isForced, special }),
+    meta: { ...meta },
+    note: words,
+    isService: isBundle || product.is_service,
+    ...sets,
+  }
+  return { refusal: null, items: [...cart.items, line], lineId: line.lineId }
+}
+
+/** `total` counts every line of the product. */
+function stockRefusal(product: PosProduct, total: number, bundleSets: number | undefined): string | null {
+  const { name, stock_qty: stock } = product
+  if (bundleSets !== undefined) {
+    if (bundleSets <= 0) return `الطقم "${name}" غير متوفر — أحد مكوّناته نفد من المخزون`
+    if (total <= bundleSets) return null
+    return `الكمية المطلوبة (${wholeNumber(total)}) تتجاوز المتاح من الطقم "${name}" (${wholeNumber(bundleSets)})`
+  }
+  if (product.is_service) return null
+  if (stock <= 0) return `المنتج "${name}" غير متوفر في المخزون`
+  if (total <= stock) return null
+  return `الكمية المطلوبة (${wholeNumber(total)}) تتجاوز المخزون المتاح (${wholeNumber(stock)})`
+}

@@ -1,0 +1,88 @@
+import type { PriceRequest } from '../catalogue/pricing.ts'
+import type { CartLine, RuleDiscount } from './line.ts'
+
+/** Product id → the chosen customer's own price. */
+export type SpecialPrices = ReadonlyMap<string, number>
+
+export type PriceResolver = (request: PriceRequest) => Promise<number>
+
+/** The restaurant order that is being built with the cart. */
+export type FoodOrderDraft = {
+  orderId: string | null
+  orderNumber: string | null
+  orderType: 'takeaway' | 'dine_in' | 'delivery'
+  tableId: string | null
+  tableName: string | null
+  guests: number
+  customerName: string
+  phone: string
+  address: string
+  deliveryFee: number
+  driverName: string
+  notes: string
+  sentToKitchen: boolean
+}
+
+export const newFoodOrder = (): FoodOrderDraft => ({
+  orderId: null,
+  orderNumber: null,
+  orderType: 'takeaway',
+  tableId: null,
+  tableName: null,
+  guests: 1,
+  customerName: '',
+  phone: '',
+  address: '',
+  deliveryFee: 0,
+  driverName: '',
+  notes: '',
+  sentToKitchen: false,
+})
+
+export type CartState = {
+  /** A line that did not change stays the same object, so that the screen draws only the one that did. */
+  items: readonly CartLine[]
+  selectedRow: number | null
+  customerPrices: SpecialPrices
+  tieredPricingEnabled: boolean
+  /** The customer whose price list is in force. */
+  priceCustomerId: string | null
+  priceListName: string | null
+  resolver: PriceResolver | null
+  invoiceRuleDiscounts: readonly RuleDiscount[]
+  foodOrder: FoodOrderDraft
+}
+
+export const newCart = (): CartState => ({
+  items: [],
+  selectedRow: null,
+  customerPrices: new Map(),
+  tieredPricingEnabled: true,
+  priceCustomerId: null,
+  priceListName: null,
+  resolver: null,
+  invoiceRuleDiscounts: [],
+  foodOrder: newFoodOrder(),
+})
+
+/** The line with the patch, or the line itself where the patch changes nothing. */
+export function changedLine(line: CartLine, patch: Partial<CartLine>): CartLine {
+  const differs = (Object.keys(patch) as (keyof CartLine)[]).some((key) => !Object.is(line[key], patch[key]))
+  return differs ? { ...line, ...patch } : line
+}
+
+/** The list with one line replaced. */
+export const withLine = (items: readonly CartLine[], index: number, line: CartLine): readonly CartLine[] =>
+  items[index] === line ? items : items.with(index, line)
+
+/** The list itself where no line became another. */
+export function changedLines(
+  items: readonly CartLine[],
+  change: (line: CartLine) => CartLine,
+): readonly CartLine[] {
+  const changed = items.map(change)
+  return changed.every((line, index) => line === items[index]) ? items : changed
+}
+
+/** Quantities as refusals say them. */
+export const wholeNumber = (quantity: number): string => quantity.toFixed(0)

@@ -1,0 +1,125 @@
+import type { ApiClient } from '#src/core/api-client.ts'
+import { ApiError } from '#src/core/api-error.ts'
+import { getSyncEngine, type SyncEngine } from '#src/core/sync-status.ts'
+import { cleanCode, type ProductPack, posProductsApi } from './pos-catalogue.ts'
+import { applyQueuedStock, applyQueuedStockToList, queuedStockStore } from './queued-stock.ts'
+import type { PosProduct } from './records.ts'
+import { byArabicName, readSnapshotProduct, readSnapshotProducts } from './snapshot-products.ts'
+import {
+  defaultWeightBarcodeFormat,
+  type ParsedWeightBarcode,
+  parseWeightBarcode,
+  type WeightBarcodeFormat,
+  weightBarcodeQty,
+} from './weight-barcode.ts'
+
+type Snapshot = SyncEngine['snapshot']
+
+/**
+ * Asks the server, or the catalogue copy on this device while the server is out of reach. The first call that gets no
+ * answer takes the device offline, so that the next scan does not wait for a time-out again.
+ */
+async function onlineOrSnapshot<T>(
+  online: () => Promise<T>,
+  offline: (snapshot: Snapshot) => Promise<T>,
+): Promise<T> {
+  const running = getSyncEngine()
+  const engine = running?.state.hasSnapshot ? running : null
+  if (engine?.isOffline) return offline(engine.snapshot)
+  try {
+    return await online()
+  } catch (error) {
+    if (!engine || !(error instanceof ApiError) || !error.isNetwork) throw error
+    engine.reportNetworkFailure()
+    return offline(engine.snapshot)
+  }
+}
+
+const withQueued = (product: PosProduct) => applyQueuedStock(product, queuedStockStore.getState().queued)
+const allWithQueued = (products: PosProduct[]) =>
+  applyQueuedStockToList(products, queuedStockStore.getState().queued)
+
+const isActive = (product: PosProduct) => product.is_active
+
+export type WeighedProduct = { parsed: ParsedWeightBarcode; product: PosProduct | null; qty: number }
+
+/** The till's look-ups, with the same answers online and offline, less what queued sales have taken. */
+export const posProductLookup = {
+  async byBarcode(api: ApiClient, code: string): Promise<PosProduct | null> {
+    const barcode = cleanCode(code)
+    if (barcode === '') return null
+    const product = await onlineOrSnapshot(
+      () => posProductsApi.byBarcode(api, barcode),
+      async (snapshot) => {
+        const stored = readSnapshotProduct(await snapshot.productByBarcode(barcode))
+        return stored?.is_active ? stored : null
+      },
+    )
+    return product && withQueued(product)
+  },
+
+  async byUnitBarcode(api: ApiClient, code: string): Promise<ProductPack | null> {
+    const barcode = cleanCode(code)
+    if (barcode === '') return null
+    const found = await onlineOrSnapshot(
+      () => posProductsApi.byUnitBarcode(api, barcode),
+      async (snapshot) => {
+        const product = readSnapshotProduct(await snapshot.productByUnitBarcode(barcode))
+        const unit = product?.units_json.find((pack) => pack.barcode === barcode)
+        return product && unit ? { product, unit } : null
+      },
+    )
+    return found && { ...found, product: withQueued(found.product) }
+  },
+
+  async search(api: ApiClient, text: string, limit = 50): Promise<PosProduct[]> {
+    const products = await onlineOrSnapshot(
+      () => posProductsApi.search(api, text, limit),
+      async (snapshot) => {
+        const stored = readSnapshotProducts(await snapshot.searchProducts(cleanCode(text), limit))
+        return stored.filter(isActive).sort(byArabicName)
+      },
+    )
+    return allWithQueued(products)
+  },
+
+  /** Active or not. */
+  async byIds(api: ApiClient, ids: readonly string[]): Promise<PosProduct[]> {
+    const products = await onlineOrSnapshot(
+      () => posProductsApi.byIds(api, ids),
+      async (snapshot) => {
+        const rows = await Promise.all(ids.map((id) => snapshot.productById(id)))
+        return rows.flatMap((row) => readSnapshotProduct(row) ?? [])
+      },
+    )
+    return allWithQueued(products)
+  },
+
+  async byScientificName(api: ApiClient, name: string, exceptId?: string | null): Promise<PosProduct[]> {
+    const wanted = name.trim()
+    if (wanted === '') return []
+    const products = await onlineOrSnapshot(
+      () => posProductsApi.byScientificName(api, wanted, exceptId),
+      async (snapshot) => {
+        const rows = await snapshot.products()
+        const same = rows.filter((row) => String(row.scientific_name ?? '').trim() === wanted)
+        return readSnapshotProducts(same)
+          .filter((product) => isActive(product) && product.id !== exceptId)
+          .sort((a, b) => b.stock_qty - a.stock_qty)
+      },
+    )
+    return allWithQueued(products)
+  },
+
+  /** Null when the code is no label of a scale. */
+  async byWeightBarcode(
+    api: ApiClient,
+    code: string,
+    format: WeightBarcodeFormat = defaultWeightBarcodeFormat,
+  ): Promise<WeighedProduct | null> {
+    const parsed = parseWeightBarcode(code, format)
+    if (!parsed) return null
+    const product = await this.byBarcode(api, parsed.itemCode)
+    return { parsed, product, qty: product ? weightBarcodeQty(parsed, product.sell_price) : 0 }
+  },
+}

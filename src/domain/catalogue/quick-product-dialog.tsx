@@ -1,0 +1,216 @@
+import { useQueryClient } from '@tanstack/react-query'
+import { useState } from 'react'
+import { useBusinessLabel, useBusinessType, useRouteAccess } from '#src/access/use-access.ts'
+import { useAppStore, useFeatures } from '#src/core/app-store.ts'
+import { useApi } from '#src/core/runtime.tsx'
+import { Button, IconButton } from '#src/ui/button.tsx'
+import { SelectField, TextField, ToggleSwitch } from '#src/ui/fields.tsx'
+import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
+import { Icon } from '#src/ui/icon.tsx'
+import { toast } from '#src/ui/toast.tsx'
+import { useAction } from '#src/ui/use-action.ts'
+import { nextAutoBarcode } from './auto-barcode.ts'
+import { useActiveCategories } from './categories.ts'
+import { useProductFormOptions } from './product-form-options.ts'
+import { productsApi } from './products.ts'
+import { QuickCategoryDialog } from './quick-category-dialog.tsx'
+import { type QuickProduct, quickProductErrors, quickProductInput } from './quick-product.ts'
+import { defaultUnit, type PosProduct, posProduct } from './records.ts'
+import { invalidateProductQueries } from './refresh-products.ts'
+
+export type QuickProductDialogProps = {
+  open: boolean
+  initialBarcode?: string
+  initialName?: string
+  onClose: () => void
+  /** Puts the new product into the sale; the dialog closes once that is done. */
+  onCreatedAndAdd: (product: PosProduct) => unknown
+}
+
+/** Trades that sell services and dishes more often than pieces from a shelf. */
+const serviceTrades = ['hospital', 'restaurant', 'cafe', 'shisha_lounge']
+
+/** Defines a product that the till does not know, and sells it at once. */
+export function QuickProductDialog({ open, ...rest }: QuickProductDialogProps) {
+  // The next product is often of the same kind.
+  const [categoryId, setCategoryId] = useState('')
+  return open ? <OpenDialog {...rest} categoryId={categoryId} onCategory={setCategoryId} /> : null
+}
+
+type OpenDialogProps = Omit<QuickProductDialogProps, 'open'> & {
+  categoryId: string
+  onCategory: (id: string) => void
+}
+
+function OpenDialog({
+  initialBarcode = '',
+  initialName = '',
+  onClose,
+  onCreatedAndAdd,
+  categoryId,
+  onCategory,
+}: OpenDialogProps) {
+  const api = useApi()
+  const queries = useQueryClient()
+  const options = useProductFormOptions()
+  const hasBarcodes = useFeatures().barcode !== false
+  const term = useBusinessLabel()('product', 'صنف')
+  const sellsServices = serviceTrades.includes(useBusinessType().id)
+
+  const form = useForm<QuickProduct>(
+    () => ({
+      name: initialName,
+      sellPrice: '',
+      cost: '',
+      barcode: initialBarcode,
+      isService: sellsServices && options.serviceItems,
+      quantity: sellsServices ? '0' : '20',
+      categoryId,
+    }),
+    quickProductErrors,
+  )
+  const { values } = form
+  const [takenBarcode, setTakenBarcode] = useState<string | null>(null)
+
+  const save = useAction({
+    async call() {
+      const input = quickProductInput(values, options.units[0] ?? defaultUnit)
+      if (input.barcode && (await productsApi.barcodeExists(api, input.barcode))) {
+        setTakenBarcode(input.barcode)
+        return null
+      }
+      const created = await productsApi.create(api, input)
+      void invalidateProductQueries(queries, ['categories', 'pos-categories'])
+      toast.success(`تم تعريف «${created.name}» وإضافته للفاتورة`)
+      await onCreatedAndAdd(posProduct.parse(created))
+      return created
+    },
+    onDone: (created) => created && onClose(),
+  })
+
+  const barcode = form.field('barcode')
+  return (
+    <FormDialog
+      size="md"
+      title={
+        <span className="flex items-center gap-2">
+          <Icon name="add_box" />
+          {`تعريف ${term} سريع وإضافته للفاتورة`}
+        </span>
+      }
+      form={form}
+      busy={save.busy}
+      onSubmit={() => save.run()}
+      onClose={() => !save.busy && onClose()}
+      submitLabel="حفظ وإضافة للفاتورة"
+    >
+      <TextField
+        autoFocus
+        label={`اسم الـ${term}`}
+        placeholder={`اكتب اسم الـ${term}...`}
+        {...form.field('name')}
+      />
+      <div className="grid grid-cols-2 gap-3">
+        <TextField
+          ltr
+          inputMode="decimal"
+          label="سعر البيع"
+          placeholder="0.00"
+          {...form.field('sellPrice')}
+        />
+        <TextField
+          ltr
+          inputMode="decimal"
+          label="سعر التكلفة (اختياري)"
+          placeholder="0.00"
+          {...form.field('cost')}
+        />
+      </div>
+      {hasBarcodes && (
+        <div className="flex items-start gap-2">
+          <TextField
+            ltr
+            className="flex-1"
+            label="الباركود (اختياري)"
+            {...barcode}
+            error={takenBarcode !== null && `الباركود "${takenBarcode}" مستخدم لصنف آخر`}
+            onChange={(event) => {
+              setTakenBarcode(null)
+              barcode.onChange(event)
+            }}
+          />
+          <GenerateBarcode
+            onCode={(code) => {
+              setTakenBarcode(null)
+              form.set({ barcode: code })
+            }}
+          />
+        </div>
+      )}
+      {options.serviceItems && (
+        <ToggleSwitch label={options.serviceLabel} hint={options.serviceHint} {...form.toggle('isService')} />
+      )}
+      {!values.isService && (
+        <TextField ltr inputMode="decimal" label="الكمية المتوفرة حالياً" {...form.field('quantity')} />
+      )}
+      <CategoryChoice
+        value={values.categoryId}
+        onChange={(id) => {
+          onCategory(id)
+          form.set({ categoryId: id })
+        }}
+      />
+    </FormDialog>
+  )
+}
+
+function GenerateBarcode({ onCode }: { onCode: (code: string) => void }) {
+  const api = useApi()
+  const generate = useAction({
+    async call() {
+      const { settings, patchSetting } = useAppStore.getState()
+      const { code, counter } = await nextAutoBarcode(api, settings, await productsApi.allBarcodes(api))
+      patchSetting('barcode_counter', String(counter))
+      return code
+    },
+    onDone: onCode,
+  })
+  return (
+    <IconButton
+      icon="barcode"
+      title="توليد باركود تلقائي"
+      tone="primary"
+      disabled={generate.busy}
+      className="mt-7"
+      onClick={() => void generate.run()}
+    />
+  )
+}
+
+function CategoryChoice({ value, onChange }: { value: string; onChange: (id: string) => void }) {
+  const { data: categories = [] } = useActiveCategories()
+  const mayCreate = useRouteAccess()('/categories').allowed
+  const [creating, setCreating] = useState(false)
+  return (
+    <div className="flex items-end gap-2">
+      <SelectField
+        className="flex-1"
+        label="القسم (اختياري)"
+        value={value}
+        onChange={(event) => onChange(event.target.value)}
+        placeholder="بدون قسم"
+        options={categories.map(({ id, name }) => ({ value: id, label: name }))}
+      />
+      {mayCreate && (
+        <Button icon="plus" title="إنشاء قسم جديد" onClick={() => setCreating(true)}>
+          قسم
+        </Button>
+      )}
+      <QuickCategoryDialog
+        open={creating}
+        onClose={() => setCreating(false)}
+        onCreated={({ id }) => onChange(id)}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,117 @@
+import { z } from 'zod'
+import type { ApiClient } from '#src/core/api-client.ts'
+import { useAppStore } from '#src/core/app-store.ts'
+import { newId } from '#src/core/new-id.ts'
+import { validateRows } from '#src/core/rows.ts'
+import { rpcRows } from '#src/core/rpc.ts'
+import { isConnectivityError } from '#src/offline/failures.ts'
+import { enqueueOutboxOp } from '#src/offline/outbox.ts'
+import { toast } from '#src/ui/toast.tsx'
+import { numberOrZero, optionalText, textOr } from '../catalogue/record-fields.ts'
+
+const statementLine = z.object({
+  entry_date: z.string().nullish(),
+  description: z.string().nullable().default(''),
+  debit: numberOrZero,
+  credit: numberOrZero,
+  reference: z.string().nullish(),
+})
+export type CustomerStatementLine = z.output<typeof statementLine>
+
+const readStatement = rpcRows('customer_statement', statementLine)
+
+export const fetchCustomerStatement = (
+  api: ApiClient,
+  customerId: string,
+): Promise<CustomerStatementLine[]> => readStatement(api, { p_customer_id: customerId })
+
+const customerPayment = z
+  .object({
+    id: z.string(),
+    customer_id: z.string(),
+    user_id: optionalText,
+    amount: numberOrZero,
+    payment_method: textOr('cash'),
+    type: textOr('payment'),
+    notes: optionalText,
+    created_at: z.string(),
+    customers: z.object({ name: optionalText }).nullable().default(null),
+  })
+  .transform(({ customers, ...payment }) => ({ ...payment, customer_name: customers?.name ?? null }))
+export type CustomerPayment = z.output<typeof customerPayment>
+
+export type CustomerPaymentInput = {
+  customerId: string
+  amount: number
+  paymentMethod: string
+  /** `payment` settles a debt, `deposit` is held for later purchases. */
+  type: 'payment' | 'deposit'
+  notes: string | null
+}
+
+export type CustomerPaymentResult = {
+  id: string
+  balance_after: number
+  /** The provisional reference while the payment waits on this device. */
+  entry_number: string | null
+}
+
+const table = 'customer_payments'
+
+export const customerPaymentsApi = {
+  table,
+
+  async byCustomer(api: ApiClient, customerId: string): Promise<CustomerPayment[]> {
+    const rows = await api.select(table, {
+      select: '*,customers(name)',
+      filters: { customer_id: `eq.${customerId}` },
+      order: 'created_at.desc',
+    })
+    return validateRows(customerPayment, rows)
+  },
+
+  /** Takes money from a customer. Without a connection the payment waits on the device, under the same id. */
+  async record(api: ApiClient, input: CustomerPaymentInput): Promise<CustomerPaymentResult> {
+    if (!(input.amount > 0)) throw new Error('مبلغ الدفعة يجب أن يكون أكبر من صفر')
+    const payment = {
+      id: newId(),
+      user_id: useAppStore.getState().session?.user.id ?? null,
+      customer_id: input.customerId,
+      amount: input.amount,
+      payment_method: input.paymentMethod,
+      type: input.type,
+      notes: input.notes,
+      created_at: new Date().toISOString(),
+    }
+    try {
+      const reply = await api.rpc('post_customer_payment', { p_payment: payment })
+      const row = ((Array.isArray(reply) ? reply[0] : reply) ?? {}) as Record<string, unknown>
+      return {
+        id: String(row.id ?? payment.id),
+        balance_after: Number(row.balance_after ?? 0) || 0,
+        entry_number: row.entry_number == null ? null : String(row.entry_number),
+      }
+    } catch (error) {
+      if (!isConnectivityError(error)) throw error
+      const { id, offlineRef } = await enqueueOutboxOp({
+        id: payment.id,
+        kind: 'customer_payment',
+        refPrefix: 'PAY',
+        payload: payment,
+        createdAt: payment.created_at,
+      })
+      toast.info(`تم حفظ دفعة العميل محلياً (${offlineRef}) — ستُرحَّل تلقائياً عند عودة الإنترنت`)
+      return { id, balance_after: 0, entry_number: offlineRef }
+    }
+  },
+}
+
+const methodLabels: Readonly<Record<string, string>> = {
+  cash: 'نقدي',
+  card: 'شبكة',
+  transfer: 'شبكة',
+  bank_transfer: 'تحويل بنكي',
+  check: 'شيك',
+}
+
+export const customerPaymentMethodLabel = (method: string): string => methodLabels[method] ?? method

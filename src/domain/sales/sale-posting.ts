@@ -1,0 +1,74 @@
+import { z } from 'zod'
+import type { ApiClient } from '#src/core/api-client.ts'
+
+export type PostSaleResult = {
+  saleId: string
+  invoiceNumber: string
+  warnings: string[]
+  /** The server had this sale already, and changed nothing. */
+  duplicate: boolean
+  total: number | null
+  paid: number | null
+  changeAmount: number | null
+  /** A bank transfer that somebody still has to find on the account. */
+  reconciliationPending?: boolean
+  trxLast4?: string | null
+}
+
+const text = z.string().nullish()
+const amount = z.number().nullish()
+
+const saleReply = z.object({
+  id: text,
+  sale_id: text,
+  invoice_number: text,
+  status: text,
+  reconciliation_status: text,
+  trx_last4: text,
+  total: amount,
+  paid: amount,
+  change_amount: amount,
+  warnings: z.array(z.string()).nullish(),
+  duplicate: z.boolean().nullish(),
+  offline_ref: text,
+})
+
+/** An answer that cannot be read still means that the sale is posted: then only its number is missing. */
+export function parsePostSaleResult(reply: unknown, saleId: string): PostSaleResult {
+  const answer: unknown = Array.isArray(reply) ? reply[0] : reply
+  const row = saleReply.safeParse(answer).data
+  if (!row) {
+    const invoiceNumber = typeof answer === 'string' ? answer : ''
+    return {
+      saleId,
+      invoiceNumber,
+      warnings: [],
+      duplicate: false,
+      total: null,
+      paid: null,
+      changeAmount: null,
+    }
+  }
+  return {
+    saleId: row.sale_id ?? row.id ?? saleId,
+    invoiceNumber: row.invoice_number ?? '',
+    warnings: (row.warnings ?? []).filter((warning) => warning.trim() !== ''),
+    duplicate: row.duplicate === true,
+    total: row.total ?? null,
+    paid: row.paid ?? null,
+    changeAmount: row.change_amount ?? null,
+    reconciliationPending: row.status === 'pending' || row.reconciliation_status === 'pending',
+    trxLast4: row.trx_last4 ?? null,
+  }
+}
+
+export const salePostingApi = {
+  async postSale(
+    api: ApiClient,
+    sale: Record<string, unknown>,
+    items: readonly Record<string, unknown>[],
+  ): Promise<PostSaleResult> {
+    const reply = await api.rpc('post_sale', { p_sale: sale, p_items: items })
+    return parsePostSaleResult(reply, String(sale.id ?? ''))
+  },
+}

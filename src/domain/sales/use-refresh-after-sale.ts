@@ -1,0 +1,13 @@
+import { useQueryClient } from '@tanstack/react-query'
+import { useCallback } from 'react'
+import { invalidateProductQueries } from '../catalogue/refresh-products.ts'
+
+/** Has everything that a sale changes read again, behind the cashier's back. */
+export function useRefreshAfterSale(): () => void {
+  const queries = useQueryClient()
+  return useCallback(() => {
+    void invalidateProductQueries(queries, ['pos-categories', 'sales', 'refunds'])
+    // A sold piece must not be offered again, not even for the moment until the list is renewed.
+    for (const root of ['serial_numbers', 'product_batches']) queries.removeQueries({ queryKey: [root] })
+  }, [queries])
+}

@@ -1,0 +1,52 @@
+import { useMemo } from 'react'
+import { useAppStore, useFeatures } from '#src/core/app-store.ts'
+import { getBusinessName } from '#src/core/brand/business-name.ts'
+import { useCountry } from '#src/core/current-country.ts'
+import { numericSetting } from './numeric-setting.ts'
+
+export type PosTaxSettings = {
+  settings: Record<string, string>
+  businessName: string
+  /** Percent. */
+  taxRate: number
+  taxNumber: string
+}
+
+export function usePosTaxSettings(): PosTaxSettings {
+  const settings = useAppStore((state) => state.settings)
+  const { defaultTaxRate } = useCountry()
+  return useMemo(
+    () => ({
+      settings,
+      businessName: getBusinessName(settings),
+      taxRate: numericSetting(settings, 'tax_rate', defaultTaxRate),
+      taxNumber: settings.tax_number ?? '',
+    }),
+    [settings, defaultTaxRate],
+  )
+}
+
+/** What the till offers where the store's profile does not say. */
+const posFeatures = {
+  barcode: ['barcode', true],
+  wholesale: ['wholesale', false],
+  variants: ['variants', false],
+  variantColors: ['variant_colors', true],
+  expiry: ['expiry', false],
+  tieredPricing: ['tiered_pricing', false],
+  unitConversion: ['unit_conversion', false],
+  promotions: ['promotions', false],
+  weightBarcode: ['weight_barcode', false],
+  scientificName: ['scientific_name', false],
+  serials: ['serials', false],
+} as const
+
+export type PosFeatures = Record<keyof typeof posFeatures, boolean>
+
+export function usePosFeatures(): PosFeatures {
+  const features = useFeatures()
+  return useMemo(() => {
+    const flags = Object.entries(posFeatures).map(([flag, [key, absent]]) => [flag, features[key] ?? absent])
+    return Object.fromEntries(flags) as PosFeatures
+  }, [features])
+}

@@ -1,0 +1,94 @@
+import type { ApiClient } from '#src/core/api-client.ts'
+import { ApiError } from '#src/core/api-error.ts'
+import { useAppStore } from '#src/core/app-store.ts'
+import { readStoredText, writeStoredText } from '#src/core/browser-storage.ts'
+
+/** Settings of this one device. They never reach the server, and can be changed without a connection. */
+export const deviceLocalSettingKeys: ReadonlySet<string> = new Set([
+  'device_fingerprint',
+  'login_lockout_state',
+  'pos_density',
+  'printer_ip',
+  'printer_port',
+  'printer_mode',
+  'printer_url',
+  'printer_name',
+  'barcode_printer_url',
+  'barcode_printer_name',
+  'auto_print',
+  'print_transport',
+  'paper_width_mm',
+  'serial_baud_rate',
+  'open_cash_drawer',
+  'print_bridge_url',
+  'org_key',
+  'initial_sync_done',
+  'update_skipped_version',
+  'ai_usage_exceeded_date',
+  'announcement',
+  'users_dirty',
+  'settings_dirty',
+])
+
+const deviceLocalPrefixes = ['last_', 'sync_server_', 'maintenance_', 'wa_debt_last_']
+
+export const isDeviceLocalSetting = (key: string): boolean =>
+  deviceLocalSettingKeys.has(key) || deviceLocalPrefixes.some((prefix) => key.startsWith(prefix))
+
+const storageKey = (key: string) => `vantu_device_setting:${key}`
+
+function writeLocal(key: string, value: string): void {
+  if (!writeStoredText(storageKey(key), value)) throw new Error('تعذّر حفظ الإعداد على هذا الجهاز')
+}
+
+function assertOnline(): void {
+  if (useAppStore.getState().online) return
+  throw new ApiError(
+    'لا يوجد اتصال بالإنترنت — حفظ إعدادات المتجر غير متاح في وضع عدم الاتصال (البيع وحده يستمر وتُرحَّل فواتيره عند العودة)',
+    null,
+    'offline',
+  )
+}
+
+/** The one way to read and write settings, whether they belong to the store or to this device. */
+export const storeSettings = {
+  /** Null for a setting that was never saved. */
+  get(key: string): string | null {
+    if (isDeviceLocalSetting(key)) return readStoredText(storageKey(key))
+    return useAppStore.getState().settings[key] ?? null
+  },
+
+  async set(api: ApiClient, key: string, value: string): Promise<void> {
+    await this.setMany(api, { [key]: value })
+  },
+
+  async setMany(api: ApiClient, values: Readonly<Record<string, string>>): Promise<void> {
+    const ofStore: [string, string][] = []
+    for (const [key, value] of Object.entries(values)) {
+      if (isDeviceLocalSetting(key)) writeLocal(key, value)
+      else ofStore.push([key, value])
+    }
+    if (ofStore.length === 0) return
+    assertOnline()
+    await api.insert(
+      'settings',
+      ofStore.map(([key, value]) => ({ key, value })),
+      { upsert: true },
+    )
+    for (const [key, value] of ofStore) useAppStore.getState().patchSetting(key, value)
+  },
+
+  /** Reads the store's settings again, over those that the page knows. */
+  async reload(api: ApiClient): Promise<Record<string, string>> {
+    const rows = (await api.select('settings', { select: 'key,value' })) as {
+      key?: unknown
+      value?: unknown
+    }[]
+    const read = Object.fromEntries(
+      rows.filter((row) => row.key).map((row) => [String(row.key), String(row.value ?? '')]),
+    )
+    const { settings, setSettings } = useAppStore.getState()
+    setSettings({ ...settings, ...read })
+    return read
+  },
+}

@@ -1,0 +1,124 @@
+import type { ApiClient } from '#src/core/api-client.ts'
+import { useAppStore } from '#src/core/app-store.ts'
+import { newId } from '#src/core/new-id.ts'
+import { sessionDisplayName } from '#src/core/session.ts'
+import { isConnectivityError } from '#src/offline/failures.ts'
+import { enqueueOutboxOp } from '#src/offline/outbox.ts'
+import { toast } from '#src/ui/toast.tsx'
+import { activityRecorder } from '../activity/activity-recorder.ts'
+import { localShiftStats } from './queued-figures.ts'
+import { cashDifference, type Shift, shiftDifferenceClass, toCurrentShift } from './shift.ts'
+import type { ListedShift } from './shift-list.ts'
+import { shiftsApi } from './shifts.ts'
+
+/** Answers what the server did; undefined when it is out of reach and the device has to do it. */
+async function online<T>(call: () => Promise<T>): Promise<{ answer: T } | undefined> {
+  if (!useAppStore.getState().online) return undefined
+  try {
+    return { answer: await call() }
+  } catch (error) {
+    if (isConnectivityError(error)) return undefined
+    throw error
+  }
+}
+
+/** The log is not worth failing for: the shift itself is posted by then. */
+function note(api: ApiClient, action: string, shiftId: string, details: string): void {
+  void activityRecorder
+    .record(api, { action, entity: 'shift', entityId: shiftId, details })
+    .catch(() => undefined)
+}
+
+/** Answers the server's shift, or one with `posted` null that waits on this device. */
+export async function openShift(api: ApiClient, opening: number): Promise<ListedShift> {
+  const posted = await online(() => shiftsApi.open(api, opening))
+  if (posted) {
+    useAppStore.getState().setShift(toCurrentShift(posted.answer))
+    note(api, 'shift_opened', posted.answer.id, `رصيد افتتاحي: ${opening}`)
+    return posted.answer
+  }
+  const { session, setShift } = useAppStore.getState()
+  const shift: ListedShift = {
+    id: newId(),
+    user_id: session?.user.id ?? null,
+    user_name: session && sessionDisplayName(session),
+    opening_balance: opening,
+    closing_balance: null,
+    total_sales: 0,
+    total_refunds: 0,
+    total_expenses: 0,
+    expected_balance: opening,
+    actual_balance: null,
+    difference: null,
+    status: 'open',
+    opened_at: new Date().toISOString(),
+    closed_at: null,
+    notes: null,
+    posted: null,
+  }
+  const { offlineRef } = await enqueueOutboxOp({
+    id: shift.id,
+    kind: 'shift_open',
+    refPrefix: 'SHF',
+    payload: { opening_balance: opening, user_id: shift.user_id, user_name: shift.user_name },
+    shiftId: shift.id,
+    createdAt: shift.opened_at,
+  })
+  setShift(toCurrentShift(shift))
+  toast.info(`تم فتح الوردية محلياً بلا إنترنت (${offlineRef}) — ستُربط مبيعاتك بها وتُزامَن تلقائياً`)
+  return shift
+}
+
+export type ShiftClosing = {
+  shift: Shift
+  /** The cash that was counted; null when nobody counted. */
+  closing: number | null
+  notes: string | null
+}
+
+/** Null when the shift is closed but its figures could not be read. */
+export async function closeShift(
+  api: ApiClient,
+  { shift, closing, notes }: ShiftClosing,
+): Promise<Shift | null> {
+  const posted = await online(() => shiftsApi.close(api, shift.id, closing, notes))
+  if (posted) {
+    const closed = posted.answer
+    leaveShift(shift.id)
+    note(api, 'shift_closed', shift.id, `إجمالي المبيعات: ${closed?.total_sales ?? 0}`)
+    const difference = closed?.difference ?? 0
+    if (closing !== null && shiftDifferenceClass(difference) === 'shortage') {
+      note(api, 'shift_shortage', shift.id, `عجز: ${Math.abs(difference).toFixed(2)}`)
+    }
+    return closed
+  }
+  const stats = await localShiftStats(shift)
+  const closedAt = new Date().toISOString()
+  const { offlineRef } = await enqueueOutboxOp({
+    kind: 'shift_close',
+    refPrefix: 'SHC',
+    payload: { shift_id: shift.id, closing_balance: closing, notes, closed_at: closedAt },
+    shiftId: shift.id,
+    createdAt: closedAt,
+  })
+  leaveShift(shift.id)
+  toast.info(`تم إغلاق الوردية محلياً (${offlineRef}) — سيُرحَّل الإغلاق بعد مزامنة كافة مبيعات الوردية`)
+  return {
+    ...shift,
+    status: 'closed',
+    closed_at: closedAt,
+    closing_balance: closing,
+    actual_balance: closing,
+    total_sales: stats.total_sales,
+    total_refunds: stats.total_refunds,
+    total_expenses: stats.total_expenses,
+    expected_balance: stats.expected_cash,
+    difference: closing === null ? null : cashDifference(closing, stats.expected_cash),
+    notes: notes ?? shift.notes,
+  }
+}
+
+function leaveShift(shiftId: string): void {
+  const { shift, setShift } = useAppStore.getState()
+  if (shift?.id === shiftId) setShift(null)
+}

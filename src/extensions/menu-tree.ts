@@ -1,0 +1,131 @@
+import { isPathVisible, isSystemVisible, type UiMode, type VisibilityContext } from '#src/access/modes.ts'
+import type { AccessDecision } from '#src/access/routes.ts'
+import { currentCountry } from '#src/core/current-country.ts'
+import type { NavEntry } from './manifest.ts'
+import {
+  coreMenu,
+  coreRailShortcuts,
+  fallbackPageLinks,
+  type MenuGroup,
+  type MenuItem,
+  type SystemId,
+  systemsTable,
+} from './menu-data.ts'
+import { extensionNavEntries } from './registry.ts'
+
+/** What the menus know of the person and the store for whom they are drawn. */
+export type NavContext = VisibilityContext & {
+  mode: UiMode
+  can: (path: string) => Pick<AccessDecision, 'allowed'>
+  countryCode?: string
+}
+
+/** What extensions call a group, and what it is called in the menus. */
+const navGroupRenames: Readonly<Record<string, string>> = {
+  المخازن: 'المخزون والمستودعات',
+  التقارير: 'القوائم والتقارير',
+  الموظفون: 'الموارد البشرية',
+}
+
+const extrasGroup = { label: 'الإضافات', icon: 'extension' }
+
+/** Puts the entries of extensions into a system's menu; what fits no group goes to one of its own at the end. */
+export function addNavEntries(
+  system: SystemId,
+  groups: readonly MenuGroup[],
+  entries: readonly NavEntry[],
+): MenuGroup[] {
+  const menu = groups.map((group) => ({ ...group, items: [...group.items] }))
+  const named = (label: string) => menu.find((group) => group.label === label)
+  for (const { group, label, path, icon, before } of entries) {
+    const keepsName = system === 'retail' && group === 'الموظفون'
+    const renamed = keepsName ? group : (navGroupRenames[group] ?? group)
+    let home = named(renamed) ?? named(group) ?? named(extrasGroup.label)
+    if (!home) {
+      home = { ...extrasGroup, items: [] }
+      menu.push(home)
+    }
+    if (home.items.some((item) => item.path === path)) continue
+    const place = home.items.findIndex((item) => item.path === before)
+    home.items.splice(place < 0 ? home.items.length : place, 0, { label, path, icon })
+  }
+  return menu
+}
+
+function addQuickEntries(shortcuts: readonly MenuItem[], entries: readonly NavEntry[]): MenuItem[] {
+  const rail = [...shortcuts]
+  for (const { label, path, icon, quick } of entries) {
+    if (quick && !rail.some((item) => item.path === path)) rail.push({ label, path, icon })
+  }
+  return rail
+}
+
+/** The menus of each system with the entries of all extensions; who sees which is for the access rules to say. */
+export const menuTree: Readonly<Record<SystemId, readonly MenuGroup[]>> = {
+  retail: addNavEntries('retail', coreMenu.retail, extensionNavEntries('retail')),
+  accounting: addNavEntries('accounting', coreMenu.accounting, extensionNavEntries('accounting')),
+  employees: addNavEntries('employees', coreMenu.employees, extensionNavEntries('employees')),
+}
+
+export const railShortcuts: Readonly<Record<SystemId, readonly MenuItem[]>> = {
+  retail: addQuickEntries(coreRailShortcuts.retail, extensionNavEntries('retail')),
+  accounting: addQuickEntries(coreRailShortcuts.accounting, extensionNavEntries('accounting')),
+  employees: addQuickEntries(coreRailShortcuts.employees, extensionNavEntries('employees')),
+}
+
+const systemOrder: readonly SystemId[] = ['retail', 'accounting', 'employees']
+const menuItems = (system: SystemId) => menuTree[system].flatMap((group) => group.items)
+const allMenuItems = systemOrder.flatMap(menuItems)
+const allFallbackLinks = systemOrder.flatMap((system) => fallbackPageLinks[system])
+
+const accountingPaths = new Set(['/accounting', ...menuItems('accounting').map((item) => item.path)])
+const employeesPaths = new Set(menuItems('employees').map((item) => item.path))
+/** In the menus of both systems; their pages are the shop's. */
+const sharedPaths = new Set(['/tax-rates', '/transfer-reconciliation'])
+
+const pathIcons = new Map(
+  [...allFallbackLinks.toReversed(), ...allMenuItems].map(({ path, icon }) => [path, icon]),
+)
+
+/** The page to which a path belongs: `/products` for `/products/add`. */
+export function pageKey(path: string): string {
+  return `/${path.split(/[/?#]/)[1] ?? ''}`
+}
+
+export function systemOfPath(path: string): SystemId {
+  const key = pageKey(path)
+  if (accountingPaths.has(key) && !sharedPaths.has(key)) return 'accounting'
+  return employeesPaths.has(key) ? 'employees' : 'retail'
+}
+
+/** Empty for a page that stands in no menu. */
+export function pageTitle(path: string): string {
+  const key = pageKey(path)
+  if (key === '/') return 'الرئيسية'
+  if (key === '/accounting') return 'لوحة المحاسبة'
+  return [...allMenuItems, ...allFallbackLinks].find((item) => item.path === key)?.label ?? ''
+}
+
+export function pathIcon(path: string): string {
+  return pathIcons.get(path) ?? (path === '/' ? 'dashboard' : 'grid')
+}
+
+/** Matching of bank transfers by hand is a Sudanese need. */
+export function countryAllowsPath(path: string, countryCode = currentCountry().code): boolean {
+  return path !== '/transfer-reconciliation' || countryCode.trim().toUpperCase() === 'SD'
+}
+
+/** How many pages and systems the person could open that the simple mode does not show. */
+export function hiddenToolsCount(context: Omit<NavContext, 'mode'>): number {
+  if (context.baseKind === 'accounting') return 0
+  const pages = menuItems('retail').filter(
+    ({ path }) =>
+      countryAllowsPath(path, context.countryCode) &&
+      context.can(path).allowed &&
+      !isPathVisible(path, 'simple', context),
+  )
+  const systems = systemsTable.filter(
+    ({ id, home }) => context.can(home).allowed && !isSystemVisible(id, 'retail', 'simple', context),
+  )
+  return pages.length + systems.length
+}

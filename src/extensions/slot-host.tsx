@@ -1,0 +1,155 @@
+import {
+  Component,
+  type ComponentType,
+  lazy,
+  type ReactNode,
+  Suspense,
+  useCallback,
+  useEffect,
+  useEffectEvent,
+  useMemo,
+} from 'react'
+import { Badge } from '#src/ui/notice.tsx'
+import type { ExtensionManifest } from './manifest.ts'
+import {
+  type ContributionState,
+  createSlotReadiness,
+  drawnPart,
+  type SlotOutcome,
+  type SlotReadiness,
+} from './slot-readiness.ts'
+import { SlotReport } from './slot-report.ts'
+import type { SlotContexts, SlotName, SlotProps } from './slots.ts'
+import { useSlotProviders } from './use-extensions.ts'
+
+type ExtensionSlotProps<Name extends SlotName> = {
+  name: Name
+  ctx: SlotContexts[Name]
+  /** Shown while a contribution loads. */
+  fallback?: ReactNode
+  /** From `useSlotWait`, where a screen has to know when the slot has done its part. */
+  readiness?: SlotReadiness | undefined
+}
+
+/** Draws what the store's extensions contribute to a place of the screen, each fenced off from the others. */
+export function ExtensionSlot<Name extends SlotName>({
+  name,
+  ctx,
+  fallback = null,
+  readiness,
+}: ExtensionSlotProps<Name>): ReactNode {
+  const providers = useSlotProviders(name)
+  return providers.map((manifest) => (
+    <SlotContribution
+      key={manifest.key}
+      manifest={manifest}
+      name={name}
+      ctx={ctx}
+      fallback={fallback}
+      readiness={readiness}
+    />
+  ))
+}
+
+function SlotContribution<Name extends SlotName>({
+  manifest,
+  name,
+  ctx,
+  fallback,
+  readiness,
+}: ExtensionSlotProps<Name> & { manifest: ExtensionManifest }) {
+  const Contribution = slotComponentFor(manifest, name)
+  const report = useCallback(
+    (part: string, state: ContributionState | null) => readiness?.report(manifest.key, part, state),
+    [readiness, manifest.key],
+  )
+  return (
+    <ExtensionErrorBoundary owner={manifest.name} onFailure={() => report(drawnPart, 'failed')}>
+      <Suspense fallback={fallback}>
+        <SlotReport value={readiness && report}>
+          <Contribution ctx={ctx} />
+        </SlotReport>
+        <ReportDrawn report={report} />
+      </Suspense>
+    </ExtensionErrorBoundary>
+  )
+}
+
+/** Comes onto the screen together with the contribution beside it, and not before its module has loaded. */
+function ReportDrawn({ report }: { report: (part: string, state: ContributionState) => void }) {
+  useEffect(() => report(drawnPart, 'settled'), [report])
+  return null
+}
+
+type SlotWait = {
+  /** The wait begins when this becomes true and is given up when it becomes false. */
+  active: boolean
+  /** Whether the screen's own data has come to rest. */
+  settled: boolean
+  /** Told once for each wait. */
+  onOutcome: (outcome: SlotOutcome) => void
+}
+
+/**
+ * Waits until the screen and all contributions of the slot have done their part, one of them has failed, or it takes
+ * too long. Hand the answer to the `ExtensionSlot` that is on the screen meanwhile, visible or not.
+ */
+export function useSlotWait(
+  name: SlotName,
+  { active, settled, onOutcome }: SlotWait,
+): SlotReadiness | undefined {
+  const providers = useSlotProviders(name)
+  const readiness = useMemo(() => (active ? createSlotReadiness() : undefined), [active])
+  const tell = useEffectEvent(onOutcome)
+  useEffect(() => readiness?.start((outcome) => tell(outcome)), [readiness])
+  useEffect(() => readiness?.expect([screen, ...providers.map(({ key }) => key)]), [readiness, providers])
+  useEffect(() => readiness?.report(screen, drawnPart, settled ? 'settled' : 'loading'), [readiness, settled])
+  return readiness
+}
+
+/** The screen is waited for like a contribution of its own. */
+const screen = ''
+
+type BoundaryProps = { owner: string; onFailure?: () => void; children: ReactNode }
+
+/** Keeps a failing extension from taking the screen and its neighbours along. */
+export class ExtensionErrorBoundary extends Component<BoundaryProps, { failed: boolean }> {
+  override state = { failed: false }
+
+  static getDerivedStateFromError() {
+    return { failed: true }
+  }
+
+  override componentDidCatch(error: unknown) {
+    console.error(`Extension ${this.props.owner}`, error)
+    this.props.onFailure?.()
+  }
+
+  override render() {
+    const { owner, children } = this.props
+    if (!this.state.failed) return children
+    return (
+      <Badge tone="danger" role="status" data-testid={`extension-failed-${owner}`}>
+        {`تعذّر تشغيل «${owner}» هنا`}
+      </Badge>
+    )
+  }
+}
+
+/** Made once for each extension and slot: a new component at each drawing would lose its state. */
+const slotComponentCache = new Map<string, ComponentType<SlotProps<never>>>()
+
+export function slotComponentFor<Name extends SlotName>(
+  manifest: ExtensionManifest,
+  name: Name,
+): ComponentType<SlotProps<Name>> {
+  const cacheKey = `${manifest.key}:${name}`
+  let component = slotComponentCache.get(cacheKey)
+  if (!component) {
+    const load = manifest.slots[name]
+    if (!load) throw new Error(`لا مساهمة للوحدة ${manifest.key} في الفتحة ${name}`)
+    component = lazy(load as () => Promise<{ default: ComponentType<SlotProps<never>> }>)
+    slotComponentCache.set(cacheKey, component)
+  }
+  return component as ComponentType<SlotProps<Name>>
+}

@@ -1,0 +1,15 @@
+import { createContext, useCallback, useContext, useEffect, useId } from 'react'
+import type { ContributionState } from './slot-readiness.ts'
+
+/** Set by the slot host round each contribution while a screen waits for the slot. */
+export const SlotReport = createContext<
+  ((part: string, state: ContributionState | null) => void) | undefined
+>(undefined)
+
+/** How a contribution says that a sale should wait for it. Nobody listens while the checkout is on the screen. */
+export function useSlotReport(): (state: ContributionState) => void {
+  const report = useContext(SlotReport)
+  const part = useId()
+  useEffect(() => () => report?.(part, null), [report, part])
+  return useCallback((state) => report?.(part, state), [report, part])
+}

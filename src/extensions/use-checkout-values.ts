@@ -1,0 +1,37 @@
+import { useEffect } from 'react'
+import { changedValues } from './extension-values.ts'
+import { useSlotReport } from './slot-report.ts'
+import type { CheckoutExtraContext, CheckoutExtraValues, ExtensionValuesPatch } from './slots.ts'
+
+type CheckoutRule = {
+  /**
+   * What the rule needs is on its way: nothing is written and a payment with one tap waits. Of a query take
+   * `isLoading`, which is false when it cannot start for want of a connection.
+   */
+  loading?: boolean
+  /** What it needs could not be had: a payment with one tap shows the checkout instead of going through. */
+  failed?: boolean
+  /** Runs with each write, for the fee or the other party that belongs to the values. */
+  alongside?: () => void
+}
+
+/**
+ * Keeps a contribution's values of the checkout in line with its rule. The rule takes the values that are there and
+ * answers what they should be; only what differs is written, so it may answer the same at every drawing.
+ */
+export function useCheckoutValues(
+  ctx: Pick<CheckoutExtraContext, 'values' | 'onChange'>,
+  rule: (values: CheckoutExtraValues) => ExtensionValuesPatch,
+  { loading = false, failed = false, alongside }: CheckoutRule = {},
+): void {
+  const report = useSlotReport()
+  // At every drawing, since the rule reads whatever its component knows by then.
+  useEffect(() => {
+    const changes = loading ? undefined : changedValues(ctx.values, rule(ctx.values))
+    // After a write the values come back, and the next drawing tells whether they have settled.
+    report(failed ? 'failed' : loading || changes ? 'loading' : 'settled')
+    if (!changes) return
+    alongside?.()
+    ctx.onChange(changes)
+  })
+}

@@ -1,0 +1,247 @@
+import type { ApiClient } from '#src/core/api-client.ts'
+import { ApiError } from '#src/core/api-error.ts'
+import { useAppStore } from '#src/core/app-store.ts'
+import { newId } from '#src/core/new-id.ts'
+import { parseTokenResponse, sessionDisplayName, sessionRole, sessionTenantId } from '#src/core/session.ts'
+import { isOfflineDbAvailable, type OfflineDb, openDurableDb, openOfflineDb } from './database.ts'
+import { dayStamp } from './day-stamp.ts'
+import { classifySyncError, failureMessage, isConnectivityError, withinTime } from './failures.ts'
+import { browserHost, type Host } from './host.ts'
+import { computeIntegrityHash } from './integrity-hash.ts'
+import { oneWindowAtATime } from './one-window.ts'
+import { outboxStore } from './outbox-counts.ts'
+import { byKindAndTime, isInScope, type OutboxKind, type OutboxOp, type OutboxScope } from './outbox-op.ts'
+import { postOutboxOp } from './outbox-posting.ts'
+import { scheduleVaultSave } from './recovery-vault.ts'
+import { offlineServices } from './services.ts'
+import { missingSession } from './store-session.ts'
+
+export type NewOutboxOp = {
+  kind: OutboxKind
+  /** Names the kind in the provisional number: SHF, CUS, EXP, PV, RV, PAY, SHC. */
+  refPrefix: string
+  payload: Record<string, unknown>
+  tenantId?: string | null
+  id?: string
+  createdAt?: string
+  userId?: string | null
+  shiftId?: string | null
+}
+
+export type OutboxFlush = {
+  synced: number
+  failed: number
+  /** Documents that may still be posted by another try: a sale that needs one of them has to wait. */
+  waiting: ReadonlySet<string>
+  lastError: string | null
+}
+
+/** Keeps a document that could not be sent. Resolves once it is on the disk. */
+export async function enqueueOutboxOp(input: NewOutboxOp): Promise<OutboxOp> {
+  const { session, tenant, shift } = useAppStore.getState()
+  const tenantId = input.tenantId || tenant?.id || (session && sessionTenantId(session))
+  if (!tenantId || !isOfflineDbAvailable()) {
+    throw new ApiError('لا يوجد اتصال بالإنترنت وتعذّر الوصول للتخزين المحلي', null, 'offline')
+  }
+  const { kind, payload } = input
+  const id = input.id ?? newId()
+  const createdAt = input.createdAt ?? textOrNull(payload.created_at) ?? new Date().toISOString()
+  const userId = input.userId ?? textOrNull(payload.user_id) ?? session?.user.id ?? null
+  const maker = session && session.user.id === userId ? session : null
+  const stored = {
+    ...payload,
+    ...(userId && !payload.user_id && { user_id: userId }),
+    ...(!payload.created_at && { created_at: createdAt }),
+  }
+  const { amount, opening_balance, closing_balance } = payload
+  const op: OutboxOp = {
+    id,
+    tenantId,
+    kind,
+    status: 'pending',
+    offlineRef: `OFF-${input.refPrefix}-${dayStamp(Date.now())}-${100 + Math.floor(Math.random() * 900)}`,
+    createdAt,
+    payload: stored,
+    attempts: 0,
+    lastError: null,
+    syncedAt: null,
+    userId,
+    actorName: maker ? sessionDisplayName(maker) : textOrNull(payload.user_name),
+    actorRole: maker && sessionRole(maker),
+    shiftId: input.shiftId ?? shift?.id ?? null,
+    integrityHash: await computeIntegrityHash(
+      JSON.stringify({
+        id,
+        tid: tenantId,
+        kind,
+        userId,
+        createdAt,
+        amount: amount ?? opening_balance ?? closing_balance ?? null,
+      }),
+    ),
+  }
+  const durable = await openDurableDb()
+  await durable.ops_queue.put(op)
+  if (kind === 'customer_create') await showCustomerAtTill(op)
+  void outboxStore.getState().refresh(tenantId)
+  scheduleVaultSave()
+  return op
+}
+
+/**
+ * Posts what waits, by kind and then by time. Each outcome is written on its document, so a flush fails only when
+ * the local database does. One flush waits for the other, in this window and in all others.
+ */
+export async function flushOutbox(
+  api: ApiClient,
+  tenantId: string,
+  scope: OutboxScope = 'all',
+  host: Host = browserHost,
+): Promise<OutboxFlush> {
+  if (!tenantId || !isOfflineDbAvailable())
+    return { synced: 0, failed: 0, waiting: new Set(), lastError: null }
+  try {
+    return await oneWindowAtATime(host, `${tenantId}:outbox`, () => postAll(api, tenantId, scope, host))
+  } finally {
+    void outboxStore.getState().refresh(tenantId)
+    scheduleVaultSave()
+  }
+}
+
+async function postAll(
+  api: ApiClient,
+  tenantId: string,
+  scope: OutboxScope,
+  host: Host,
+): Promise<OutboxFlush> {
+  const db = await openOfflineDb()
+  // A document in `posting` was left there by a killed page: nobody else posts while it is our turn.
+  const stored = await db.ops_queue.where('tenantId').equals(tenantId).toArray()
+  const ops = stored.filter((op) => isInScope(op, scope)).sort(byKindAndTime)
+  const waiting = new Set<string>()
+  const result: OutboxFlush = { synced: 0, failed: 0, waiting, lastError: null }
+  const makerToken = makerTokens(api)
+  let obstacle: unknown = ops.length > 0 ? missingSession(tenantId) : null
+
+  for (const op of ops) {
+    if (obstacle) {
+      waiting.add(op.id)
+      continue
+    }
+    await db.ops_queue.update(op.id, { status: 'posting' })
+    const outcome = await postOne(api, op, host, makerToken)
+    if (outcome.kind === 'posted') {
+      await db.ops_queue.delete(op.id)
+      result.synced += 1
+      continue
+    }
+    const { error } = outcome
+    result.lastError = failureMessage(error)
+    if (outcome.kind === 'unreachable') {
+      obstacle = error
+      waiting.add(op.id)
+      await db.ops_queue.update(op.id, { status: 'pending' })
+    } else if (outcome.kind === 'held') {
+      await db.ops_queue.update(op.id, { status: 'pending', lastError: heldNote })
+      result.lastError = heldNote
+    } else {
+      if (classifySyncError(error) === 'transient') waiting.add(op.id)
+      result.failed += 1
+      await db.ops_queue.update(op.id, {
+        status: 'failed',
+        attempts: op.attempts + 1,
+        lastError: result.lastError,
+      })
+    }
+  }
+  if (obstacle) result.lastError = failureMessage(obstacle)
+  return result
+}
+
+const heldNote = 'محفوظ بأمان باسم منشئه — سيُرحَّل تلقائياً عند توفر صلاحيته'
+
+type Outcome =
+  | { kind: 'posted' }
+  /** No answer, or the session has ended: it would be the same for every other document. */
+  | { kind: 'unreachable'; error: unknown }
+  /** Only its maker may post it, and the maker's rights are not at hand. */
+  | { kind: 'held'; error: unknown }
+  | { kind: 'refused'; error: unknown }
+
+async function postOne(
+  api: ApiClient,
+  op: OutboxOp,
+  host: Host,
+  makerToken: (userId: string) => Promise<string | null>,
+): Promise<Outcome> {
+  const post = (token?: string) => withinTime(host, postOutboxOp(api, op.tenantId, op, token))
+  try {
+    await post()
+    return { kind: 'posted' }
+  } catch (error) {
+    const status = error instanceof ApiError ? error.status : undefined
+    if (isConnectivityError(error) || status === 401) return { kind: 'unreachable', error }
+    const madeByAnother = op.userId && op.userId !== useAppStore.getState().session?.user.id
+    if (status !== 403 || !madeByAnother) return { kind: 'refused', error }
+    try {
+      const token = await makerToken(op.userId as string)
+      if (!token) return { kind: 'held', error }
+      await post(token)
+      return { kind: 'posted' }
+    } catch (second) {
+      return { kind: 'held', error: second }
+    }
+  }
+}
+
+/** Access tokens of other staff members, from their sealed sessions on this device. They serve one flush and are not kept. */
+function makerTokens(api: ApiClient): (userId: string) => Promise<string | null> {
+  const tokens = new Map<string, Promise<string | null>>()
+  const request = async (userId: string) => {
+    const slug = useAppStore.getState().tenant?.slug ?? null
+    const session = await offlineServices().openStaffSession(slug, userId)
+    if (!session?.refreshToken) return null
+    const answer = await api.auth('/token?grant_type=refresh_token', {
+      refresh_token: session.refreshToken,
+      surface: 'pos',
+      ...(slug && { tenant_slug: slug }),
+    })
+    return parseTokenResponse(answer).accessToken
+  }
+  return (userId) => {
+    const token = tokens.get(userId) ?? request(userId).catch(() => null)
+    tokens.set(userId, token)
+    return token
+  }
+}
+
+/** The till looks customers up in the catalogue copy while it is offline. */
+async function showCustomerAtTill({ id, tenantId, payload, createdAt }: OutboxOp): Promise<void> {
+  const db: OfflineDb = await openOfflineDb()
+  const name = textOrNull(payload.name)?.trim() ?? ''
+  await db.customers.put({
+    id,
+    tenantId,
+    name,
+    barcode: textOrNull(payload.phone)?.trim() || null,
+    row: {
+      id,
+      tenant_id: tenantId,
+      name,
+      phone: payload.phone ?? null,
+      email: payload.email ?? null,
+      address: payload.address ?? null,
+      notes: payload.notes ?? null,
+      vat_number: payload.vat_number ?? null,
+      credit_limit: Number(payload.credit_limit ?? 0) || 0,
+      balance: 0,
+      loyalty_points: 0,
+      customer_type: payload.customer_type ?? 'retail',
+      price_list_id: payload.price_list_id ?? null,
+      is_active: true,
+      created_at: createdAt,
+    },
+  })
+}
+
+const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null)

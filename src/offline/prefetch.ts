@@ -1,0 +1,109 @@
+import type { QueryClient, QueryKey } from '@tanstack/react-query'
+import type { ApiClient } from '#src/core/api-client.ts'
+import { queryKeys } from '#src/core/query-keys.ts'
+import { allDatesRange, type DateRange } from '#src/ui/date-presets.ts'
+
+type Read<Args extends unknown[] = []> = (api: ApiClient, ...args: Args) => Promise<unknown>
+
+/** How the back-office screens read their data. Each answers what its screen keeps under the same key. */
+export type BackOfficeReads = {
+  expenses: Read<[limit: number]>
+  expenseCategories: Read
+  vouchers: Read<[type: 'receipt' | 'payment', limit: number]>
+  customers: Read
+  customerStats: Read<[date: DateRange]>
+  customersPage: Read<[query: CustomersQuery]>
+  activeAccounts: Read
+  customerNames: Read
+  supplierNames: Read
+  shifts: Read<[limit: number]>
+  accountingDashboard: Read<[period: DateRange]>
+}
+
+export type CustomersQuery = {
+  page: number
+  pageSize: number
+  search: string
+  filter: string
+  date: DateRange
+}
+
+let loadReads: (() => Promise<BackOfficeReads>) | undefined
+
+/** The reads are loaded when they are first used: the till starts without the back office. */
+export function registerBackOfficeReads(load: () => Promise<BackOfficeReads>): void {
+  loadReads = load
+}
+
+const firstCustomers: CustomersQuery = {
+  page: 1,
+  pageSize: 25,
+  search: '',
+  filter: 'all',
+  date: allDatesRange,
+}
+
+const minutes = 60_000
+
+/** In this order, one after the other. */
+const prefetches: [
+  key: QueryKey,
+  staleMs: number,
+  read: (reads: BackOfficeReads, api: ApiClient) => Promise<unknown>,
+][] = [
+  [queryKeys.list('expenses'), 2 * minutes, (reads, api) => reads.expenses(api, 500)],
+  [
+    queryKeys.list('settings', 'expense_categories'),
+    5 * minutes,
+    (reads, api) => reads.expenseCategories(api),
+  ],
+  [queryKeys.list('vouchers', 'receipt'), 2 * minutes, (reads, api) => reads.vouchers(api, 'receipt', 200)],
+  [queryKeys.list('vouchers', 'payment'), 2 * minutes, (reads, api) => reads.vouchers(api, 'payment', 200)],
+  [queryKeys.list('customers', { all: true }), 2 * minutes, (reads, api) => reads.customers(api)],
+  [
+    queryKeys.list('customers', { light: true, date: allDatesRange }),
+    2 * minutes,
+    (reads, api) => reads.customerStats(api, allDatesRange),
+  ],
+  [
+    queryKeys.list('customers', firstCustomers),
+    2 * minutes,
+    (reads, api) => reads.customersPage(api, firstCustomers),
+  ],
+  [
+    queryKeys.list('suppliers'),
+    2 * minutes,
+    (_, api) => api.select('suppliers', { order: 'created_at.desc', limit: 2_000 }),
+  ],
+  [
+    queryKeys.list('accounts'),
+    5 * minutes,
+    (_, api) => api.select('accounts', { order: 'code.asc', limit: 1_000 }),
+  ],
+  [queryKeys.list('accounts', { activeOnly: true }), 5 * minutes, (reads, api) => reads.activeAccounts(api)],
+  [queryKeys.list('customers', 'names'), 5 * minutes, (reads, api) => reads.customerNames(api)],
+  [queryKeys.list('suppliers', 'names'), 5 * minutes, (reads, api) => reads.supplierNames(api)],
+  [queryKeys.list('shifts', { limit: 200 }), 2 * minutes, (reads, api) => reads.shifts(api, 200)],
+  [
+    queryKeys.rpc('accounting_dashboard', allDatesRange),
+    2 * minutes,
+    (reads, api) => reads.accountingDashboard(api, allDatesRange),
+  ],
+]
+
+/** Fills the query cache with what the back office shows without a network. Never fails; what fails is left out. */
+export async function prefetchBackOffice(api: ApiClient, queries: QueryClient): Promise<void> {
+  if (globalThis.navigator?.onLine === false || !loadReads) return
+  const reads = await loadReads().catch(() => null)
+  if (!reads) return
+  for (const [queryKey, staleTime, read] of prefetches) {
+    await queries.prefetchQuery({
+      queryKey,
+      staleTime,
+      queryFn: () => read(reads, api),
+      // A lost connection ends the read; by default it would wait here until the next one.
+      networkMode: 'always',
+      retry: false,
+    })
+  }
+}

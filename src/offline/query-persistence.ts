@@ -1,0 +1,352 @@
+import type { Query, QueryClient } from '@tanstack/react-query'
+import type {
+  PersistedClient,
+  Persister,
+  PersistQueryClientProviderProps,
+} from '@tanstack/react-query-persist-client'
+import { newId } from '#src/core/new-id.ts'
+import { serial } from '#src/core/single-flight.ts'
+import { isOfflineDbAvailable } from './database.ts'
+import { type DataSlice, joinSlices, sliceData } from './query-slices.ts'
+import { deviceQueryStore, type QueryStore } from './query-store.ts'
+
+const oneDay = 86_400_000
+const maxQueries = 400
+
+const names = (list: string) => new Set(list.trim().split(/\s+/))
+
+/** Lists and records that are safe and useful offline, by the first element of their key. */
+const persistedQueryTables = names(`
+  products pos-products categories pos-categories customers suppliers tax_rates settings branches staff
+  price_lists print_templates dining_tables accounts cost_centers budgets sales sales-stats refunds refund_items
+  expenses customer_payments supplier_payments supplier_history supplier_returns supplier_return_items
+  purchase_orders purchase_order_items product_batches serial_numbers stock_transfers stock_adjustments
+  inventory_counts stock_ledger journal_entries journal_entry_lines fiscal_periods recurring_entries cheques
+  bank_statement_lines loyalty_point_entries appointments get_started orders vouchers fixed_assets
+  asset_depreciation party_names bank_statements payments_register shifts leads patients quotations
+  delivery_notes production_batches prescriptions doctors modifier_groups product_modifier_groups table_sessions
+  product_components promotions repair_orders repair_order_items
+`)
+
+const persistedQueryRpcs = names(`
+  dashboard_summary report_overview accounting_dashboard acct_settings_load cash_bank_accounts employee_profile
+  inventory_valuation stock_movement_summary stock_movement_types branch_stock_summary report_aging
+  report_aging_buckets report_tax trial_balance balance_sheet income_statement cash_flow_statement open_items
+  lead_status_counts hr_sales_perf recent_transfers general_ledger_by_code ledger_lines party_statement
+  report_tax_ledger budget_actuals cost_center_totals cash_book_daily payments_register_totals
+  payments_register_methods bank_reconciliation_summary bank_unreconciled_lines account_balance_as_of
+  customer_statement supplier_statement hr_dashboard_stats hr_attendance hr_ledger report_employee_performance
+  report_sales customers_inactive
+`)
+
+const restrictedTables = names(`
+  journal_entries journal_entry_lines fiscal_periods recurring_entries budgets fixed_assets asset_depreciation
+  bank_statements bank_statement_lines
+`)
+
+const restrictedRpcs = names(`
+  accounting_dashboard trial_balance balance_sheet income_statement cash_flow_statement general_ledger_by_code
+  ledger_lines budget_actuals cost_center_totals hr_dashboard_stats hr_ledger staff_compliance_report
+  report_overview dashboard_summary report_employee_performance
+`)
+
+/** What the query cache's own persistence needs to know. */
+export function queryPersistOptions(
+  persister: Persister,
+  appVersion: string,
+): PersistQueryClientProviderProps['persistOptions'] {
+  return {
+    persister,
+    maxAge: oneDay,
+    buster: `vantu-pos:${appVersion}`,
+    dehydrateOptions: { shouldDehydrateQuery: shouldPersistQuery, shouldDehydrateMutation: () => false },
+  }
+}
+
+export function shouldPersistQuery(query: Pick<Query, 'queryKey' | 'state'>): boolean {
+  if (query.state.status !== 'success' || query.state.data === undefined) return false
+  const [first, second, third] = query.queryKey
+  if (first === 'rpc') return persistedQueryRpcs.has(String(second)) && !hasSearchParam(third)
+  return typeof first === 'string' && persistedQueryTables.has(first) && !hasSearchParam(second)
+}
+
+/** Every letter typed into a search is a query of its own: they would push out what is worth keeping. */
+export function hasSearchParam(params: unknown): boolean {
+  return (
+    isMap(params) &&
+    (holdsSearch(params) || Object.values(params).some((inner) => isMap(inner) && holdsSearch(inner)))
+  )
+}
+
+const holdsSearch = (params: Record<string, unknown>) =>
+  ['q', 'search', 'term', 'query', 'text'].some((name) => {
+    const value = params[name]
+    return typeof value === 'string' && value.trim() !== ''
+  })
+
+const isMap = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** Takes from the cache what the role may not see; the copy on the device may be another user's. */
+export function purgeRestrictedQueries(client: QueryClient, role?: string | null): void {
+  const mayReadBooks = ['owner', 'admin', 'manager', 'accountant'].includes((role || 'cashier').toLowerCase())
+  if (mayReadBooks) return
+  client.removeQueries({
+    predicate: ({ queryKey: [first, second] }) =>
+      first === 'rpc' ? restrictedRpcs.has(String(second)) : restrictedTables.has(String(first)),
+  })
+}
+
+type CacheState<Q> = { mutations: never[]; queries: Q[] }
+type Dated = { queryHash: string; state: { dataUpdatedAt: number } }
+
+/** The newer of each query, the 400 newest of the last day. What the page no longer holds stays until it ages out. */
+export function mergePersistedQueries<Q extends Dated>(
+  stored: { queries: readonly Q[] } | null | undefined,
+  next: { queries: readonly Q[] },
+  now: number,
+): CacheState<Q> {
+  const updatedAt = (query: Q) => query.state.dataUpdatedAt || 0
+  const byHash = new Map((stored?.queries ?? []).map((query) => [query.queryHash, query]))
+  for (const query of next.queries) {
+    const known = byHash.get(query.queryHash)
+    if (!known || updatedAt(query) >= updatedAt(known)) byHash.set(query.queryHash, query)
+  }
+  const queries = [...byHash.values()]
+    .filter((query) => now - updatedAt(query) <= oneDay)
+    .sort((a, b) => updatedAt(b) - updatedAt(a))
+    .slice(0, maxQueries)
+  return { mutations: [], queries }
+}
+
+type DehydratedQuery = PersistedClient['clientState']['queries'][number]
+
+/** A query as it stands in the stored list: its data lies beside it, in records of its own. */
+type StoredQuery = DehydratedQuery & { slices?: SliceRef }
+type SliceRef = { id: string; count: number }
+type StoredCopy = Omit<PersistedClient, 'clientState'> & { clientState: CacheState<StoredQuery> }
+
+/** What this page last put on the device, or tried to, for one query. */
+type Kept = { data: unknown; updatedAt: number; slices: SliceRef | null }
+
+export type QueryPersister = {
+  persistClient(client: PersistedClient): void
+  restoreClient(): Promise<PersistedClient | undefined>
+  removeClient(): Promise<void>
+  /** Writes what waits, now. */
+  flush(): Promise<void>
+}
+
+type PersisterHost = { now(): number; idle(wake: () => void): void; store: QueryStore | null }
+
+const browserHost = (): PersisterHost => ({
+  now: () => Date.now(),
+  idle: (wake) => {
+    if (typeof requestIdleCallback === 'function') requestIdleCallback(wake, { timeout: 200 })
+    else setTimeout(wake, 16)
+  },
+  store: isOfflineDbAvailable() ? deviceQueryStore : null,
+})
+
+/**
+ * Keeps the chosen part of the query cache on the device, for one store. Only queries whose data changed are
+ * written, in slices, each when the page has nothing better to do.
+ */
+export function createQueryPersister(
+  key: string,
+  throttleMs = 1000,
+  host: PersisterHost = browserHost(),
+): QueryPersister {
+  const { store } = host
+  const listKey = `rq_cache:${key}`
+  const sliceKeys = ({ id, count }: SliceRef) =>
+    Array.from({ length: count }, (_, index) => `${listKey}:${id}:${index}`)
+  const kept = new Map<string, Kept>()
+  let pending: PersistedClient | null = null
+  let timer: ReturnType<typeof setTimeout> | null = null
+  let lastWrite = Number.NEGATIVE_INFINITY
+  let hurried = false
+  let wake: (() => void) | null = null
+
+  const idle = () =>
+    new Promise<void>((resolve) => {
+      if (hurried) return resolve()
+      wake = resolve
+      host.idle(resolve)
+    })
+
+  /** One at a time, so that a write never meets a removal or another write of this page. */
+  const inTurn = serial((work: () => Promise<void>) => work())
+
+  async function write(): Promise<void> {
+    const client = pending
+    pending = null
+    if (!client || !store) return
+    lastWrite = host.now()
+
+    const changed: StoredQuery[] = []
+    const written = new Set<string | undefined>()
+    for (const query of client.clientState.queries) {
+      const known = kept.get(query.queryHash)
+      const { data, dataUpdatedAt: updatedAt } = query.state
+      const sameData = known && recall(known.data) === data
+      if (sameData && known.updatedAt === updatedAt) continue
+      const slices = sameData ? known.slices : await writeData(store, data)
+      kept.set(query.queryHash, { data: remember(data), updatedAt, slices })
+      if (!slices) continue
+      if (!sameData) written.add(slices.id)
+      changed.push({ ...withoutData(query), slices })
+    }
+    if (changed.length === 0) return
+
+    const dropped: SliceRef[] = []
+    await idle()
+    const forget = (queries: StoredQuery[]) => {
+      for (const { queryHash } of queries) kept.delete(queryHash)
+    }
+    const change = store.change(listKey, (value) => {
+      const copy = asCopy(value)
+      const all = copy?.clientState.queries ?? []
+      const stored = copy?.buster === client.buster ? all : []
+      const listed = new Set(all.map((query) => query.slices?.id))
+      const isThere = ({ slices }: StoredQuery) => written.has(slices?.id) || listed.has(slices?.id)
+      // Another window may have replaced data that this one believes to be there: then it is written anew next time.
+      forget(changed.filter((query) => !isThere(query)))
+
+      const present = changed.filter(isThere)
+      const merged = mergePersistedQueries({ queries: stored }, { queries: present }, host.now())
+      const inUse = new Set(merged.queries.map((query) => query.slices?.id))
+      for (const { slices } of [...all, ...present]) if (slices && !inUse.has(slices.id)) dropped.push(slices)
+      return { timestamp: host.now(), buster: client.buster, clientState: merged } satisfies StoredCopy
+    })
+    await change.catch((failure) => {
+      forget(changed)
+      throw failure
+    })
+    await store.remove(dropped.flatMap(sliceKeys))
+  }
+
+  /** Null when the device has no room for it, or cannot hold it at all; it is tried again when the data changes. */
+  async function writeData(target: QueryStore, data: unknown): Promise<SliceRef | null> {
+    const id = newId()
+    let count = 0
+    try {
+      for (const slice of sliceData(data)) {
+        await idle()
+        await target.put(`${listKey}:${id}:${count}`, slice)
+        count += 1
+      }
+      return { id, count }
+    } catch (failure) {
+      console.warn('A query was not kept for offline use', failure)
+      await target.remove(sliceKeys({ id, count })).catch(ignoreLostCopy)
+      return null
+    }
+  }
+
+  async function flush(): Promise<void> {
+    if (timer !== null) clearTimeout(timer)
+    timer = null
+    hurried = true
+    wake?.()
+    await inTurn(write)
+      .catch(ignoreLostCopy)
+      .finally(() => {
+        hurried = false
+      })
+  }
+
+  async function read(from: QueryStore): Promise<PersistedClient | undefined> {
+    const copy = asCopy(await from.get(listKey))
+    if (!copy) return undefined
+    const { queries } = mergePersistedQueries(copy.clientState, { queries: [] }, host.now())
+    const records = await from.getMany(queries.flatMap(({ slices }) => (slices ? sliceKeys(slices) : [])))
+    let next = 0
+    const restored: DehydratedQuery[] = []
+    for (const { slices, ...query } of queries) {
+      if (!slices) {
+        restored.push(query)
+        continue
+      }
+      const data = joinSlices(records.slice(next, next + slices.count) as (DataSlice | undefined)[])
+      next += slices.count
+      if (data === undefined) continue
+      kept.set(query.queryHash, { data: remember(data), updatedAt: query.state.dataUpdatedAt, slices })
+      restored.push({ ...query, state: { ...query.state, data } })
+    }
+    return { ...copy, clientState: { mutations: [], queries: restored } }
+  }
+
+  /** Slices of a page that was closed before it could list them. */
+  async function removeStrays(from: QueryStore): Promise<void> {
+    const listed = new Set(
+      asCopy(await from.get(listKey))?.clientState.queries.map(({ slices }) => slices?.id),
+    )
+    const keys = await from.keysBelow(`${listKey}:`)
+    await from.remove(keys.filter((stray) => !listed.has(stray.slice(listKey.length + 1).split(':')[0])))
+  }
+
+  return {
+    persistClient(client) {
+      pending = client
+      if (!store || timer !== null) return
+      timer = setTimeout(
+        () => {
+          timer = null
+          inTurn(write).catch(ignoreLostCopy)
+        },
+        Math.max(0, lastWrite + throttleMs - host.now()),
+      )
+    },
+
+    async restoreClient() {
+      if (!store) return undefined
+      await flush()
+      const client = await read(store).catch(() => undefined)
+      inTurn(() => removeStrays(store)).catch(ignoreLostCopy)
+      return client
+    },
+
+    async removeClient() {
+      if (timer !== null) clearTimeout(timer)
+      timer = null
+      pending = null
+      if (!store) return
+      await inTurn(async () => {
+        kept.clear()
+        await store.remove([listKey, ...(await store.keysBelow(`${listKey}:`))])
+      }).catch(ignoreLostCopy)
+    },
+
+    flush,
+  }
+}
+
+/** The copy is a convenience: whatever happens to it, the page reads from the server. */
+const ignoreLostCopy = () => undefined
+
+function withoutData({ state, ...query }: DehydratedQuery): DehydratedQuery {
+  return { ...query, state: { ...state, data: undefined, fetchFailureReason: null, fetchMeta: null } }
+}
+
+function asCopy(value: unknown): StoredCopy | null {
+  const copy = value as StoredCopy | null | undefined
+  return Array.isArray(copy?.clientState?.queries) ? copy : null
+}
+
+// Held weakly: the page may let go of data that lies on the device.
+const remember = (data: unknown) => (typeof data === 'object' && data !== null ? new WeakRef(data) : data)
+const recall = (held: unknown) => (held instanceof WeakRef ? held.deref() : held)
+
+/** Writes what waits whenever the page is hidden: it may never be shown again. Answers a function that stops this. */
+export function flushPersisterOnHide(persister: QueryPersister): () => void {
+  const onHide = () => {
+    if (document.visibilityState === 'hidden') void persister.flush()
+  }
+  document.addEventListener('visibilitychange', onHide)
+  window.addEventListener('pagehide', onHide)
+  return () => {
+    document.removeEventListener('visibilitychange', onHide)
+    window.removeEventListener('pagehide', onHide)
+  }
+}

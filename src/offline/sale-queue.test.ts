@@ -1,0 +1,100 @@
+import 'fake-indexeddb/auto'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { ApiError } from '#src/core/api-error.ts'
+import { openOfflineDb } from './database.ts'
+import { browserHost } from './host.ts'
+import { computeIntegrityHash } from './integrity-hash.ts'
+import { type SalePoster, SaleQueue, saleQueueStore } from './sale-queue.ts'
+
+// Watched from the start: the database library takes the function when it opens.
+const begin = vi.spyOn(IDBDatabase.prototype, 'transaction')
+
+let now = 0
+const host = { ...browserHost, now: () => now, random: () => 0 }
+const accepted: SalePoster = async ({ id }) => ({ invoiceNumber: `INV-${id}`, warnings: [] })
+const newQueue = (post = accepted) => new SaleQueue(saleQueueStore('store-1'), post, { host })
+const sell = (queue: SaleQueue, id: string, more: object = {}) =>
+  queue.enqueue({ id, ...more }, [], 'store-1')
+
+beforeEach(async () => {
+  now = new Date(2025, 2, 14, 9).getTime()
+  const db = await openOfflineDb()
+  await Promise.all(db.tables.map((table) => table.clear()))
+})
+
+it.each([
+  [0, 5],
+  [1, 5],
+  [2, 10],
+  [7, 320],
+  [8, 600],
+  [30, 600],
+])('after %i attempts a sale waits %i seconds', (attempts, seconds) => {
+  expect(newQueue().backoffMs(attempts)).toBe(seconds * 1000)
+})
+
+describe('a queued sale', () => {
+  it('keeps its number however often it comes, and numbers begin anew each day', async () => {
+    const queue = newQueue()
+    const first = await sell(queue, 'a', { created_at: 'yesterday' })
+    expect(first).toMatchObject({ offlineRef: 'OFF-AAA-250314-001', createdAt: new Date(now).toISOString() })
+    expect(await sell(newQueue(), 'a')).toEqual(first)
+    expect((await sell(queue, 'b')).offlineRef).toBe('OFF-AAA-250314-002')
+    now += 24 * 3_600_000
+    expect((await sell(newQueue(), 'c')).offlineRef).toBe('OFF-AAA-250315-001')
+  })
+
+  it('is on the disk, with its number, before the cashier hears of it', async () => {
+    const queue = newQueue()
+    await queue.deviceCode()
+    begin.mockClear()
+    await sell(queue, 'a')
+    expect(begin.mock.calls).toEqual([[['sale_queue', 'kv'], 'readwrite', { durability: 'strict' }]])
+  })
+
+  it('holds back later ones until its next attempt is due, unless the user asks', async () => {
+    const post = vi.fn(accepted).mockRejectedValueOnce(new ApiError('busy', 503))
+    const queue = newQueue(post)
+    await sell(queue, 'a')
+    now += 1
+    await sell(queue, 'b')
+    expect(await queue.flush()).toMatchObject({
+      synced: 0,
+      deferred: 2,
+      stoppedByNetwork: true,
+      lastError: 'busy',
+    })
+    expect(await queue.flush()).toMatchObject({ synced: 0, deferred: 2 })
+    expect(await queue.flush(true)).toMatchObject({ synced: 2, deferred: 0 })
+    expect(post.mock.calls.map(([sale]) => sale.id)).toEqual(['a', 'a', 'b'])
+  })
+
+  it('is listed as posted when it was discarded on its way to the server', async () => {
+    const queue: SaleQueue = newQueue(async (sale) => {
+      await queue.discard(sale.id)
+      return accepted(sale)
+    })
+    await sell(queue, 'a')
+    await queue.flush()
+    expect(await queue.byId('a')).toMatchObject({ status: 'synced', invoiceNumber: 'INV-a' })
+  })
+
+  it('is forgotten a week after it was posted, and never before', async () => {
+    const queue = newQueue()
+    await sell(queue, 'a')
+    await queue.flush()
+    await sell(queue, 'b')
+    now += 7 * 24 * 3_600_000
+    expect(await queue.prune()).toBe(0)
+    now += 1
+    expect(await queue.prune()).toBe(1)
+    expect(await queue.list()).toMatchObject([{ id: 'b' }])
+  })
+})
+
+it('seals a text with 64 hexadecimal digits that any change alters', async () => {
+  const seal = await computeIntegrityHash('{"id":"a","paid":10}')
+  expect(seal).toMatch(/^[0-9a-f]{64}$/)
+  expect(await computeIntegrityHash('{"id":"a","paid":10}')).toBe(seal)
+  expect(await computeIntegrityHash('{"id":"a","paid":11}')).not.toBe(seal)
+})

@@ -1,0 +1,364 @@
+import { ApiError } from '#src/core/api-error.ts'
+import { singleFlight } from '#src/core/single-flight.ts'
+import type { FlushResult, QueueCounts, QueuedSale, QueuedSaleExtras } from '#src/core/sync-status.ts'
+import { changeKv, openDurableDb, openOfflineDb } from './database.ts'
+import { dayStamp } from './day-stamp.ts'
+import { classifySyncError, failureCode, failureMessage, withinTime } from './failures.ts'
+import { browserHost, type Host, throttled } from './host.ts'
+import { oneWindowAtATime } from './one-window.ts'
+import { emptyFlush, inPostingOrder, type SaleStatus } from './queued-sale.ts'
+
+/** Sends one sale. It fails with the error that says whether another try may help. */
+export type SalePoster = (sale: QueuedSale) => Promise<{ invoiceNumber: string; warnings: string[] }>
+
+/**
+ * Runs at the start of each flush, before the first of its sales: posts what they refer to. Answers the documents
+ * that could not be posted yet; a sale that needs one of them waits. When it fails, every sale waits.
+ */
+export type PostNeeds = () => Promise<{ waiting: ReadonlySet<string>; lastError: string | null }>
+
+export type SaleQueueSettings = {
+  host?: Host
+  postNeeds?: PostNeeds
+  retentionMs?: number
+  baseBackoffMs?: number
+  maxBackoffMs?: number
+  deviceCode?: string
+}
+
+const codeLetters = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
+
+/** The sales of one store that wait on this device, and for a week those that have been posted. */
+export class SaleQueue {
+  private readonly store: SaleQueueStore
+  private readonly post: SalePoster
+  private readonly host: Host
+  private readonly settings: Required<Omit<SaleQueueSettings, 'host' | 'postNeeds' | 'deviceCode'>>
+  private readonly postNeeds: PostNeeds
+  private readonly listeners = new Set<() => void>()
+  private readonly notify: () => void
+  private code: string | undefined
+  private stopped = false
+
+  constructor(store: SaleQueueStore, post: SalePoster, settings: SaleQueueSettings = {}) {
+    this.store = store
+    this.post = post
+    this.host = settings.host ?? browserHost
+    this.postNeeds = settings.postNeeds ?? (async () => ({ waiting: new Set(), lastError: null }))
+    this.code = settings.deviceCode
+    this.settings = {
+      retentionMs: settings.retentionMs ?? 7 * 24 * 3_600_000,
+      baseBackoffMs: settings.baseBackoffMs ?? 5_000,
+      maxBackoffMs: settings.maxBackoffMs ?? 600_000,
+    }
+    // Listeners read the whole queue again: a flush of a thousand sales must not make them do so a thousand times.
+    this.notify = throttled(this.host, 1_000, () => {
+      for (const listener of [...this.listeners]) listener()
+    })
+  }
+
+  /** The listener runs after every change; changes in quick succession share a call. */
+  subscribe(listener: () => void): () => void {
+    this.listeners.add(listener)
+    return () => this.listeners.delete(listener)
+  }
+
+  /** Takes back what a killed page left in `posting`. While another window is posting, that may take a while. */
+  async init(): Promise<void> {
+    if ((await this.store.withStatus('posting')).length > 0) {
+      await this.inTurn(async () => {
+        for (const { id } of await this.store.withStatus('posting')) {
+          await this.store.change(id, (sale) => ({ ...sale, status: 'pending', nextAttemptAt: null }))
+        }
+      })
+      this.notify()
+    }
+    await this.prune()
+  }
+
+  /** Ends the posting after the sale that is on its way. */
+  stop(): void {
+    this.stopped = true
+  }
+
+  /** Three characters that tell the tills of a store apart in provisional numbers; drawn once a device. */
+  async deviceCode(): Promise<string> {
+    this.code ??= await this.store.deviceCode(() => {
+      const letter = () => codeLetters[Math.floor(this.host.random() * codeLetters.length)]
+      return `${letter()}${letter()}${letter()}`
+    })
+    return this.code
+  }
+
+  /**
+   * Resolves once the sale is on the disk; the cashier sees its number no earlier. The same sale again answers
+   * the first record.
+   */
+  async enqueue(
+    sale: Record<string, unknown>,
+    items: Record<string, unknown>[],
+    tenantId: string,
+    userId: string | null = null,
+    extras: QueuedSaleExtras = {},
+  ): Promise<QueuedSale> {
+    const id = String(sale.id ?? '')
+    if (!id) throw new ApiError('بيع بلا معرّف لا يُحفظ في الطابور', 400, 'no_id')
+    const code = await this.deviceCode()
+    const now = this.host.now()
+    const { record, added } = await this.store.add(id, dayStamp(now), (day, sequence) => ({
+      id,
+      tenantId,
+      status: 'pending',
+      offlineRef: `OFF-${code}-${day}-${String(sequence).padStart(3, '0')}`,
+      createdAt: validTime(sale.created_at) ?? new Date(now).toISOString(),
+      sale,
+      items,
+      attempts: 0,
+      lastError: null,
+      lastErrorCode: null,
+      nextAttemptAt: null,
+      invoiceNumber: null,
+      syncedAt: null,
+      warnings: [],
+      userId: userId ?? textOrNull(sale.user_id),
+      actorName: extras.actorName ?? null,
+      actorRole: extras.actorRole ?? null,
+      shiftId: extras.shiftId ?? textOrNull(sale.shift_id),
+      integrityHash: extras.integrityHash ?? null,
+    }))
+    if (added) this.notify()
+    return record
+  }
+
+  /** How long a sale waits after that many attempts: 5 s, 10 s, 20 s … 10 minutes. */
+  backoffMs(attempts: number): number {
+    const doublings = Math.min(Math.max(attempts - 1, 0), 20)
+    return Math.min(this.settings.baseBackoffMs * 2 ** doublings, this.settings.maxBackoffMs)
+  }
+
+  /** Posts what is due, in the order of the sales. A call during a flush shares its outcome. */
+  readonly flush = singleFlight((force?: boolean) => this.inTurn(() => this.postDue(force === true)))
+
+  async retry(id: string): Promise<void> {
+    const changed = await this.store.change(id, (sale) =>
+      sale.status === 'synced' ? null : { ...sale, status: 'pending', attempts: 0, nextAttemptAt: null },
+    )
+    if (changed) this.notify()
+  }
+
+  async discard(id: string): Promise<QueuedSale | null> {
+    const removed = await this.store.delete(id)
+    if (removed) this.notify()
+    return removed
+  }
+
+  /** Forgets posted sales after the retention period; answers how many. */
+  async prune(): Promise<number> {
+    const removed = await this.store.deleteSyncedBefore(
+      new Date(this.host.now() - this.settings.retentionMs).toISOString(),
+    )
+    if (removed > 0) this.notify()
+    return removed
+  }
+
+  /** Newest first. */
+  async list(status?: SaleStatus): Promise<QueuedSale[]> {
+    const sales = status ? await this.store.withStatus(status) : await this.store.all()
+    return sales.sort((a, b) => inPostingOrder(b, a))
+  }
+
+  byId(id: string): Promise<QueuedSale | undefined> {
+    return this.store.get(id)
+  }
+
+  counts(): Promise<QueueCounts> {
+    return this.store.counts()
+  }
+
+  private inTurn<T>(run: () => Promise<T>): Promise<T> {
+    return oneWindowAtATime(this.host, `${this.store.tenantId}:sales`, run)
+  }
+
+  private async postDue(force: boolean): Promise<FlushResult> {
+    const now = this.host.now()
+    // While it is our turn nobody else posts: a sale in `posting` was left there by a killed page.
+    const due = (await this.store.withStatus('pending', 'posting')).sort(inPostingOrder)
+    const result: FlushResult = { ...emptyFlush }
+    if (due.length === 0) return result
+
+    const needs = await this.postNeeds().catch((error) => {
+      result.stoppedByNetwork = true
+      return { waiting: new Set<string>(), lastError: failureMessage(error) }
+    })
+    const mustWait = ({ status, nextAttemptAt, shiftId, sale }: QueuedSale) => {
+      const notYet = status === 'pending' && nextAttemptAt !== null && Date.parse(nextAttemptAt) > now
+      const refersTo = [shiftId, sale.shift_id, sale.customer_id] as string[]
+      return this.stopped || (notYet && !force) || refersTo.some((id) => needs.waiting.has(id))
+    }
+    for (const sale of due) {
+      if (result.stoppedByNetwork || mustWait(sale)) {
+        // A later sale never overtakes an earlier one.
+        result.stoppedByNetwork = true
+        result.deferred += 1
+        result.lastError ??= needs.lastError ?? sale.lastError
+      } else {
+        await this.postOne(sale.id, result)
+      }
+    }
+    if (result.synced > 0) await this.prune()
+    return result
+  }
+
+  private async postOne(id: string, result: FlushResult): Promise<void> {
+    const sale = await this.store.change(id, (current) =>
+      // Discarded or posted since the list was read.
+      current.status === 'pending' || current.status === 'posting' ? { ...current, status: 'posting' } : null,
+    )
+    if (!sale) return
+    this.notify()
+    const attempts = sale.attempts + 1
+    let posted: Awaited<ReturnType<SalePoster>>
+    try {
+      posted = await withinTime(this.host, this.post(sale))
+    } catch (error) {
+      const passing = classifySyncError(error) === 'transient'
+      result.lastError = failureMessage(error)
+      result.stoppedByNetwork = passing
+      result[passing ? 'deferred' : 'failed'] += 1
+      await this.store.change(id, (current) => ({
+        ...current,
+        status: passing ? 'pending' : 'failed',
+        attempts,
+        lastError: result.lastError,
+        lastErrorCode: failureCode(error),
+        nextAttemptAt: passing ? new Date(this.host.now() + this.backoffMs(attempts)).toISOString() : null,
+      }))
+      this.notify()
+      return
+    }
+    // Written also when it was discarded meanwhile: the server has it, and the list must say so.
+    await this.store.put({
+      ...sale,
+      status: 'synced',
+      invoiceNumber: posted.invoiceNumber,
+      warnings: posted.warnings,
+      syncedAt: new Date(this.host.now()).toISOString(),
+      attempts,
+      lastError: null,
+      lastErrorCode: null,
+      nextAttemptAt: null,
+    })
+    result.synced += 1
+    this.notify()
+  }
+}
+
+export type SaleQueueStore = ReturnType<typeof saleQueueStore>
+
+/** The queue's view of the database: the records of one store. */
+export function saleQueueStore(tenantId: string) {
+  const own = (sale: QueuedSale | undefined) => (sale?.tenantId === tenantId ? sale : undefined)
+  return {
+    tenantId,
+
+    async all(): Promise<QueuedSale[]> {
+      const db = await openOfflineDb()
+      return db.sale_queue.where('tenantId').equals(tenantId).toArray()
+    },
+
+    async withStatus(...statuses: SaleStatus[]): Promise<QueuedSale[]> {
+      const db = await openOfflineDb()
+      const keys = statuses.map((status) => [tenantId, status])
+      return db.sale_queue.where('[tenantId+status]').anyOf(keys).toArray()
+    },
+
+    /** Counted by the index, without reading a sale. */
+    async counts(): Promise<QueueCounts> {
+      const db = await openOfflineDb()
+      const count = (status: SaleStatus) =>
+        db.sale_queue.where('[tenantId+status]').equals([tenantId, status]).count()
+      return db.transaction('r', db.sale_queue, async () => ({
+        pending: (await count('pending')) + (await count('posting')),
+        failed: await count('failed'),
+        synced: await count('synced'),
+      }))
+    },
+
+    async get(id: string): Promise<QueuedSale | undefined> {
+      const db = await openOfflineDb()
+      return own(await db.sale_queue.get(id))
+    },
+
+    async put(sale: QueuedSale): Promise<void> {
+      const db = await openOfflineDb()
+      await db.sale_queue.put(sale)
+    },
+
+    /** Changes the record as it stands now; null leaves it alone. Answers what it became. */
+    async change(id: string, change: (sale: QueuedSale) => QueuedSale | null): Promise<QueuedSale | null> {
+      const db = await openOfflineDb()
+      return db.transaction('rw', db.sale_queue, async () => {
+        const current = own(await db.sale_queue.get(id))
+        const changed = current ? change(current) : null
+        if (changed) await db.sale_queue.put(changed)
+        return changed
+      })
+    },
+
+    async delete(id: string): Promise<QueuedSale | null> {
+      const db = await openOfflineDb()
+      return db.transaction('rw', db.sale_queue, async () => {
+        const sale = own(await db.sale_queue.get(id))
+        if (sale) await db.sale_queue.delete(id)
+        return sale ?? null
+      })
+    },
+
+    async deleteSyncedBefore(time: string): Promise<number> {
+      const db = await openOfflineDb()
+      return db.sale_queue
+        .where('createdAt')
+        .below(time)
+        .filter((sale) => own(sale)?.status === 'synced' && (sale.syncedAt ?? '') < time)
+        .delete()
+    },
+
+    async deviceCode(draw: () => string): Promise<string> {
+      const { code } = await changeKv(`${tenantId}:off_device`, (value) => {
+        const known = (value as { code?: unknown } | undefined)?.code
+        return { code: typeof known === 'string' && known ? known : draw() }
+      })
+      return code
+    },
+
+    /**
+     * Takes the day's next number and writes the sale with it, in one step that no other window can come between.
+     * Resolves when both are on the disk.
+     */
+    async add(
+      id: string,
+      day: string,
+      build: (day: string, sequence: number) => QueuedSale,
+    ): Promise<{ record: QueuedSale; added: boolean }> {
+      const db = await openDurableDb()
+      const key = `${tenantId}:off_counter`
+      return db.transaction('rw', db.sale_queue, db.kv, async () => {
+        const existing = own(await db.sale_queue.get(id))
+        if (existing) return { record: existing, added: false }
+        const counter = (await db.kv.get(key))?.value as { day?: unknown; seq?: unknown } | undefined
+        const last = counter?.day === day && typeof counter.seq === 'number' ? counter.seq : 0
+        const record = build(day, last + 1)
+        await db.kv.put({ key, value: { day, seq: last + 1 } })
+        await db.sale_queue.add(record)
+        return { record, added: true }
+      })
+    },
+  }
+}
+
+function validTime(value: unknown): string | null {
+  const time = typeof value === 'string' ? Date.parse(value) : Number.NaN
+  return Number.isNaN(time) ? null : new Date(time).toISOString()
+}
+
+const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null)

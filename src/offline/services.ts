@@ -1,0 +1,35 @@
+import type { ApiClient } from '#src/core/api-client.ts'
+import type { Session } from '#src/core/session.ts'
+import type { SyncEngine } from '#src/core/sync-status.ts'
+
+export type AuditEntry = { action: string; entity: string; entityId: string; details: string }
+
+export type PostedSale = { saleId: string; invoiceNumber: string; warnings: string[]; duplicate: boolean }
+
+/** What the offline engine uses of the parts built above it. Start-up registers them, before any store is open. */
+export type OfflineServices = {
+  postSale(
+    api: ApiClient,
+    sale: Record<string, unknown>,
+    items: Record<string, unknown>[],
+  ): Promise<PostedSale>
+  recordActivity(api: ApiClient, entry: AuditEntry): Promise<unknown>
+  /** Has the sale signed for the tax authority. Never fails. */
+  signSale(api: ApiClient, saleId: string): Promise<unknown>
+  /** Lowers the stock on screen by what queued sales have taken; once an engine. */
+  attachQueuedStock(engine: SyncEngine): void
+  /** The last session of a staff member as the vault of this device keeps it; any store's for a null slug. */
+  openStaffSession(tenantSlug: string | null, userId: string): Promise<Session | null | undefined>
+  loadSalesPage(): Promise<unknown>
+}
+
+let registered: OfflineServices | undefined
+
+export function registerOfflineServices(services: OfflineServices): void {
+  registered = services
+}
+
+export function offlineServices(): OfflineServices {
+  if (!registered) throw new Error('registerOfflineServices has not been called')
+  return registered
+}

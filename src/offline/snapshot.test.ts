@@ -1,0 +1,90 @@
+import 'fake-indexeddb/auto'
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { ApiClient } from '#src/core/api-client.ts'
+import type { SnapshotRow } from '#src/core/sync-status.ts'
+import { openOfflineDb } from './database.ts'
+import { CatalogSnapshot, type OfflineSnapshot, offlineSnapshotApi } from './snapshot.ts'
+
+const copyOf = (products: SnapshotRow[], fetchedAt = '2026-03-01T08:00:00.000Z'): OfflineSnapshot => ({
+  products,
+  categories: [],
+  customers: [],
+  taxRates: [],
+  settings: { country: 'SA' },
+  fetchedAt,
+  source: 'rpc',
+})
+
+const rice = { id: 'p1', name: 'Basmati Rice', barcode: '6281', is_active: true, sell_price: 9 }
+const drug = {
+  id: 'p2',
+  name: 'Panadol',
+  scientific_name: 'Paracetamol',
+  barcode: 'Ab-7',
+  is_active: true,
+  units_json: '[{"name":"كرتون","barcode":"777"}]',
+}
+
+beforeEach(async () => {
+  const db = await openOfflineDb()
+  await Promise.all(db.tables.map((table) => table.clear()))
+})
+
+it('finds products by barcode, pack, name and scientific name, in this store only', async () => {
+  await new CatalogSnapshot('other').save(copyOf([{ ...rice, id: 'p9', name: 'Other store' }]))
+  const saved = new CatalogSnapshot('store-1')
+  await saved.save(copyOf([drug, rice]))
+  // What has just been saved, and what a new page reads from the device.
+  for (const snapshot of [saved, new CatalogSnapshot('store-1')]) {
+    expect(await snapshot.productByBarcode(' ٦٢٨١ ')).toEqual(rice)
+    expect(await snapshot.productByUnitBarcode('777')).toEqual(drug)
+    expect(await snapshot.productById('p9')).toBeNull()
+    expect(await snapshot.searchProducts('AB-7')).toEqual([drug])
+    expect(await snapshot.searchProducts('cetamol')).toEqual([drug])
+    expect(await snapshot.searchProducts('')).toEqual([rice, drug])
+    expect(await snapshot.searchProducts('', 1)).toEqual([rice])
+  }
+})
+
+it('writes only the rows that differ', async () => {
+  const snapshot = new CatalogSnapshot('store-1')
+  const many = Array.from({ length: 600 }, (_, place) => ({
+    ...rice,
+    id: `q${place}`,
+    attrs: { tags: [place] },
+  }))
+  await snapshot.save(copyOf([rice, drug, ...many]))
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put')
+  await snapshot.save(copyOf([{ ...rice, sell_price: 10 }, ...structuredClone(many)]))
+  expect(put.mock.calls.filter(([record]) => record.row).map(([record]) => record.id)).toEqual(['p1'])
+  put.mockRestore()
+  const products = await new CatalogSnapshot('store-1').products()
+  expect(products).toHaveLength(601)
+  expect(products[0]).toMatchObject({ id: 'p1', sell_price: 10 })
+})
+
+it('goes on with the old copy when the new one cannot be written', async () => {
+  const snapshot = new CatalogSnapshot('store-1')
+  await snapshot.save(copyOf([rice]))
+  const unwritable = { ...drug, broken: () => undefined }
+  await expect(snapshot.save(copyOf([{ ...rice, sell_price: 1 }, unwritable], 'later'))).rejects.toThrow()
+  expect(await snapshot.products()).toEqual([rice])
+  expect((await snapshot.meta())?.fetchedAt).toBe('2026-03-01T08:00:00.000Z')
+})
+
+it.each([
+  ['the procedure', [{ server_time: 't', products: [rice], settings: { a: null, b: 5 } }], 'rpc'],
+  ['the tables, when the procedure answers something else', { products: 'none' }, 'tables'],
+])('is fetched from %s', async (_, reply, source) => {
+  const warn = vi.spyOn(console, 'warn').mockReturnValue()
+  const select = async (table: string) =>
+    ({ products: [rice], settings: [{ key: 'a', value: null }, { key: 'b', value: '5' }, { key: '' }] })[
+      table
+    ] ?? []
+  const snapshot = await offlineSnapshotApi.snapshot({
+    rpc: async () => reply,
+    select,
+  } as unknown as ApiClient)
+  expect(snapshot).toMatchObject({ source, products: [rice], customers: [], settings: { a: '', b: '5' } })
+  warn.mockRestore()
+})

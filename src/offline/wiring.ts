@@ -1,0 +1,88 @@
+import type { ApiClient } from '#src/core/api-client.ts'
+import { getSyncEngine, useSyncStatus } from '#src/core/sync-status.ts'
+import { browserHost, throttled } from './host.ts'
+import { flushOutbox } from './outbox.ts'
+import { outboxStore } from './outbox-counts.ts'
+import { probeServer } from './probe.ts'
+import { scheduleVaultSave } from './recovery-vault.ts'
+import { offlineServices } from './services.ts'
+import { offlineSnapshotApi } from './snapshot.ts'
+import { missingSession } from './store-session.ts'
+import { type SyncEngine, startSyncEngine } from './sync-engine.ts'
+
+/** Engines that have their listeners already. */
+export const attachedSyncEngines = new WeakSet<SyncEngine>()
+
+/** The running engine of the store, started when there is none; null without a store or a local database. */
+export async function startOfflineSync(
+  api: ApiClient,
+  tenantId: string | null | undefined,
+): Promise<SyncEngine | null> {
+  if (!tenantId) return null
+  const services = offlineServices()
+  const assertSession = () => {
+    const refusal = missingSession(tenantId)
+    if (refusal) throw refusal
+  }
+  const engine = await startSyncEngine({
+    tenantId,
+    probe: () => probeServer(api.apiOrigin),
+    async postNeeds() {
+      assertSession()
+      return flushOutbox(api, tenantId, 'pre_sales')
+    },
+    async poster({ sale, items, offlineRef }) {
+      assertSession()
+      const posted = await services.postSale(
+        api,
+        { ...sale, offline_ref: offlineRef, offline_synced: true },
+        items,
+      )
+      // The next sale does not wait for the tax authority.
+      if (posted.saleId) void services.signSale(api, posted.saleId)
+      return posted
+    },
+    async fetchSnapshot() {
+      // The new copy replaces the old one whole, so customers made offline must be on the server by then.
+      await flushOutbox(api, tenantId, 'pre_sales')
+      return offlineSnapshotApi.snapshot(api)
+    },
+    recordAudit: (entry) => services.recordActivity(api, entry),
+  })
+  if (!engine) return null
+  services.attachQueuedStock(engine)
+  void outboxStore.getState().refresh(tenantId)
+  if (!attachedSyncEngines.has(engine)) {
+    attachedSyncEngines.add(engine)
+    attach(engine, api)
+  }
+  return engine
+}
+
+function attach(engine: SyncEngine, api: ApiClient): void {
+  const { tenantId } = engine
+  const postOutbox = () =>
+    flushOutbox(api, tenantId).catch((failure) => console.warn('The outbox could not be read', failure))
+  const refreshCounts = throttled(browserHost, 1_000, () => void outboxStore.getState().refresh(tenantId))
+
+  engine.queue.subscribe(() => {
+    refreshCounts()
+    scheduleVaultSave()
+  })
+  useSyncStatus.subscribe(({ status }, before) => {
+    if (status !== 'online' || before.status === 'online') return
+    // Let the run that brought the connection back end its own postings first.
+    setTimeout(() => {
+      if (engine.state.status === 'online' && getSyncEngine() === engine) void postOutbox()
+    }, 600)
+  })
+  if (engine.state.status === 'online') {
+    engine
+      .flush()
+      .then(postOutbox)
+      .catch((failure) => console.warn('The sale queue could not be read', failure))
+  }
+}
+
+/** Loads the screens of sales ahead of use, for the time when the network is gone. */
+export const preloadSalesPage = (): Promise<unknown> => offlineServices().loadSalesPage()

@@ -1,0 +1,181 @@
+import { useState } from 'react'
+import { useAppStore, useMoney, useOnline } from '#src/core/app-store.ts'
+import { parseNumber } from '#src/core/numbers.ts'
+import { cashDifference, type Shift, shiftDifferenceClass } from '#src/domain/shifts/shift.ts'
+import { useHrCheckOut, useMyTodayAttendance } from '#src/domain/workforce/attendance.ts'
+import { Button } from '#src/ui/button.tsx'
+import { TextAreaField, TextField } from '#src/ui/fields.tsx'
+import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
+import { Modal } from '#src/ui/modal.tsx'
+import { NoticeBox } from '#src/ui/notice.tsx'
+import { LoadingBlock } from '#src/ui/states.tsx'
+import { toast } from '#src/ui/toast.tsx'
+import { DialogTitle } from './dialog-title.tsx'
+import { Divider, DotStatRow } from './figure-lines.tsx'
+import { useShiftFigures } from './use-shift-figures.ts'
+
+export type CloseShiftDialogProps = {
+  shift: Shift | null
+  onClose: () => void
+  onSubmit: (closing: { closing: number | null; notes: string | null }) => void
+  busy: boolean
+}
+
+export function CloseShiftDialog({ shift, ...rest }: CloseShiftDialogProps) {
+  return shift && <OpenDialog key={shift.id} shift={shift} {...rest} />
+}
+
+type OpenDialogProps = CloseShiftDialogProps & { shift: Shift }
+
+function OpenDialog({ shift, onClose, onSubmit, busy }: OpenDialogProps) {
+  const money = useMoney()
+  const online = useOnline()
+  const figures = useShiftFigures(shift)
+  const expected = figures?.expected_cash ?? 0
+  const [shortage, setShortage] = useState<{ counted: number; difference: number } | null>(null)
+  const [noteMissing, setNoteMissing] = useState(false)
+  const form = useForm({ counted: '', notes: '', checkOut: false }, ({ counted }) => ({
+    counted: counted.trim() !== '' && !((parseNumber(counted) ?? -1) >= 0) && 'أدخل مبلغ صحيح',
+  }))
+  const { values } = form
+
+  const isOwn = useAppStore((state) => state.session?.user.id === shift.user_id)
+  const atWork = useMyTodayAttendance(online && isOwn).data?.is_checked_in === true && online && isOwn
+  const checkOut = useHrCheckOut()
+
+  function submit(counted: number | null): void {
+    if (values.checkOut && atWork) checkOut.mutate(undefined, { onError: toast.error })
+    onSubmit({ closing: counted, notes: values.notes.trim() || null })
+  }
+
+  function check(): void {
+    const counted = parseNumber(values.counted)
+    const difference = counted === null ? 0 : cashDifference(counted, expected)
+    if (counted === null || shiftDifferenceClass(difference) !== 'shortage') {
+      submit(counted)
+    } else if (values.notes.trim() !== '') {
+      setShortage({ counted, difference })
+    } else {
+      setNoteMissing(true)
+      toast.error('يوجد عجز — يجب كتابة ملاحظة توضح سبب العجز')
+    }
+  }
+
+  if (shortage) {
+    return (
+      <ShortageDialog
+        expected={expected}
+        {...shortage}
+        busy={busy}
+        onBack={() => setShortage(null)}
+        onConfirm={() => submit(shortage.counted)}
+      />
+    )
+  }
+  const notes = form.field('notes')
+  return (
+    <FormDialog
+      size="sm"
+      title={<DialogTitle icon="pause">إغلاق الوردية</DialogTitle>}
+      form={form}
+      busy={busy}
+      disabled={!figures}
+      onClose={onClose}
+      onSubmit={check}
+      submitLabel="إغلاق الوردية"
+    >
+      {figures ? (
+        <>
+          {!online && (
+            <NoticeBox icon="wifiOff">
+              وضع العمل بلا إنترنت — الأرقام أدناه تشمل مبيعاتك ومصروفاتك المحلية، وسيُحفظ إغلاق الوردية محلياً
+              ويُرحَّل تلقائياً فور عودة الاتصال.
+            </NoticeBox>
+          )}
+          <div className="rounded-xl border border-border bg-surface-variant/50 px-3.5 py-2">
+            <DotStatRow label="الافتتاحي" value={money.format(shift.opening_balance)} tone="info" />
+            <DotStatRow label="مبيعات نقدية" value={money.format(figures.cash_sales)} tone="success" />
+            <DotStatRow label="مرتجعات نقدية" value={money.format(figures.cash_refunds)} tone="danger" />
+            <DotStatRow label="المصروفات" value={money.format(figures.total_expenses)} tone="warning" />
+            <Divider />
+            <DotStatRow bold label="المتوقع نقداً" value={money.format(expected)} />
+          </div>
+          <TextField
+            autoFocus
+            ltr
+            inputMode="decimal"
+            label="الرصيد الفعلي بالصندوق"
+            hint={money.symbol}
+            placeholder="0.00"
+            {...form.field('counted')}
+          />
+          <TextAreaField
+            rows={2}
+            label="ملاحظات (اختياري)"
+            {...notes}
+            aria-invalid={noteMissing || undefined}
+            onChange={(event) => {
+              setNoteMissing(false)
+              notes.onChange(event)
+            }}
+          />
+          {atWork && (
+            <label className="flex min-h-10 cursor-pointer items-center gap-2.5 text-sm">
+              <input
+                type="checkbox"
+                className="size-4 accent-primary"
+                checked={values.checkOut}
+                onChange={(event) => form.set({ checkOut: event.target.checked })}
+              />
+              تسجيل انصراف نهاية الدوام أيضاً مع إغلاق الوردية
+            </label>
+          )}
+        </>
+      ) : (
+        <LoadingBlock />
+      )}
+    </FormDialog>
+  )
+}
+
+type ShortageDialogProps = {
+  expected: number
+  counted: number
+  difference: number
+  busy: boolean
+  onBack: () => void
+  onConfirm: () => void
+}
+
+function ShortageDialog({ expected, counted, difference, busy, onBack, onConfirm }: ShortageDialogProps) {
+  const money = useMoney()
+  return (
+    <Modal
+      open
+      size="sm"
+      onClose={onBack}
+      title={
+        <DialogTitle danger icon="warning">
+          تحذير — عجز في الصندوق
+        </DialogTitle>
+      }
+      footer={
+        <>
+          <Button onClick={onBack}>إلغاء</Button>
+          <Button variant="danger" loading={busy} onClick={onConfirm}>
+            إغلاق بالعجز
+          </Button>
+        </>
+      }
+    >
+      <div className="rounded-xl border border-danger/30 bg-danger-light px-3.5 py-2">
+        <DotStatRow bold label="المتوقع" value={money.format(expected)} />
+        <DotStatRow bold label="الفعلي" value={money.format(counted)} tone="warning" />
+        <Divider />
+        <DotStatRow bold label="العجز" value={money.format(difference)} tone="danger" />
+      </div>
+      <p className="mt-3 text-sm">سيتم إرسال إشعار بالعجز للإدارة.</p>
+      <p className="text-sm">هل تريد المتابعة؟</p>
+    </Modal>
+  )
+}

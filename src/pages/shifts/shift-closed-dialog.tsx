@@ -1,0 +1,71 @@
+import { useMoney } from '#src/core/app-store.ts'
+import { formatDateTime } from '#src/core/dates.ts'
+import { cashDifference, expectedCash, type Shift, shiftDuration } from '#src/domain/shifts/shift.ts'
+import { Button } from '#src/ui/button.tsx'
+import { Modal } from '#src/ui/modal.tsx'
+import { DialogTitle } from './dialog-title.tsx'
+import { Divider, DotStatRow, LabelValueLine, Ltr } from './figure-lines.tsx'
+
+export type ShiftClosedDialogProps = {
+  result: { shift: Shift; closing: number | null } | null
+  onClose: () => void
+}
+
+/** What the closing came to. */
+export function ShiftClosedDialog({ result, onClose }: ShiftClosedDialogProps) {
+  const money = useMoney()
+  if (!result) return null
+  const { shift, closing } = result
+  const expected = expectedCash(shift)
+  const difference = closing === null ? 0 : cashDifference(closing, expected)
+  const verdict = difference > 0 ? 'فائض' : difference < 0 ? 'عجز' : 'الفرق'
+  return (
+    <Modal
+      open
+      size="sm"
+      onClose={onClose}
+      title={<DialogTitle icon="check_circle">تم إغلاق الوردية</DialogTitle>}
+      footer={
+        <Button variant="primary" onClick={onClose}>
+          حسناً
+        </Button>
+      }
+    >
+      <LabelValueLine label="فتح" value={<Ltr>{formatDateTime(shift.opened_at)}</Ltr>} />
+      <LabelValueLine
+        label="إغلاق"
+        value={shift.closed_at ? <Ltr>{formatDateTime(shift.closed_at)}</Ltr> : '-'}
+      />
+      <LabelValueLine label="المدة" value={shiftDuration(shift.opened_at, shift.closed_at)} />
+      <Divider />
+      <ShiftSums shift={shift} />
+      <Divider />
+      <DotStatRow bold label="المتوقع" value={money.format(expected)} />
+      {closing !== null && (
+        <>
+          <DotStatRow bold label="الفعلي" value={money.format(closing)} />
+          <DotStatRow
+            bold
+            label={verdict}
+            value={money.format(difference)}
+            tone={difference >= 0 ? 'success' : 'danger'}
+          />
+        </>
+      )}
+    </Modal>
+  )
+}
+
+type Sums = Pick<Shift, 'opening_balance' | 'total_sales' | 'total_refunds' | 'total_expenses'>
+
+export function ShiftSums({ shift }: { shift: Sums }) {
+  const money = useMoney()
+  return (
+    <>
+      <DotStatRow label="الافتتاحي" value={money.format(shift.opening_balance)} tone="info" />
+      <DotStatRow label="المبيعات" value={money.format(shift.total_sales)} tone="success" />
+      <DotStatRow label="المرتجعات" value={money.format(shift.total_refunds)} tone="danger" />
+      <DotStatRow label="المصروفات" value={money.format(shift.total_expenses)} tone="warning" />
+    </>
+  )
+}

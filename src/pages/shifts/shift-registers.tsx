@@ -1,0 +1,168 @@
+import type { ReactNode } from 'react'
+import { useMoney } from '#src/core/app-store.ts'
+import { formatDateTime } from '#src/core/dates.ts'
+import {
+  isShiftOpen,
+  type Shift,
+  shiftDifferenceClass,
+  shiftDuration,
+  shiftTotals,
+} from '#src/domain/shifts/shift.ts'
+import type { useShifts } from '#src/domain/shifts/use-shifts.ts'
+import { Button, IconButton } from '#src/ui/button.tsx'
+import { StatCard } from '#src/ui/card.tsx'
+import type { DataTableColumn } from '#src/ui/data-table.tsx'
+import type { DateRange } from '#src/ui/date-presets.ts'
+import { DateRangePicker } from '#src/ui/date-range.tsx'
+import { FilterChips } from '#src/ui/filter-chips.tsx'
+import { Icon } from '#src/ui/icon.tsx'
+import { ListBody, type ListState } from '#src/ui/list-body.tsx'
+import { Badge } from '#src/ui/notice.tsx'
+import { SearchInput } from '#src/ui/search-input.tsx'
+import { Ltr } from './figure-lines.tsx'
+import { shiftStatuses } from './shift-statuses.ts'
+
+export type ShiftFilters = { status: 'all' | 'open' | 'closed'; range: DateRange }
+
+export type ShiftRegistersProps = {
+  query: ReturnType<typeof useShifts>
+  /** What the filters leave; absent while nothing has been loaded. */
+  shifts: readonly Shift[] | undefined
+  list: ListState<ShiftFilters>
+  onShow: (shift: Shift) => void
+  onClose: (shift: Shift) => void
+}
+
+const whole = new Intl.NumberFormat('en-US', { maximumFractionDigits: 0 })
+
+/** The drawers: their sums, the filters and the list. */
+export function ShiftRegisters({ query, shifts, list, onShow, onClose }: ShiftRegistersProps) {
+  const money = useMoney()
+  const totals = shifts && shiftTotals(shifts)
+
+  const action = (shift: Shift): ReactNode =>
+    isShiftOpen(shift) ? (
+      <Button size="sm" onClick={() => onClose(shift)}>
+        إغلاق
+      </Button>
+    ) : (
+      <IconButton icon="visibility" title="تفاصيل" onClick={() => onShow(shift)} />
+    )
+
+  const amount = (key: 'opening_balance' | 'total_sales' | 'total_refunds') => (shift: Shift) => (
+    <span className="num">{money.number(shift[key])}</span>
+  )
+
+  const columns: DataTableColumn<Shift>[] = [
+    { key: 'user', header: 'المستخدم', cell: (shift) => <ShiftUser shift={shift} /> },
+    { key: 'opening', header: 'الافتتاحي', align: 'figure', cell: amount('opening_balance') },
+    { key: 'sales', header: 'المبيعات', align: 'figure', cell: amount('total_sales') },
+    {
+      key: 'refunds',
+      header: 'المرتجعات',
+      align: 'figure',
+      hideOnMobile: true,
+      cell: amount('total_refunds'),
+    },
+    { key: 'status', header: 'الحالة', cell: (shift) => <ShiftBadges shift={shift} /> },
+    { key: 'period', header: 'الفترة', hideOnMobile: true, cell: (shift) => <ShiftPeriod shift={shift} /> },
+    { key: 'actions', align: 'end', width: 88, cell: action },
+  ]
+
+  return (
+    <>
+      {totals && (
+        <div className="grid grid-cols-2 gap-3 lg:grid-cols-4">
+          <StatCard icon="clock" tone="success" label="ورديات مفتوحة" value={totals.openCount} />
+          <StatCard icon="payments" label="إجمالي المبيعات" value={whole.format(totals.sales)} />
+          <StatCard icon="undo" tone="danger" label="إجمالي المرتجعات" value={whole.format(totals.refunds)} />
+          <StatCard
+            icon="expense"
+            tone="warning"
+            label="إجمالي المصروفات"
+            value={whole.format(totals.expenses)}
+          />
+        </div>
+      )}
+      <div className="flex flex-wrap items-center gap-2">
+        <SearchInput
+          value={list.search}
+          onChange={list.setSearch}
+          placeholder="بحث باسم المستخدم..."
+          aria-label="بحث باسم المستخدم"
+          className="w-full sm:w-64"
+        />
+        <FilterChips
+          label="الحالة"
+          options={shiftStatuses.filters()}
+          value={list.filters.status}
+          onChange={(status) => list.setFilter('status', status)}
+        />
+        <DateRangePicker
+          dense
+          value={list.filters.range}
+          onChange={(range) => list.setFilter('range', range)}
+        />
+      </div>
+      <ListBody
+        query={query}
+        rows={shifts}
+        rowKey={(shift) => shift.id}
+        columns={columns}
+        onRowClick={onShow}
+        empty={{ icon: 'clock', title: 'لا توجد ورديات' }}
+        card={(shift) => (
+          <div className="flex items-start gap-3">
+            <div className="min-w-0 flex-1">
+              <ShiftUser shift={shift} />
+              <div className="my-1.5 flex flex-wrap gap-1">
+                <ShiftBadges shift={shift} />
+              </div>
+              <ShiftPeriod shift={shift} />
+            </div>
+            <div className="flex flex-col items-end gap-2 text-end">
+              <div>
+                <div className="text-2xs text-secondary">المبيعات</div>
+                <span className="num font-bold">{money.number(shift.total_sales)}</span>
+              </div>
+              {action(shift)}
+            </div>
+          </div>
+        )}
+      />
+    </>
+  )
+}
+
+const ShiftUser = ({ shift }: { shift: Shift }) => (
+  <span className="flex items-center gap-2 font-semibold">
+    <Icon name="user" size={16} className="text-secondary" />
+    {shift.user_name ?? '-'}
+  </span>
+)
+
+function ShiftBadges({ shift }: { shift: Shift }) {
+  const difference = isShiftOpen(shift) ? 0 : (shift.difference ?? 0)
+  const verdict = shiftDifferenceClass(difference)
+  return (
+    <span className="inline-flex flex-wrap gap-1">
+      <Badge {...shiftStatuses.badge(shift.status)} />
+      {verdict !== 'balanced' && (
+        <Badge tone={verdict === 'shortage' ? 'danger' : 'success'}>
+          {verdict === 'shortage' ? 'عجز' : 'فائض'} <Ltr>{whole.format(Math.abs(difference))}</Ltr>
+        </Badge>
+      )}
+    </span>
+  )
+}
+
+const ShiftPeriod = ({ shift }: { shift: Shift }) => (
+  <span className="block text-xs">
+    <span className="block">
+      <Ltr>{formatDateTime(shift.opened_at)}</Ltr>
+    </span>
+    <span className="block text-secondary">
+      {shift.closed_at ? <Ltr>{formatDateTime(shift.closed_at)}</Ltr> : shiftDuration(shift.opened_at)}
+    </span>
+  </span>
+)

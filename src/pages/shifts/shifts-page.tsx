@@ -1,0 +1,146 @@
+import { Suspense, useMemo, useState } from 'react'
+import { useSearchParams } from 'react-router'
+import { useAppStore, useMoney } from '#src/core/app-store.ts'
+import { sessionRole } from '#src/core/session.ts'
+import type { Shift } from '#src/domain/shifts/shift.ts'
+import { useCloseShift, useOpenShift, useShifts } from '#src/domain/shifts/use-shifts.ts'
+import { useWeekRoster } from '#src/domain/workforce/week-roster.ts'
+import { Button } from '#src/ui/button.tsx'
+import { PageHeader } from '#src/ui/card.tsx'
+import { allDatesRange, inDateRange } from '#src/ui/date-presets.ts'
+import { ExportButton } from '#src/ui/export-button.tsx'
+import { useListState } from '#src/ui/list-body.tsx'
+import { LoadingBlock } from '#src/ui/states.tsx'
+import { useAction } from '#src/ui/use-action.ts'
+import { CloseShiftDialog } from './close-shift-dialog.tsx'
+import { OpenShiftDialog } from './open-shift-dialog.tsx'
+import { RosterView } from './roster-view.ts'
+import { ShiftClosedDialog } from './shift-closed-dialog.tsx'
+import { ShiftDetailDialog } from './shift-detail-dialog.tsx'
+import { shiftExport } from './shift-export.ts'
+import { type ShiftFilters, ShiftRegisters } from './shift-registers.tsx'
+import { type ShiftTab, ShiftTabs, TodayStrip } from './shift-tabs.tsx'
+
+type OpenDialog =
+  | { kind: 'open' }
+  | { kind: 'close'; shift: Shift }
+  | { kind: 'closed'; shift: Shift; closing: number | null }
+  | { kind: 'detail'; shift: Shift }
+  | null
+
+const managers = ['owner', 'admin', 'manager']
+
+/** The drawers of the cashiers: opened, counted and closed; beside them the staff's week. */
+export default function ShiftRegistersScreen() {
+  const money = useMoney()
+  const session = useAppStore((state) => state.session)
+  const isManager = managers.includes(session ? sessionRole(session) : 'cashier')
+  const [tab, setTab] = useShiftTab(isManager)
+  const roster = useWeekRoster(null, RosterView !== undefined).data
+  const today = roster?.days.find((day) => day.d === roster.today)
+
+  const query = useShifts()
+  const list = useListState<ShiftFilters>({ status: 'all', range: allDatesRange })
+  const { search, status, range } = list.params
+  const userId = session?.user.id
+  const shifts = useMemo(() => {
+    const wanted = search.trim().toLowerCase()
+    return query.data?.filter(
+      (shift) =>
+        (isManager || shift.user_id === userId) &&
+        inDateRange(range, shift.opened_at) &&
+        (status === 'all' || shift.status === status) &&
+        (wanted === '' || (shift.user_name?.toLowerCase().includes(wanted) ?? false)),
+    )
+  }, [query.data, isManager, userId, range, status, search])
+
+  const [dialog, setDialog] = useState<OpenDialog>(null)
+  const close = () => setDialog(null)
+  const openShift = useOpenShift()
+  const opening = useAction({
+    call: (amount: number) => openShift.mutateAsync(amount),
+    // One that was opened without a connection has said so already.
+    success: (shift) => (shift.posted === null ? null : 'تم فتح الوردية بنجاح'),
+    onDone: close,
+  })
+  const closeShift = useCloseShift()
+  const closing = useAction({
+    call: (input: Parameters<typeof closeShift.mutateAsync>[0]) => closeShift.mutateAsync(input),
+    onDone: (shift, input) => setDialog(shift && { kind: 'closed', shift, closing: input.closing }),
+  })
+
+  return (
+    <div className="flex flex-col gap-4">
+      <PageHeader
+        title="الورديات وجدول الدوام والالتزام"
+        subtitle="إدارة صناديق الورديات، جدول تكليف الموظفين الأسبوعي، ومتابعة الحضور والالتزام بالمواعيد"
+        actions={
+          <>
+            {tab === 'registers' && (
+              <>
+                <Button
+                  size="sm"
+                  icon="refresh"
+                  loading={query.isRefetching}
+                  onClick={() => void query.refetch()}
+                >
+                  تحديث
+                </Button>
+                <ExportButton payload={() => shifts && shiftExport(shifts, range, money)} />
+              </>
+            )}
+            <Button size="sm" variant="primary" icon="play" onClick={() => setDialog({ kind: 'open' })}>
+              فتح وردية
+            </Button>
+          </>
+        }
+      />
+      {RosterView && <ShiftTabs tab={tab} onTab={setTab} today={today} isManager={isManager} />}
+      {RosterView && tab !== 'registers' ? (
+        <Suspense fallback={<LoadingBlock />}>
+          <RosterView view={tab === 'compliance' ? 'compliance' : 'roster'} />
+        </Suspense>
+      ) : (
+        <>
+          {today && (today.assigned_count > 0 || isManager) && (
+            <TodayStrip today={today} onSchedule={() => setTab('schedule')} />
+          )}
+          <ShiftRegisters
+            query={query}
+            shifts={shifts}
+            list={list}
+            onShow={(shift) => setDialog({ kind: 'detail', shift })}
+            onClose={(shift) => setDialog({ kind: 'close', shift })}
+          />
+        </>
+      )}
+      <OpenShiftDialog
+        open={dialog?.kind === 'open'}
+        busy={opening.busy}
+        onClose={close}
+        onSubmit={(amount) => void opening.run(amount)}
+      />
+      <CloseShiftDialog
+        shift={dialog?.kind === 'close' ? dialog.shift : null}
+        busy={closing.busy}
+        onClose={close}
+        onSubmit={(input) => dialog?.kind === 'close' && void closing.run({ shift: dialog.shift, ...input })}
+      />
+      <ShiftClosedDialog result={dialog?.kind === 'closed' ? dialog : null} onClose={close} />
+      <ShiftDetailDialog
+        shift={dialog?.kind === 'detail' ? dialog.shift : null}
+        onClose={close}
+        onRequestClose={(shift) => setDialog({ kind: 'close', shift })}
+      />
+    </div>
+  )
+}
+
+/** The tab stands in the address, so that a menu entry can lead to it. */
+function useShiftTab(isManager: boolean): [ShiftTab, (tab: ShiftTab) => void] {
+  const [params, setParams] = useSearchParams()
+  const wanted = params.get('tab')
+  const isKnown = RosterView && (wanted === 'schedule' || (wanted === 'compliance' && isManager))
+  const setTab = (tab: ShiftTab) => setParams(tab === 'registers' ? {} : { tab }, { replace: true })
+  return [isKnown ? wanted : 'registers', setTab]
+}

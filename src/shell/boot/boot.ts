@@ -1,0 +1,93 @@
+import { readSignInLink } from '#src/auth/sign-in-links.ts'
+import { ApiError } from '#src/core/api-error.ts'
+import { useAppStore } from '#src/core/app-store.ts'
+import { brandCacheKey, currentBrand, lookupBrand, setBrandPlatformSettings } from '#src/core/brand/brand.ts'
+import type { PlatformConfig } from '#src/core/config.ts'
+import type { Runtime } from '#src/core/runtime.tsx'
+import { readStoredSession, type Session } from '#src/core/session.ts'
+import { lookupTenant, readTenantCache, type TenantInfo } from '#src/core/tenant.ts'
+import { useBootState } from './boot-state.ts'
+import { loadPublicPlatformSettings, type Settings } from './store-data.ts'
+
+/**
+ * Finds the store of the address and whoever is signed in. A device that knows both opens with its own copies, and
+ * what the network says replaces them; any other waits for the network.
+ */
+export async function boot(runtime: Runtime): Promise<void> {
+  const { api, auth, cfg } = runtime
+  try {
+    const resumed = resumeFromDevice(runtime)
+    const brand = lookupBrand(cfg, api)
+    const [tenant, platformSettings] = await Promise.all([
+      findStore(runtime, brand),
+      loadPublicPlatformSettings(api).catch((): Settings => ({})),
+      brand,
+    ])
+    const { settings, setSettings } = useAppStore.getState()
+    setSettings({ ...platformSettings, ...settings })
+    setBrandPlatformSettings(platformSettings)
+
+    const session = await (resumed ?? auth.restore())
+    if (session && tenant && !auth.belongsTo(session, tenant)) await auth.signOut(false)
+    else if (session && !resumed) await enterStore(runtime)
+  } catch (failure) {
+    console.warn('The start did not come to its end', failure)
+  } finally {
+    useBootState.setState({ phase: 'ready' })
+  }
+}
+
+/** Null when this device has to ask the network first. */
+function resumeFromDevice(runtime: Runtime): Promise<Session | null> | null {
+  const { auth, cfg } = runtime
+  const session = readStoredSession()
+  const tenant = readTenantCache(brandCacheKey(cfg))
+  if (!session || !tenant || !auth.belongsTo(session, tenant) || readSignInLink(location.hash)) return null
+  useAppStore.getState().setTenant(tenant)
+  const restored = auth.restore()
+  void enterStore(runtime).then(() => useBootState.setState({ phase: 'ready' }))
+  return restored
+}
+
+async function enterStore(runtime: Runtime): Promise<void> {
+  try {
+    const { openStore } = await import('./open-store.ts')
+    await openStore(runtime, 2000)
+  } catch (failure) {
+    console.warn('The store could not be loaded', failure)
+    // The shell opens with what is known.
+    useAppStore.getState().setBootstrapped(true)
+  }
+}
+
+/** Looks up the store of this address; what stands in the way is left for the login screen. */
+export async function findStore(
+  { cfg, api }: Runtime,
+  brandKnown: Promise<unknown> = Promise.resolve(),
+): Promise<TenantInfo | null> {
+  useBootState.setState({ tenantError: null })
+  try {
+    const tenant = await lookupTenant(cfg, api)
+    if (tenant) {
+      const { settings, setTenant, setCurrency } = useAppStore.getState()
+      setTenant(tenant)
+      // On a device that opened with its own copies the store's setting is there already, and goes first.
+      if (settings.currency) setCurrency(settings.currency)
+    } else {
+      await brandKnown
+      useBootState.setState({ tenantError: noStoreText(cfg) })
+    }
+    return tenant
+  } catch (failure) {
+    const tenantError = failure instanceof ApiError ? failure.message : 'تعذّر الوصول إلى المنصّة السحابية'
+    useBootState.setState({ tenantError })
+    return null
+  }
+}
+
+function noStoreText({ tenantSlug, siteDomain }: PlatformConfig): string {
+  if (tenantSlug) return `لم يُعثر على المتجر «${tenantSlug}»`
+  return currentBrand().kind === 'platform'
+    ? `هذا العنوان لا يخصّ متجراً — استخدم رابط متجرك (مثل demo.${siteDomain})`
+    : 'هذا العنوان لا يخصّ متجراً — استخدم رابط متجرك'
+}

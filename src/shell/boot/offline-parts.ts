@@ -1,0 +1,21 @@
+import { openStaffVaultForUser } from '#src/auth/staff-vault.ts'
+import { activityRecorder } from '#src/domain/activity/activity-recorder.ts'
+import { attachQueuedStockOverlay } from '#src/domain/catalogue/queued-stock.ts'
+import { salePostingApi } from '#src/domain/sales/sale-posting.ts'
+import { registerBackOfficeReads } from '#src/offline/prefetch.ts'
+import { registerOfflineServices } from '#src/offline/services.ts'
+import { loadPage } from '../routes/route-table.ts'
+
+/** Gives the offline engine what it uses of the parts above it. */
+export function registerOfflineParts(): void {
+  registerOfflineServices({
+    postSale: salePostingApi.postSale,
+    recordActivity: activityRecorder.record,
+    // Nothing signs invoices for the tax authority yet.
+    signSale: async () => undefined,
+    attachQueuedStock: attachQueuedStockOverlay,
+    openStaffSession: openStaffVaultForUser,
+    loadSalesPage: () => loadPage('/sales'),
+  })
+  registerBackOfficeReads(async () => (await import('./back-office-reads.ts')).backOfficeReads)
+}

@@ -1,0 +1,110 @@
+import { uiModeStore } from '#src/access/ui-mode.ts'
+import { isSupportPreview } from '#src/auth/support-preview.ts'
+import type { ApiClient } from '#src/core/api-client.ts'
+import { readPersistedShift, useAppStore } from '#src/core/app-store.ts'
+import { queryClient } from '#src/core/query-client.ts'
+import type { Runtime } from '#src/core/runtime.tsx'
+import { sessionTenantId } from '#src/core/session.ts'
+import { cartStore } from '#src/domain/cart/cart-store.ts'
+import { handoffStore } from '#src/domain/sales/cart-handoff.ts'
+import { heldSalesStore } from '#src/domain/sales/held-sales.ts'
+import { restoreCurrentShift } from '#src/domain/shifts/restore-shift.ts'
+import { addonRegistry } from '#src/extensions/addons.ts'
+import { bootExtensions } from '#src/extensions/boot.ts'
+import { syncDevicePrefs } from '#src/offline/device-prefs-sync.ts'
+import { prefetchBackOffice } from '#src/offline/prefetch.ts'
+import { persistRecoveryVault } from '#src/offline/recovery-vault.ts'
+import { startOfflineSync } from '#src/offline/wiring.ts'
+import { keepPageWhile } from '../routes/module-reload.ts'
+import { type BootCacheEntry, loadThroughBootCache, readBootCache } from './boot-cache.ts'
+import { restoreKeptQueries } from './kept-queries.ts'
+import { registerOfflineParts } from './offline-parts.ts'
+import { loadBusinessProfile, loadStoreSettings } from './store-data.ts'
+import { onUserChange } from './user-change.ts'
+
+registerOfflineParts()
+keepPageWhile(() => cartStore.getState().items.length > 0)
+onUserChange(() => {
+  cartStore.getState().clear()
+  heldSalesStore.getState().setHeld([])
+  handoffStore.getState().clear()
+})
+
+/** Opens the store for whoever has just signed in, or was signed in when the page started. */
+export async function openStore({ api, cfg }: Runtime, prefetchAfterMs: number): Promise<void> {
+  void restoreKeptQueries(cfg.tenantSlug)
+  await bootstrapTenantData(api)
+  setTimeout(() => {
+    if (useAppStore.getState().session) void prefetchBackOffice(api, queryClient)
+  }, prefetchAfterMs)
+}
+
+/**
+ * Loads the store's own data. A device that has it opens at once, and the server's answer replaces it; resolves when
+ * the shell can be shown.
+ */
+export async function bootstrapTenantData(api: ApiClient): Promise<void> {
+  const kept = readBootCache()
+  const renewed = renewStoreData(api)
+  if (kept?.settings && kept.profile) {
+    applyStoreData(kept)
+    const { session, tenant } = useAppStore.getState()
+    useAppStore.setState({ shift: readPersistedShift(session, tenant) })
+  } else {
+    await renewed
+  }
+  useAppStore.getState().setBootstrapped(true)
+  startBehind(api, renewed)
+}
+
+/** Never fails: what cannot be had stays as it is. */
+async function renewStoreData(api: ApiClient): Promise<void> {
+  const userId = useAppStore.getState().session?.user.id
+  const [settings, profile] = await Promise.all([
+    loadThroughBootCache('settings', () => loadStoreSettings(api)).catch(() => undefined),
+    loadThroughBootCache('profile', () => loadBusinessProfile(api)).catch(() => undefined),
+  ])
+  if (useAppStore.getState().session?.user.id !== userId) return
+  applyStoreData({ settings, profile })
+  await restoreCurrentShift(api)
+}
+
+/** The store's settings go over the platform's, key by key. */
+function applyStoreData({ settings = {}, profile }: BootCacheEntry): void {
+  const store = useAppStore.getState()
+  store.setSettings({ ...store.settings, ...settings })
+  const { ui_mode: mode, currency } = settings
+  if (mode === 'simple' || mode === 'full') uiModeStore.getState().setUiMode(mode)
+  if (profile) store.setProfile(profile)
+  store.setAddons({ enabled: new Set(addonRegistry.map(({ key }) => key)) })
+  if (currency) store.setCurrency(currency)
+}
+
+function startBehind(api: ApiClient, renewed: Promise<void>): void {
+  // Which extensions are on stands in the profile.
+  void renewed.then(() => bootExtensions(api))
+  refreshOnFocus(api)
+  const { session, tenant } = useAppStore.getState()
+  if (isSupportPreview(session)) return
+  const storeId = (session && sessionTenantId(session)) || tenant?.id
+  startOfflineSync(api, storeId).catch((failure) => console.warn('The offline engine did not start', failure))
+  void syncDevicePrefs(api)
+  void persistRecoveryVault()
+}
+
+let watchesFocus = false
+
+/** An owner changes a setting in one window and goes back to the till in another. */
+function refreshOnFocus(api: ApiClient): void {
+  if (watchesFocus) return
+  watchesFocus = true
+  window.addEventListener('focus', async () => {
+    const { session, online } = useAppStore.getState()
+    if (!session || !online) return
+    const [settings, profile] = await Promise.all([
+      loadStoreSettings(api).catch(() => undefined),
+      loadBusinessProfile(api).catch(() => undefined),
+    ])
+    if (useAppStore.getState().session?.user.id === session.user.id) applyStoreData({ settings, profile })
+  })
+}

@@ -1,0 +1,54 @@
+import { readStoredText, writeStoredText } from '#src/core/browser-storage.ts'
+
+const reloadKey = 'vantu_pos_preload_reload'
+
+const uses: (() => boolean)[] = []
+
+/** Names something on the page that a reload would cost. */
+export function keepPageWhile(inUse: () => boolean): void {
+  uses.push(inUse)
+}
+
+export const isPageInUse = (): boolean => uses.some((inUse) => inUse())
+
+let waiting: ReturnType<typeof setInterval> | undefined
+
+/**
+ * After an update an open page may miss files of its own build: loading it anew helps, once for each path. With a
+ * cart on the page that waits until the cart is empty, and nobody is paying or printing any more.
+ */
+export function reloadAfterFailedModules(): void {
+  window.addEventListener('vite:preloadError', (event) => {
+    const { pathname } = window.location
+    if (!navigator.onLine || readStoredText(reloadKey, 'session') === pathname) return
+    if (isPageInUse()) {
+      clearInterval(waiting)
+      waiting = reloadWhenQuiet(pathname)
+    } else if (reloadOnce(pathname)) {
+      event.preventDefault()
+    }
+  })
+}
+
+function reloadOnce(pathname: string): boolean {
+  // Without the note the page would be loaded again and again.
+  if (!writeStoredText(reloadKey, pathname, 'session')) return false
+  window.location.reload()
+  return true
+}
+
+function reloadWhenQuiet(pathname: string) {
+  let quietChecks = 0
+  const timer = setInterval(() => {
+    if (window.location.pathname !== pathname) {
+      clearInterval(timer)
+      return
+    }
+    const isQuiet = !isPageInUse() && !document.querySelector('[role="dialog"]')
+    quietChecks = isQuiet ? quietChecks + 1 : 0
+    if (quietChecks < 3) return
+    clearInterval(timer)
+    reloadOnce(pathname)
+  }, 5000)
+  return timer
+}

@@ -1,0 +1,117 @@
+import { Component, type ReactNode } from 'react'
+import { Button } from '#src/ui/button.tsx'
+import { confirmDialog } from '#src/ui/confirm.tsx'
+import { Notice } from '#src/ui/notice.tsx'
+import { isPageInUse } from './module-reload.ts'
+
+/** True for what browsers say when a file of the application could not be fetched. */
+export function isModuleLoadError(error: unknown): boolean {
+  const said =
+    /dynamically imported module|loading chunk|importing a module script failed|failed to fetch|load failed|networkerror/i
+  return error instanceof Error && said.test(error.message)
+}
+
+interface Props {
+  /** Counted up by a retry: the error of an earlier attempt is forgotten. */
+  attempt: number
+  onRetry: () => void
+  children: ReactNode
+}
+
+interface State {
+  failure: { error: unknown } | null
+  attempt: number
+}
+
+/** Keeps a broken screen from taking the rest of the application with it. */
+export class RouteErrorBoundary extends Component<Props, State> {
+  override state: State = { failure: null, attempt: this.props.attempt }
+
+  static getDerivedStateFromError(error: unknown): Partial<State> {
+    return { failure: { error } }
+  }
+
+  static getDerivedStateFromProps({ attempt }: Props, state: State): Partial<State> | null {
+    return attempt === state.attempt ? null : { failure: null, attempt }
+  }
+
+  override componentDidMount() {
+    window.addEventListener('online', this.retryAfterFailure)
+  }
+
+  override componentWillUnmount() {
+    window.removeEventListener('online', this.retryAfterFailure)
+  }
+
+  private readonly retryAfterFailure = () => {
+    if (this.state.failure) this.props.onRetry()
+  }
+
+  override render() {
+    const { failure } = this.state
+    return failure ? <FailedScreen error={failure.error} onRetry={this.props.onRetry} /> : this.props.children
+  }
+}
+
+function FailedScreen({ error, onRetry }: { error: unknown; onRetry: () => void }) {
+  const missesFile = isModuleLoadError(error)
+  const offline = navigator.onLine === false
+  return (
+    <div
+      role="alert"
+      data-testid="route-error"
+      className="mx-auto flex w-full max-w-lg flex-col items-center gap-4 px-4 py-16 text-center"
+    >
+      <FailureNotice error={error} missesFile={missesFile} offline={offline} />
+      <div className="flex flex-wrap justify-center gap-2">
+        <Button size="sm" icon="refresh" onClick={onRetry}>
+          إعادة المحاولة
+        </Button>
+        {missesFile && !offline && (
+          <Button size="sm" onClick={() => void reloadPage()}>
+            تحديث الصفحة
+          </Button>
+        )}
+      </div>
+    </div>
+  )
+}
+
+function FailureNotice({
+  error,
+  missesFile,
+  offline,
+}: {
+  error: unknown
+  missesFile: boolean
+  offline: boolean
+}) {
+  if (!missesFile) {
+    return (
+      <Notice kind="danger" role="none" title="حدث خطأ في هذه الشاشة">
+        {error instanceof Error ? error.message : String(error)}
+      </Notice>
+    )
+  }
+  return offline ? (
+    <Notice kind="warning" role="none" title="لا يوجد اتصال بالإنترنت">
+      هذه الشاشة لم تُحمَّل على هذا الجهاز بعد — ستفتح تلقائياً عند عودة الاتصال.
+    </Notice>
+  ) : (
+    <Notice kind="danger" role="none" title="تعذّر تحميل الشاشة">
+      حدّث الصفحة لتحميل الشاشة من جديد (يحدث بعد انقطاع الإنترنت أو بعد تحديث النظام).
+    </Notice>
+  )
+}
+
+async function reloadPage(): Promise<void> {
+  const mayReload =
+    !isPageInUse() ||
+    (await confirmDialog({
+      title: 'في سلة نقطة البيع أصناف لم تُبَع',
+      body: 'تحديث الصفحة يُفرغ السلة. أكمل البيع أو علّق الفاتورة أولاً.',
+      confirmLabel: 'تحديث الصفحة',
+      danger: true,
+    }))
+  if (mayReload) window.location.reload()
+}

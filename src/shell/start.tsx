@@ -1,0 +1,80 @@
+import { IsRestoringProvider, QueryClientProvider } from '@tanstack/react-query'
+import { createRoot, type Root } from 'react-dom/client'
+import { BrowserRouter } from 'react-router'
+import { createSessionManager } from '#src/auth/session-manager.ts'
+import { applyCachedBrand } from '#src/core/brand/brand.ts'
+import { isNativeShell, loadPlatformConfig } from '#src/core/config.ts'
+import { LanguageRoot } from '#src/core/language/language-root.ts'
+import { queryClient } from '#src/core/query-client.ts'
+import { createRuntime, type Runtime, RuntimeContext } from '#src/core/runtime.tsx'
+import { readStoredSession } from '#src/core/session.ts'
+import { posBasePath } from '#src/core/till-path.ts'
+import { ConfirmDialogHost } from '#src/ui/confirm.tsx'
+import { ToastHost } from '#src/ui/toast.tsx'
+import { boot } from './boot/boot.ts'
+import { BootGate } from './boot/boot-gate.tsx'
+import { LoadingScreen, StartFailureScreen } from './boot/boot-screens.tsx'
+import { useBootState } from './boot/boot-state.ts'
+
+/** From an empty page to the boot gate. Resolves when the gate, or the reason why there is none, is on the screen. */
+export async function startApp(): Promise<void> {
+  const page = globalThis as { __vantuPosRoot?: Root }
+  const place = document.getElementById('root')
+  if (!place) return
+  if (page.__vantuPosRoot) {
+    // The entry was loaded a second time: two applications must not share a page.
+    window.location.reload()
+    return
+  }
+  navigator.storage?.persist?.().catch(() => undefined) // A wish; the browser may say no.
+  const root = createRoot(place)
+  page.__vantuPosRoot = root
+  root.render(
+    <LanguageRoot>
+      <LoadingScreen label="جارٍ تشغيل نظام فانتو…" />
+    </LanguageRoot>,
+  )
+  try {
+    if (isNativeShell()) await prepareNativeShell()
+    // Whoever is signed in already does not wait for the network.
+    const cfg = await loadPlatformConfig({ savedFirst: readStoredSession() !== null })
+    applyCachedBrand(cfg)
+    const runtime = createRuntime(cfg, createSessionManager)
+    void boot(runtime)
+    root.render(<Application runtime={runtime} basePath={posBasePath()} />)
+  } catch (error) {
+    root.render(
+      <LanguageRoot>
+        <StartFailureScreen message={error instanceof Error ? error.message : String(error)} />
+      </LanguageRoot>,
+    )
+  }
+}
+
+async function prepareNativeShell(): Promise<void> {
+  const [{ bindNativeShell }, { restoreRecoveryVault }] = await Promise.all([
+    import('./frame/native-binding.ts'),
+    import('#src/offline/recovery-vault.ts'),
+  ])
+  bindNativeShell()
+  await restoreRecoveryVault()
+}
+
+function Application({ runtime, basePath }: { runtime: Runtime; basePath: string }) {
+  const restoring = useBootState((state) => state.restoringQueries)
+  return (
+    <RuntimeContext.Provider value={runtime}>
+      <QueryClientProvider client={queryClient}>
+        <IsRestoringProvider value={restoring}>
+          <LanguageRoot>
+            <BrowserRouter basename={basePath || undefined}>
+              <BootGate runtime={runtime} basePath={basePath} />
+              <ConfirmDialogHost />
+              <ToastHost />
+            </BrowserRouter>
+          </LanguageRoot>
+        </IsRestoringProvider>
+      </QueryClientProvider>
+    </RuntimeContext.Provider>
+  )
+}

@@ -1,0 +1,65 @@
+/** What a list or report hands over to be saved or printed: texts, as the screen shows them. */
+export interface ExportTable {
+  title: string
+  /** The period and the filters. */
+  subtitle?: string
+  columns: string[]
+  rows: string[][]
+  /** One text a column, empty where there is no total. */
+  footerTotals?: string[]
+  /** Start of the file's name, as `trial_balance`. */
+  fileBaseName?: string
+}
+
+export function toCsv({ columns, rows, footerTotals }: ExportTable): string {
+  return [columns, ...rows, ...(footerTotals ? [footerTotals] : [])]
+    .map((cells) => cells.map(escapeCsvCell).join(','))
+    .join('\r\n')
+}
+
+export function exportCsv(table: ExportTable): void {
+  // Without the mark at its start, spreadsheets read the file in the computer's old code page.
+  const file = new Blob([`\uFEFF${toCsv(table)}`], { type: 'text/csv;charset=utf-8' })
+  downloadBlob(file, exportFileName(table.fileBaseName, 'csv'))
+}
+
+/** `trial_balance_20261219_1405.csv` */
+export function exportFileName(base: string | undefined, ext: string, now: Date = new Date()): string {
+  const name = (base || 'report').replace(/[^A-Za-z0-9_\-\u0600-\u06FF]+/g, '_')
+  const two = (value: number) => String(value).padStart(2, '0')
+  const date = `${now.getFullYear()}${two(now.getMonth() + 1)}${two(now.getDate())}`
+  return `${name}_${date}_${two(now.getHours())}${two(now.getMinutes())}.${ext}`
+}
+
+export function downloadBlob(data: Blob, fileName: string): void {
+  const url = URL.createObjectURL(data)
+  const link = document.createElement('a')
+  link.href = url
+  link.download = fileName
+  link.hidden = true
+  document.body.append(link)
+  link.click()
+  link.remove()
+  setTimeout(() => URL.revokeObjectURL(url), 1000)
+}
+
+/** One field of a file. A spreadsheet finds the text in its own cell, and shows it instead of running it. */
+export function escapeCsvCell(text: string): string {
+  const cell = wouldRun(text) ? `'${text}` : text
+  return /[",;\t\r\n]|^\s|\s$/.test(cell) ? `"${cell.replaceAll('"', '""')}"` : cell
+}
+
+/** Takes back the apostrophe of `escapeCsvCell`, for files of ours that are read again. */
+export function plainCsvCell(cell: string): string {
+  return cell.startsWith("'") && wouldRun(cell.slice(1)) ? cell.slice(1) : cell
+}
+
+/**
+ * A name that a customer typed, as `=HYPERLINK(…)` or `+cmd|…`, is a formula to the accountant's spreadsheet.
+ * Signed figures are left alone, with their currency (`-3.000 د.ك`), and so are telephone numbers and lone dashes.
+ */
+function wouldRun(text: string): boolean {
+  return /^\s*[=+\-@＝＋－＠]/.test(text) && !signedFigure.test(text)
+}
+
+const signedFigure = /^[+-]\s?(?:\d[\d., ]*(?:[%٪]|[^\s\d=+\-*/^&|!<>()'"@{}[\]:;,%]{1,5})?)?$/

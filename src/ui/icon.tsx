@@ -1,0 +1,55 @@
+import { type ComponentProps, useEffect, useReducer } from 'react'
+import { firstGlyphs } from './icon-glyphs-first.ts'
+import { type GlyphName, glyphOf, resolveIconName } from './icon-names.ts'
+
+type Glyph = (typeof firstGlyphs)['Info']
+
+const glyphs: Partial<Record<GlyphName, Glyph>> = { ...firstGlyphs }
+
+/** Fetches the drawings that don't come with the page. The shell may call it while it is idle. */
+export async function preloadIcons(): Promise<void> {
+  Object.assign(glyphs, (await import('./icon-glyphs-rest.ts')).restGlyphs)
+}
+
+export interface IconProps extends Omit<ComponentProps<'svg'>, 'name' | 'ref'> {
+  /** A name of `icon-names.ts`; any other draws the information sign. */
+  name: string
+  /** Width and height in px. */
+  size?: number
+}
+
+/** Decoration only: hidden from screen readers, so whatever it stands for also needs a text or a label. */
+export function Icon({ name, size = 18, style, ...rest }: IconProps) {
+  const glyph = glyphOf(name)
+  const Drawing = glyphs[glyph] ?? 'svg'
+  const missing = Drawing === 'svg'
+  const [, redraw] = useReducer((count: number) => count + 1, 0)
+  useEffect(() => {
+    if (!missing) return
+    let mounted = true
+    preloadIcons().then(
+      () => mounted && redraw(),
+      () => undefined, // Offline and never fetched: its place stays empty, and the next icon tries again.
+    )
+    return () => {
+      mounted = false
+    }
+  }, [missing])
+
+  return (
+    <Drawing
+      aria-hidden
+      data-icon={resolveIconName(name) ?? name}
+      strokeWidth={1.5}
+      {...rest}
+      style={{
+        display: 'inline-block',
+        flexShrink: 0,
+        verticalAlign: 'middle',
+        width: size,
+        height: size,
+        ...style,
+      }}
+    />
+  )
+}

@@ -1,0 +1,148 @@
+import { desktopBridge, nativeHardware } from '#src/core/native-shell.ts'
+
+/**
+ * The one road by which an HTML document reaches paper: the shell's own printing, or the browser's dialog.
+ * Done when the document is handed over or the dialog has closed; fails with a message for the user.
+ */
+export async function printHtmlDocument(
+  html: string,
+  timeoutMs = 8000,
+  jobName = 'Vantu POS Document',
+): Promise<void> {
+  const hardware = nativeHardware()
+  const desktop = desktopBridge()
+  if (hardware?.printHtml) await hardware.printHtml({ html, jobName })
+  else if (desktop?.printHtml) await desktop.printHtml(html, jobName)
+  else if (isPhoneOrTablet()) await printViaMount(html, timeoutMs)
+  else await printInFrame(html, timeoutMs)
+}
+
+/** An iPad presents itself as a Mac, but no Mac has a touch screen. */
+export function isPhoneOrTablet({ userAgent, platform, maxTouchPoints } = navigator): boolean {
+  return /iphone|ipad|ipod|android/i.test(userAgent) || (/^mac/i.test(platform) && maxTouchPoints > 1)
+}
+
+const frameId = '__vantu_receipt_print__'
+
+function printInFrame(html: string, timeoutMs: number): Promise<void> {
+  document.getElementById(frameId)?.remove()
+  const frame = document.createElement('iframe')
+  frame.id = frameId
+  frame.dataset.printFrame = 'vantu-receipt'
+  frame.ariaHidden = 'true'
+  frame.style.cssText =
+    'position:fixed;left:-9999px;top:0;width:820px;height:640px;border:0;opacity:0;pointer-events:none;z-index:-1'
+  document.body.append(frame)
+
+  const page = frame.contentWindow
+  if (!page) {
+    frame.remove()
+    return Promise.reject(new Error('تعذّر فتح حوار الطباعة'))
+  }
+
+  return new Promise((resolve, reject) => {
+    const listening = new AbortController()
+    const { signal } = listening
+    let printing = false
+    // The frame outlives the print call: browsers read it while their dialog is open.
+    const finish = (removeAfterMs: number) => {
+      if (signal.aborted) return
+      listening.abort()
+      clearTimeout(safety)
+      setTimeout(() => frame.remove(), removeAfterMs)
+      resolve()
+    }
+    const safety = setTimeout(() => finish(1000), Math.max(800, timeoutMs))
+
+    // The document prints when we say so, and only once.
+    page.document.open()
+    page.document.write(html.replace(/window\s*\.\s*print\s*\(\s*\)/g, 'void 0'))
+    page.document.close()
+    page.addEventListener('afterprint', () => finish(1000), { signal })
+    window.addEventListener('afterprint', () => finish(1000), { signal })
+    window.addEventListener('focus', () => printing && finish(2000), { signal })
+
+    const fonts = page.document.fonts?.ready
+    const fontsOrPatience = fonts ? Promise.race([fonts, rest(450)]) : Promise.resolve()
+    fontsOrPatience
+      .then(() => rest(80))
+      .then(() => {
+        if (signal.aborted) return undefined
+        printing = true
+        page.focus()
+        page.print()
+        return rest(350).then(() => finish(12_000))
+      })
+      .catch(() => {
+        listening.abort()
+        clearTimeout(safety)
+        frame.remove()
+        reject(new Error('ألغى المتصفح الطباعة أو تعذّر فتح حوار الطباعة'))
+      })
+  })
+}
+
+const mountId = '__vantu_print_mount__'
+const printingClass = 'is-printing-doc'
+
+/** Phones print hidden frames badly, so the document takes the page's place while the page is printed. */
+export function printViaMount(html: string, timeoutMs: number): Promise<void> {
+  document.getElementById(mountId)?.remove()
+  const { styles, bodyHtml, dir } = splitPrintDocument(html)
+  const mount = document.createElement('div')
+  mount.id = mountId
+  mount.dir = dir
+  mount.ariaHidden = 'true'
+  const style = document.createElement('style')
+  style.textContent = `@media screen { #${mountId} { display: none } }
+@media print { body.${printingClass} > :not(#${mountId}) { display: none !important } }
+${styles}`
+  const inner = document.createElement('div')
+  inner.className = '__vantu_print_inner__'
+  inner.innerHTML = bodyHtml
+  mount.append(style, inner)
+  document.body.append(mount)
+  document.body.classList.add(printingClass)
+
+  return new Promise((resolve) => {
+    const listening = new AbortController()
+    const { signal } = listening
+    let printing = false
+    const finish = () => {
+      if (signal.aborted) return
+      listening.abort()
+      clearTimeout(safety)
+      setTimeout(() => {
+        mount.remove()
+        if (!document.getElementById(mountId)) document.body.classList.remove(printingClass)
+      }, 400)
+      resolve()
+    }
+    const safety = setTimeout(finish, Math.max(2500, timeoutMs))
+    window.addEventListener('afterprint', finish, { signal })
+    window.addEventListener('focus', () => printing && setTimeout(finish, 600), { signal })
+    setTimeout(() => {
+      printing = true
+      try {
+        window.print()
+      } catch {
+        finish() // Refused: there is nothing to wait for.
+      }
+    }, 80)
+  })
+}
+
+/** A document's parts, with what it says of its body said of the mount. */
+export function splitPrintDocument(html: string): { styles: string; bodyHtml: string; dir: 'rtl' | 'ltr' } {
+  const styles = [...html.matchAll(/<style[^>]*>([\s\S]*?)<\/style>/gi)].map(([, rules = '']) =>
+    rules.replace(/(^|[\s{};])(?:html\s*,?\s*)?body(?=\s*\{)/gi, `$1#${mountId}`),
+  )
+  const body = /<body[^>]*>([\s\S]*)<\/body>/i.exec(html)?.[1] ?? html
+  return {
+    styles: styles.join('\n'),
+    bodyHtml: body.replace(/<script[\s\S]*?<\/script>/gi, ''),
+    dir: /<html[^>]*\bdir=["']?ltr/i.test(html) ? 'ltr' : 'rtl',
+  }
+}
+
+const rest = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))

@@ -1,0 +1,62 @@
+import { formatDateTime } from '#src/core/dates.ts'
+import type { ExportTable } from './csv.ts'
+import { printHtmlDocument } from './print-html.ts'
+
+const timeLimitMs = 12_000
+
+export function printReport(table: ExportTable, businessName: string): Promise<void> {
+  return printHtmlDocument(buildReportHtml(table, businessName), timeLimitMs, table.title || 'Vantu Report')
+}
+
+/** Prints a complete document that a screen has built: a voucher, a statement, a ticket. */
+export function printDocumentHtml(html: string): Promise<void> {
+  return printHtmlDocument(html, timeLimitMs, 'Vantu Document')
+}
+
+// untranslated: reports are Arabic documents, whatever the language of the screen
+const countedAs = 'سجل'
+
+export function buildReportHtml(table: ExportTable, businessName: string, now: Date = new Date()): string {
+  const { title, subtitle, columns, rows, footerTotals } = table
+  const line = `${businessName}${subtitle ? ` — ${subtitle}` : ''} · ${formatDateTime(now)} · ${rows.length} ${countedAs}`
+  const cells = (tag: 'th' | 'td', texts: readonly string[]) =>
+    `<tr>${texts.map((text) => `<${tag}>${figureInPlace(escapeHtmlText(text))}</${tag}>`).join('')}</tr>`
+  return `<!doctype html>
+<html dir="rtl" lang="ar">
+<head>
+<meta charset="utf-8">
+<title>${escapeHtmlText(title)}</title>
+<style>${reportStyle}</style>
+</head>
+<body>
+<h1>${escapeHtmlText(title)}</h1>
+<div class="sub">${escapeHtmlText(line)}</div>
+<table>
+<thead>${cells('th', columns)}</thead>
+<tbody>${rows.map((row) => cells('td', row)).join('\n')}</tbody>
+${footerTotals ? `<tfoot>${cells('th', footerTotals)}</tfoot>` : ''}
+</table>
+</body>
+</html>`
+}
+
+export function escapeHtmlText(text: string): string {
+  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
+}
+
+/** On a right-to-left page the sign of `-5.00` would stand behind the number. */
+const figureInPlace = (text: string) => text.replace(/^[+-]\d[\d.,]*/, '<bdi dir="ltr">$&</bdi>')
+
+const reportStyle = `
+@font-face { font-family: "Cairo"; src: url("/fonts/Cairo-Variable.ttf") format("truetype"); font-weight: 200 1000; }
+@font-face { font-family: "SaudiRiyal"; src: url("/fonts/saudi-riyal-regular.woff2") format("woff2"); unicode-range: U+20C1; }
+body { font-family: "Cairo", "SaudiRiyal", "Segoe UI", Tahoma, Arial, sans-serif; color: #1a1a2e; margin: 16px; font-size: 12px; }
+h1 { font-size: 18px; margin: 0 0 2px; color: #1a3a5c; }
+.sub { color: #6b7280; font-size: 11px; margin-bottom: 12px; }
+table { width: 100%; border-collapse: collapse; }
+th, td { border: 0.5px solid #e5e7eb; padding: 6px 8px; text-align: start; vertical-align: middle; }
+th { background: #f0f2f5; font-weight: 700; color: #374151; }
+tfoot th { background: #dce5ee; }
+@page { margin: 10mm; }
+@media print { body { margin: 0; } }
+`

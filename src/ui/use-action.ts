@@ -1,0 +1,76 @@
+import { type QueryKey, useQueryClient } from '@tanstack/react-query'
+import { useRef, useState } from 'react'
+import { newId } from '#src/core/new-id.ts'
+import { type ConfirmRequest, confirmDialog } from './confirm.tsx'
+import { toast } from './toast.tsx'
+
+export interface ActionOptions<Input, Result> {
+  /**
+   * The work. The second argument goes to `api.rpc` where the procedure's arguments have no identifier of their
+   * own: it stays the same while the same input is tried again, so that a lost answer posts nothing twice.
+   */
+  call: (input: Input, idempotencyKey: string) => Promise<Result>
+  /** Asked first; declining ends the action. */
+  confirm?: (input: Input) => ConfirmRequest
+  /** The toast afterwards; nothing shows none. */
+  success?: string | ((result: Result, input: Input) => string | null | undefined)
+  /** Starts of the query keys that are read again afterwards. */
+  refresh?: readonly QueryKey[]
+  /** After success only: the place to close the dialog. */
+  onDone?: (result: Result, input: Input) => void
+  /** In place of the toast with the failure's message. */
+  onError?: (error: unknown, input: Input) => void
+}
+
+export interface Action<Input, Result> {
+  /** Answers what the call answered; undefined when it was declined, failed, or is still running from an earlier press. */
+  run: (input: Input) => Promise<Result | undefined>
+  busy: boolean
+}
+
+/**
+ * What a button does on the server, with its question, its toasts and the refresh of the lists:
+ *
+ *     const remove = useAction({
+ *       call: (product: Product) => products.remove(product.id),
+ *       confirm: (product) => ({ title: 'تأكيد الحذف', body: product.name, danger: true }),
+ *       success: 'تم حذف المنتج',
+ *       refresh: [['products']],
+ *     })
+ */
+export function useAction<Input = void, Result = unknown>(
+  options: ActionOptions<Input, Result>,
+): Action<Input, Result> {
+  const queries = useQueryClient()
+  const [busy, setBusy] = useState(false)
+  // A second press may come before the first one has drawn the button disabled.
+  const running = useRef(false)
+  const attempt = useRef<{ input: string; key: string } | null>(null)
+
+  async function run(input: Input): Promise<Result | undefined> {
+    if (running.current) return undefined
+    running.current = true
+    try {
+      if (options.confirm && !(await confirmDialog(options.confirm(input)))) return undefined
+      setBusy(true)
+      const written = JSON.stringify(input) ?? ''
+      if (attempt.current?.input !== written) attempt.current = { input: written, key: newId() }
+      const result = await options.call(input, attempt.current.key)
+      attempt.current = null
+      const message = typeof options.success === 'function' ? options.success(result, input) : options.success
+      if (message) toast.success(message)
+      for (const queryKey of options.refresh ?? []) void queries.invalidateQueries({ queryKey })
+      options.onDone?.(result, input)
+      return result
+    } catch (error) {
+      if (options.onError) options.onError(error, input)
+      else toast.error(error)
+      return undefined
+    } finally {
+      running.current = false
+      setBusy(false)
+    }
+  }
+
+  return { run, busy }
+}

@@ -1,0 +1,88 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { afterAll, expect, it } from 'vitest'
+import { startDatabase } from '#server/database/start.ts'
+import { freePort } from '#server/free-port.ts'
+import { type RunningServer, runServer } from '#tests/harness/server.ts'
+import { database, newStore, type TestStore } from '#tests/harness/store.ts'
+import { newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
+
+const opening = 100_000
+const folder = mkdtempSync(join(tmpdir(), 'vantu-crash-'))
+let server: RunningServer
+
+afterAll(async () => {
+  await server?.end('SIGTERM')
+  rmSync(folder, { recursive: true, force: true })
+})
+
+it('loses no sale that was answered and shows none half-done when server and database are killed', async () => {
+  const settings = { DATA_FOLDER: folder, PORT: String(await freePort()) }
+  server = await runServer(settings)
+  const shop = await openShop(server)
+  const product = await newProduct(shop, { stock_qty: opening })
+  const sales: Posting[] = []
+  const answered = () => sales.filter((posting) => posting.answered)
+
+  for (const enough of [10, 25, 45]) {
+    const tills = Promise.all(Array.from({ length: 6 }, () => sellUntilItBreaks(shop, product, sales)))
+    while (answered().length < enough) await sleep(1)
+    process.kill(databaseProcess(), 'SIGKILL')
+    await server.end('SIGKILL')
+    await tills
+    server = await runServer(settings)
+    const rows = (await shop.owner.select('sales', { select: 'id' })) as { id: string }[]
+    const kept = new Set(rows.map(({ id }) => id))
+    expect(answered().filter(({ sale }) => !kept.has(sale.p_sale.id))).toEqual([])
+    await expectWhole(shop, product, kept.size)
+  }
+
+  // The tills send again what they had no answer to, and nothing is sold twice.
+  for (const posting of sales) if (!posting.answered) await sell(shop.owner, posting.sale)
+  await expectWhole(shop, product, sales.length)
+}, 120_000)
+
+interface Posting {
+  sale: ReturnType<typeof saleOf>
+  answered: boolean
+}
+
+async function openShop({ origin }: RunningServer): Promise<TestStore> {
+  const visit = await startDatabase(folder, {
+    onLost(error) {
+      throw error
+    },
+  })
+  process.env.TEST_SERVER = JSON.stringify({ origin, databaseUrl: visit.url })
+  const shop = await newStore({ type: 'grocery' })
+  await database().close()
+  await visit.stop()
+  return shop
+}
+
+async function sellUntilItBreaks(shop: TestStore, product: TestProduct, sales: Posting[]): Promise<void> {
+  for (;;) {
+    const posting = { sale: saleOf([{ product, quantity: 1 }]), answered: false }
+    sales.push(posting)
+    try {
+      await sell(shop.owner, posting.sale)
+      posting.answered = true
+    } catch (error) {
+      // No answer, or the server's word that its database is gone: such a sale is sent again later.
+      expect((error as { status: number | null }).status ?? 500).toBeGreaterThanOrEqual(500)
+      return
+    }
+  }
+}
+
+/** Every sale took its piece from the shelf and brought its line, or left no trace at all. */
+async function expectWhole(shop: TestStore, product: TestProduct, count: number): Promise<void> {
+  const [row] = await shop.owner.select('products', { filters: { id: `eq.${product.id}` } })
+  expect(row).toMatchObject({ stock_qty: opening - count })
+  expect(await shop.owner.count('sale_items')).toBe(count)
+}
+
+const databaseProcess = () =>
+  Number(readFileSync(join(folder, 'postgres/postmaster.pid'), 'utf8').split('\n')[0])

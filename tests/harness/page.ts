@@ -1,0 +1,5 @@
+import { buildPage } from '../../scripts/page.ts'
+
+export default function buildForJourneys(): void {
+  buildPage()
+}

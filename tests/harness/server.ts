@@ -1,0 +1,84 @@
+import { spawn } from 'node:child_process'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { fileURLToPath } from 'node:url'
+import { startDatabase } from '#server/database/start.ts'
+import { freePort } from '#server/free-port.ts'
+
+const root = fileURLToPath(new URL('../..', import.meta.url))
+
+export interface TestServer {
+  origin: string
+  databaseUrl: string
+}
+
+/** The real server on an empty database of its own, or on the one that DATABASE_URL names. */
+export async function startTestServer(): Promise<TestServer & { stop(): Promise<void> }> {
+  const folder = mkdtempSync(join(tmpdir(), 'vantu-test-'))
+  const own = process.env.DATABASE_URL
+    ? undefined
+    : await startDatabase(folder, {
+        onLost: (error) => {
+          throw error
+        },
+      })
+  const databaseUrl = own?.url ?? process.env.DATABASE_URL ?? ''
+  const server = await runServer({ DATABASE_URL: databaseUrl, DATA_FOLDER: folder })
+  return {
+    origin: server.origin,
+    databaseUrl,
+    async stop() {
+      await server.end('SIGTERM')
+      await own?.stop()
+      rmSync(folder, { recursive: true, force: true })
+    },
+  }
+}
+
+export interface RunningServer {
+  origin: string
+  end(signal: 'SIGTERM' | 'SIGKILL'): Promise<void>
+}
+
+/** Starts the server's program and waits until it answers. */
+export async function runServer(settings: Record<string, string>): Promise<RunningServer> {
+  const port = settings.PORT ?? String(await freePort())
+  const server = spawn(join(root, 'node_modules/.bin/node'), [join(root, 'server/main.ts')], {
+    env: {
+      PATH: process.env.PATH,
+      NODE_COMPILE_CACHE: join(root, '.cache/node'),
+      HOST: '127.0.0.1',
+      PORT: port,
+      ...settings,
+    },
+    stdio: ['ignore', 'pipe', 'pipe'],
+  })
+  let said = ''
+  for (const stream of [server.stdout, server.stderr]) {
+    stream.on('data', (text: Buffer) => {
+      // What a test provokes is the test's to judge; the last words matter when the server dies.
+      said = (said + text).slice(-20_000)
+    })
+  }
+  const ended = new Promise<void>((resolve) => server.once('exit', () => resolve()))
+  const origin = `http://127.0.0.1:${port}`
+  while (!(await answers(origin))) {
+    if (server.exitCode !== null) throw new Error(`The server did not start:\n${said}`)
+    await sleep(10)
+  }
+  return {
+    origin,
+    async end(signal) {
+      server.kill(signal)
+      await ended
+    },
+  }
+}
+
+const answers = (origin: string) =>
+  fetch(`${origin}/config.json`).then(
+    (reply) => reply.ok,
+    () => false,
+  )

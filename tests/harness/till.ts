@@ -1,0 +1,82 @@
+import { randomUUID } from 'node:crypto'
+import type { ApiClient } from '#src/core/api-client.ts'
+import { round4 } from '#src/domain/cart/rounding.ts'
+import type { TestStore } from './store.ts'
+
+export interface TestProduct {
+  id: string
+  name: string
+  sell_price: number
+}
+
+export interface Answer {
+  id: string
+  invoice_number: string
+  status: string
+  total: number
+  warnings: string[]
+  duplicate: boolean
+}
+
+/** A product with stock, as its editor makes one. */
+export async function newProduct(
+  shop: TestStore,
+  product: Partial<Record<string, unknown>> & { stock_qty?: number } = {},
+): Promise<TestProduct> {
+  const [row] = await shop.owner.insert('products', {
+    name: `منتج ${randomUUID().slice(0, 6)}`,
+    sell_price: 10,
+    cost_price: 6,
+    stock_qty: 100,
+    ...product,
+  })
+  return row as unknown as TestProduct
+}
+
+type Sold = { product: TestProduct; quantity: number; discount?: number; extra?: Record<string, unknown> }
+
+/** The sale as the till sends it: 15 percent tax on top, paid in full unless said otherwise. */
+export function saleOf(lines: readonly Sold[], header: Record<string, unknown> = {}) {
+  const items = lines.map(({ product, quantity, discount = 0, extra }) => {
+    const total = round4(product.sell_price * quantity - discount)
+    return {
+      id: randomUUID(),
+      product_id: product.id,
+      product_name: product.name,
+      quantity,
+      unit_price: product.sell_price,
+      discount,
+      total,
+      free_qty: 0,
+      tax_rate: 15,
+      tax_amount: round4(total * 0.15),
+      ...extra,
+    }
+  })
+  const subtotal = items.reduce((sum, item) => sum + item.total, 0)
+  const discount = Number(header.discount ?? 0)
+  const tax = round4((subtotal - discount) * 0.15)
+  const total = round4(subtotal - discount + tax + Number(header.extra_fee ?? 0))
+  const taxed = items.map((item) => ({
+    ...item,
+    tax_amount: subtotal > 0 ? round4((item.total / subtotal) * tax) : 0,
+  }))
+  return {
+    p_sale: {
+      id: randomUUID(),
+      subtotal,
+      discount,
+      tax,
+      total,
+      paid: header.payment_method === 'credit' ? 0 : total,
+      payment_method: 'cash',
+      status: 'completed',
+      created_at: new Date().toISOString(),
+      ...header,
+    },
+    p_items: taxed,
+  }
+}
+
+export const sell = (till: ApiClient, sale: ReturnType<typeof saleOf>) =>
+  till.rpc('post_sale', sale) as Promise<Answer>

@@ -1,0 +1,24 @@
+import { defineConfig } from '@playwright/test'
+import { findChromium } from '../harness/chromium.ts'
+
+const address = 'http://127.0.0.1:5189'
+
+/** The kit page alone, without a server: `playwright test -c tests/kit`. */
+export default defineConfig({
+  testDir: '.',
+  workers: 2,
+  webServer: {
+    command: `${process.execPath} node_modules/vite/bin/vite.js -c tests/kit/vite.config.ts --port 5189`,
+    cwd: '../..',
+    env: { NODE_ENV: 'production' }, // React's checks for developers would slow down what is measured.
+    url: `${address}/tests/kit/lists.html`,
+    reuseExistingServer: true,
+  },
+  use: {
+    baseURL: `${address}/tests/kit/`,
+    viewport: { width: 1280, height: 800 },
+    locale: 'ar-SA',
+    timezoneId: 'Asia/Riyadh',
+    launchOptions: { executablePath: findChromium(), args: ['--no-sandbox'] },
+  },
+})

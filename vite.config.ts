@@ -1,0 +1,69 @@
+import { createHash } from 'node:crypto'
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import tailwindcss from '@tailwindcss/vite'
+import react from '@vitejs/plugin-react'
+import { build, defineConfig, type Plugin, type Rolldown } from 'vite'
+
+const target = 'es2022'
+
+export default defineConfig({
+  plugins: [react({ jsxImportSource: '#jsx' }), tailwindcss(), serviceWorker()],
+  build: { target },
+})
+
+/** Builds `/service-worker.js` after the page, with the list of the page's files. There is none in development. */
+function serviceWorker(): Plugin {
+  return {
+    name: 'service-worker',
+    apply: 'build',
+    async writeBundle({ dir = 'dist' }, bundle) {
+      await build({
+        configFile: false,
+        publicDir: false,
+        logLevel: 'warn',
+        define: {
+          applicationFiles: JSON.stringify(listFiles(dir, bundle)),
+          'process.env.NODE_ENV': '"production"',
+        },
+        build: {
+          target,
+          outDir: dir,
+          emptyOutDir: false,
+          rolldownOptions: {
+            input: fileURLToPath(new URL('src/service-worker.ts', import.meta.url)),
+            output: { format: 'iife', entryFileNames: 'service-worker.js' },
+          },
+        },
+      })
+    },
+  }
+}
+
+/** A till starts without the pages of the back office: those, and what only they use, are fetched later. */
+const isBackOffice = /\/src\/(pages\/(?!pos\/)|(capabilities|addons)\/[^/]+\/page\.)/
+
+function listFiles(dir: string, bundle: Rolldown.OutputBundle) {
+  const needed = new Set<string>()
+  const visit = (name: string) => {
+    const file = bundle[name]
+    if (needed.has(name) || file?.type !== 'chunk' || isBackOffice.test(file.facadeModuleId ?? '')) return
+    needed.add(name)
+    for (const next of [...file.imports, ...file.dynamicImports]) visit(next)
+  }
+  for (const file of Object.values(bundle)) if (file.type === 'chunk' && file.isEntry) visit(file.fileName)
+
+  const built = Object.keys(bundle).filter((name) => name.startsWith('assets/') && !name.endsWith('.map'))
+  const isLater = (name: string) => name.endsWith('.js') && !needed.has(name)
+  // Files that keep their names are known by their content.
+  const named = readdirSync(dir, { recursive: true, encoding: 'utf8' })
+    .filter((name) => /^(index\.html|.+\.(png|ico|svg|woff2|ttf))$/.test(name) && !built.includes(name))
+    .map((name) => ({ url: `/${name}`, revision: hashOf(readFileSync(join(dir, name))) }))
+  const hashed = built.filter((name) => !isLater(name)).map((name) => ({ url: `/${name}`, revision: null }))
+  const rest = built.filter(isLater).map((name) => `/${name}`)
+  const start = [...hashed, ...named]
+  return { build: hashOf(JSON.stringify([start, rest])), start, rest }
+}
+
+const hashOf = (content: string | Buffer) => createHash('sha256').update(content).digest('hex').slice(0, 12)

@@ -1,0 +1,30 @@
+import react from '@vitejs/plugin-react'
+import { defineConfig } from 'vitest/config'
+
+const services = ['{src,server,tests}/**/*.service.test.ts']
+
+export default defineConfig({
+  plugins: [react({ jsxImportSource: '#jsx' })],
+  test: {
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: 'rules',
+          include: ['{src,server,tests,print-agent}/**/*.test.{ts,tsx}'],
+          exclude: services,
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'services',
+          include: services,
+          globalSetup: 'tests/harness/run.ts',
+          testTimeout: 30_000,
+          hookTimeout: 60_000,
+        },
+      },
+    ],
+  },
+})
