@@ -1,30 +1,37 @@
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
 const sources = ['src', 'public', 'index.html', 'vite.config.ts', 'package-lock.json']
-const builtFrom = join(root, '.cache/page')
 
-/** Builds the web application into `dist/` when something that it is made of has changed. */
-export function buildPage(): void {
-  const state = stateOfSources()
-  const isCurrent = existsSync(join(root, 'dist/index.html')) && existsSync(builtFrom)
-  if (isCurrent && readFileSync(builtFrom, 'utf8') === state) return
+/**
+ * Builds the web application into `dist/` when something that it is made of has changed. A variant is a folder with a
+ * `vite.config.ts` of its own, and is built into the folder of its name in `.cache/`. Answers where the page is.
+ */
+export function buildPage(variant = ''): string {
+  const name = basename(variant)
+  const place = join(root, variant ? `.cache/${name}` : 'dist')
+  const builtFrom = join(root, `.cache/page${variant && `-${name}`}`)
+  const state = stateOf(variant ? [...sources, variant] : sources)
+  const isCurrent = existsSync(join(place, 'index.html')) && existsSync(builtFrom)
+  if (isCurrent && readFileSync(builtFrom, 'utf8') === state) return place
   console.log('Building the page …')
   const vite = join(root, 'node_modules/vite/bin/vite.js')
-  const built = spawnSync(process.execPath, [vite, 'build', '--logLevel=warn'], {
+  const config = join(variant, 'vite.config.ts')
+  const built = spawnSync(process.execPath, [vite, 'build', '--logLevel=warn', '--config', config], {
     cwd: root,
     stdio: 'inherit',
   })
   if (built.status !== 0) process.exit(1)
   mkdirSync(join(root, '.cache'), { recursive: true })
   writeFileSync(builtFrom, state)
+  return place
 }
 
-function stateOfSources(): string {
+function stateOf(sources: readonly string[]): string {
   const state = createHash('sha256')
   for (const source of sources.filter((name) => existsSync(join(root, name)))) {
     const isFolder = statSync(join(root, source)).isDirectory()

@@ -15,7 +15,7 @@ const vitest = (project) => ({
 
 const playwright = (...words) => ({
   prepare: async () => (await import('../tests/harness/chromium.ts')).installChromium(),
-  command: [bin('playwright'), 'test', '--reporter=line,json', ...words],
+  command: [bin('playwright'), 'test', '--reporter=dot,json', ...words],
   environment: (file) => ({ PLAYWRIGHT_JSON_OUTPUT_FILE: file }),
   count: ({ stats }) => [stats.expected + stats.flaky, stats.unexpected],
 })

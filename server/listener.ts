@@ -29,7 +29,9 @@ export async function requestListener(
 
 async function addSources(app: Hono, server: Server): Promise<void> {
   const { createServer } = await import('vite')
-  const vite = await createServer({ root, server: { middlewareMode: true, hmr: { server } } })
+  // The database writes below the project too.
+  const watch = { ignored: ['data', 'dist', '.cache'].map((folder) => join(root, folder, '**')) }
+  const vite = await createServer({ root, server: { middlewareMode: true, hmr: { server }, watch } })
   app.get('*', (c) => {
     const { incoming, outgoing } = c.env as HttpBindings
     vite.middlewares(incoming, outgoing)

@@ -93,7 +93,9 @@ function endOnSignals(started: Promise<Running>): void {
     await ready.close()
     process.exit()
   }
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => void end().catch(giveUp))
+  // A program that started this one as its child may go without a signal.
+  const signals = ['SIGINT', 'SIGTERM', 'SIGHUP', 'disconnect']
+  for (const signal of signals) process.on(signal, () => void end().catch(giveUp))
 }
 
 function storesOf(database: Database): Promise<{ slug: string }[]> {

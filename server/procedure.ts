@@ -22,6 +22,15 @@ interface OpenProcedure<Args extends z.ZodType> {
 type AnyArgs = any
 export type Procedure = StoreProcedure<AnyArgs> | OpenProcedure<AnyArgs>
 
+/** An answer that is JSON already and goes out as it is. */
+export class JsonText {
+  readonly text: string
+
+  constructor(text: string) {
+    this.text = text
+  }
+}
+
 /** One procedure of the backend. Its export name is the name it is called by. */
 export function procedure<Args extends z.ZodType>(definition: StoreProcedure<Args>): StoreProcedure<Args>
 export function procedure<Args extends z.ZodType>(definition: OpenProcedure<Args>): OpenProcedure<Args>

@@ -1,5 +1,6 @@
 import pg from 'pg'
 import type { Caller } from '../caller.ts'
+import { divertRows, type RowTaker } from './raw-rows.ts'
 
 /** What the SQL of one transaction is written against. Values in `${…}` always travel as parameters. */
 export interface Db {
@@ -35,7 +36,7 @@ export interface Database {
   platform<Answer>(work: (db: Db) => Promise<Answer>): Promise<Answer>
   /**
    * Runs reading statements as this caller, or as nobody, in a single trip to the database. Each answers one column
-   * of text, handed over row by row as it arrives.
+   * of text, which is handed over row by row as it arrives.
    */
   read(caller: Caller | null, statements: readonly Reading[]): Promise<void>
   close(): Promise<void>
@@ -44,7 +45,7 @@ export interface Database {
 export interface Reading {
   text: string
   values: unknown[]
-  onRow: (value: string) => void
+  onRow: RowTaker
 }
 
 const databaseRoles: Record<DatabaseRole, string> = {
@@ -148,11 +149,12 @@ async function transaction<Answer>(
 async function readOnce(pool: pg.Pool, caller: Caller | null, statements: readonly Reading[]): Promise<void> {
   const client = await pool.connect()
   const { stream } = client.connection
+  divertRows(stream, [null, ...statements.map(({ onRow }) => onRow), null])
   // All of it leaves in one packet.
   stream.cork()
   const sent = [
     client.query(opening(caller, true)),
-    ...statements.map((statement) => readRows(client, statement)),
+    ...statements.map(({ text, values }) => client.query(text, values)),
     client.query('commit'),
   ]
   stream.uncork()
@@ -162,16 +164,6 @@ async function readOnce(pool: pg.Pool, caller: Caller | null, statements: readon
   client.release(ends.at(-1)?.status === 'rejected')
   if (failed) throw failed.reason
 }
-
-const readRows = (client: pg.PoolClient, { text, values, onRow }: Reading) =>
-  new Promise<void>((resolve, reject) => {
-    const config: pg.QueryArrayConfig = { text, values, rowMode: 'array' }
-    const query = new pg.Query<[string]>(config)
-    query.on('row', (row: [string]) => onRow(row[0]))
-    query.on('end', () => resolve())
-    query.on('error', reject)
-    client.query(query)
-  })
 
 export function dbOf(client: pg.ClientBase): Db {
   const tagged = async <Row extends object>(sql: TemplateStringsArray, values: unknown[]) =>

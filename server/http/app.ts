@@ -8,7 +8,7 @@ import type { Caller } from '../caller.ts'
 import type { Database } from '../database/connection.ts'
 import { FileAnswer } from '../file-answer.ts'
 import { verifyToken } from '../identity/tokens.ts'
-import { callProcedure } from '../procedure.ts'
+import { callProcedure, JsonText } from '../procedure.ts'
 import { loadProcedures } from '../procedures/registry.ts'
 import { Refusal } from '../refusal.ts'
 import { findPicture } from '../tables/pictures.ts'
@@ -88,7 +88,10 @@ export async function createApp(options: AppOptions): Promise<Hono> {
         'Content-Security-Policy': sealedContent,
       })
     }
-    const body = await packedJson(c, Buffer.from(JSON.stringify(answer ?? null)))
+    const body = await packedJson(
+      c,
+      Buffer.from(answer instanceof JsonText ? answer.text : JSON.stringify(answer ?? null)),
+    )
     return c.body(body, 200, { 'Content-Type': 'application/json' })
   })
   app.route('/rest/v1', tableRoutes(database, callerOf))

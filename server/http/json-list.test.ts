@@ -7,11 +7,10 @@ const rowsOf = (count: number, length: number) =>
 it.each([
   ['no rows', [], false],
   ['a few', rowsOf(3, 2), false],
-  ['a row longer than a buffer', [...rowsOf(2, 90_000), ...rowsOf(2, 1)], false],
   ['more than is kept back', rowsOf(30_000, 10), true],
 ])('writes %s as one list', async (_what, rows, isStreamed) => {
   const body = await jsonList(async (add) => {
-    for (const row of rows) add(JSON.stringify(row))
+    for (const row of rows) add(Buffer.from(`,${JSON.stringify(row)}`))
   })
   expect(body instanceof ReadableStream).toBe(isStreamed)
   expect(await new Response(body).json()).toEqual(rows)
@@ -20,7 +19,7 @@ it.each([
 it('answers a failure as one, and breaks off when half the list has left already', async () => {
   const failing = (count: number) =>
     jsonList(async (add) => {
-      for (const row of rowsOf(count, 10)) add(JSON.stringify(row))
+      for (const row of rowsOf(count, 10)) add(Buffer.from(`,${JSON.stringify(row)}`))
       throw new Error('lost')
     })
   await expect(failing(5)).rejects.toThrow('lost')

@@ -1,13 +1,14 @@
 import { type Context, Hono } from 'hono'
 import type { Caller } from '../caller.ts'
 import type { Database } from '../database/connection.ts'
+import type { RowTaker } from '../database/raw-rows.ts'
 import { Refusal } from '../refusal.ts'
 import { catalogueOf } from '../tables/catalogue.ts'
 import { parseTableRequest, type TableRequest } from '../tables/request.ts'
 import { openTable, StatementWriter } from '../tables/statements.ts'
 import { assertRows, deleteRows, insertRows, updateRows } from '../tables/write.ts'
 import { packedJson } from './compression.ts'
-import { jsonList } from './json-list.ts'
+import { jsonList, jsonListOf } from './json-list.ts'
 import { readJson } from './read-json.ts'
 
 /** The tables of the caller's store, below `/rest/v1`. */
@@ -27,8 +28,8 @@ export function tableRoutes(database: Database, callerOf: (c: Context) => Caller
     }
     const count = new StatementWriter(catalogue, caller).count(table, request)
     let total = 0
-    const countRow = (text: string) => {
-      total = Number(text)
+    const countRow: RowTaker = (row) => {
+      total = Number(row.toString('latin1', 1))
     }
     const rows = await jsonList((add) =>
       database.read(caller, [
@@ -94,6 +95,6 @@ async function answerRows(c: Context, rows: Awaited<ReturnType<typeof jsonList>>
 
 async function answerWritten(c: Context, written: string[], status: 200 | 201) {
   if (!asks(c, 'return=representation')) return c.body(null, status === 201 ? 201 : 204)
-  const rows = await jsonList(async (add) => written.forEach(add))
+  const rows = await jsonListOf(written)
   return answerRows(c, rows, status)
 }

@@ -1,50 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { beforeAll, describe, expect, it } from 'vitest'
 import type { ApiClient } from '#src/core/api-client.ts'
-import { database, newStore, type TestStore } from '#tests/harness/store.ts'
+import { faultsInBooks } from '#tests/harness/books.ts'
+import { newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
-
-/** What must hold in every store after every posting, whatever came before. Each row names something that does not. */
-async function faultsInBooks(storeId: string) {
-  return database().platform(
-    (db) =>
-      db.rows`
-      select 'stock is not the sum of its movements' as fault, p.name as place from store.products p
-       where tenant_id = ${storeId} and stock_qty <> (select coalesce(sum(quantity), 0) from store.stock_movements m
-         where m.tenant_id = p.tenant_id and m.product_id = p.id)
-      union all
-      select 'stock is not the sum of its places', p.name from store.products p
-       where tenant_id = ${storeId} and stock_qty <> (select coalesce(sum(qty), 0) from store.branch_stock b
-         where b.tenant_id = p.tenant_id and b.product_id = p.id)
-      union all
-      select 'an entry does not balance', e.entry_number from store.journal_entries e
-       where tenant_id = ${storeId} and (total_debit, total_credit) <> (select sum(debit), sum(credit)
-         from store.journal_entry_lines l where l.tenant_id = e.tenant_id and l.entry_id = e.id)
-      union all
-      select 'day totals are not the sum of the lines', a.code from store.accounts a
-       where tenant_id = ${storeId} and (select coalesce(sum(debit - credit), 0) from store.account_days d
-         where d.tenant_id = a.tenant_id and d.account_code = a.code) <> (select coalesce(sum(debit - credit), 0)
-         from store.journal_entry_lines l where l.tenant_id = a.tenant_id and l.account_code = a.code)
-      union all
-      select 'a customer''s balance is not the open amounts', c.name from store.customers c
-       where tenant_id = ${storeId} and balance <> (select coalesce(sum(amount_residual * sign(debit - credit)), 0)
-         from store.journal_entry_lines l where l.tenant_id = c.tenant_id and l.party_id = c.id and account_code = '1103')
-      union all
-      select 'an open amount is not what settlements left', l.id::text from store.journal_entry_lines l
-       where tenant_id = ${storeId} and account_code = '1103' and amount_residual <> debit + credit - (
-         select coalesce(sum(amount), 0) from store.settlements s where s.tenant_id = l.tenant_id and l.id in (debit_line_id, credit_line_id))
-      union all
-      select 'a closed shift''s expected cash is not its tenders', s.id::text from store.shifts s
-       where tenant_id = ${storeId} and status = 'closed' and expected_balance <> opening_balance + (
-         select coalesce(sum(amount), 0) from store.tenders t where t.tenant_id = s.tenant_id and t.shift_id = s.id and method = 'cash')
-      union all
-      select 'the cash account is not the tenders', code from store.accounts a
-       where tenant_id = ${storeId} and code = '1101' and (select coalesce(sum(debit - credit), 0) from store.journal_entry_lines l
-         where l.tenant_id = a.tenant_id and l.account_code = a.code
-           and l.entry_id not in (select id from store.journal_entries where tenant_id = ${storeId} and source_type = 'shift_difference'))
-         <> (select coalesce(sum(amount), 0) from store.tenders t where t.tenant_id = a.tenant_id and t.account_code = a.code)`,
-  )
-}
 
 const stockOf = async (till: ApiClient, product: TestProduct) => {
   const [row] = await till.select('products', { filters: { id: `eq.${product.id}` } })

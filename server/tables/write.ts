@@ -5,7 +5,7 @@ import type { Database, Db } from '../database/connection.ts'
 import { forbidden, Refusal } from '../refusal.ts'
 import { type Catalogue, type Column, catalogueOf, quoted } from './catalogue.ts'
 import { type After, type Row, tableHooks, type Written } from './hooks.ts'
-import type { TableRequest } from './request.ts'
+import type { Condition, Selection, TableRequest } from './request.ts'
 import { type OpenTable, openTable, StatementWriter, unknownColumn } from './statements.ts'
 
 export interface Insertion {
@@ -29,9 +29,10 @@ export async function insertRows(
   if (insertion.merges && !(access.update && allows(caller, access.update))) throw forbidden()
   if (insertion.rows.length === 0) return []
 
-  const rows = insertion.rows.map((row) => acceptedRow(table, row, true))
   const key = table.key ?? 'id'
   return database.as(caller, 'tables', async (db) => {
+    // Made anew when the database has the work repeated, since hooks change them.
+    const rows = insertion.rows.map((row) => acceptedRow(table, row, true))
     // What runs after the writing finds its rows again by their keys.
     const hook = tableHooks[table.name]?.insert
     if (hook && table.columns.get(key)?.type === 'uuid') for (const row of rows) row[key] ??= randomUUID()
@@ -41,22 +42,16 @@ export async function insertRows(
     const writer = new StatementWriter(catalogue, caller)
     const given = writer.value(JSON.stringify(rows))
     const names = sent.map(({ name }) => quoted(name))
-    const values = sent.map((column) => insertedValue(column, rows))
+    const inserted = sent.map((column) => insertedValue(column, rows))
     const merge = insertion.merges ? ` ${mergeOf(table, sent, rows)}` : ''
-    const insert = `insert into ${quoted(table.name)} as w (${names.join(', ')})
-      select ${values.join(', ')} from jsonb_array_elements(${given}::jsonb) with ordinality s (sent, position),
+    const text = `insert into ${quoted(table.name)} as w (${names.join(', ')})
+      select ${inserted.join(', ')} from jsonb_array_elements(${given}::jsonb) with ordinality s (sent, position),
         jsonb_populate_record(null::${quoted(table.name)}, s.sent) g order by s.position${merge}`
-    return writeAndAnswer({
-      db,
-      catalogue,
-      caller,
-      table,
-      request,
-      writer,
-      change: insert,
-      kind: 'insert',
-      after,
-    })
+    const work = { db, catalogue, caller, table, selection: request.selection }
+    const written = await write(work, { writer, text, row: 'w' })
+    const values = written.map((row) => row.key)
+    await refuseRows(work, 'insert', [{ kind: 'in', not: false, path: { column: key, steps: [] }, values }])
+    return answerAfter(work, written, after)
   })
 }
 
@@ -72,32 +67,23 @@ export async function updateRows(
   const catalogue = await catalogueOf(database)
   const table = openTable(catalogue, name, caller, true)
   if (!caller) throw forbidden()
-  const accepted = acceptedRow(table, patch, false)
-  assertMayUpdate(caller, table, Object.keys(accepted))
 
   return database.as(caller, 'tables', async (db) => {
-    await refuseRows(db, catalogue, caller, table, request, 'update')
+    const accepted = acceptedRow(table, patch, false)
+    assertMayUpdate(caller, table, Object.keys(accepted))
+    const work = { db, catalogue, caller, table, selection: request.selection }
+    await refuseRows(work, 'update', request.where)
     const after = await tableHooks[table.name]?.update?.(db, [accepted], caller)
+
     const writer = new StatementWriter(catalogue, caller)
     const given = writer.value(JSON.stringify(accepted))
     const key = quoted(table.key ?? 'id')
     const sent = sentColumns(table, [accepted])
     const sets = sent.map((column) => `${quoted(column.name)} = ${writtenValue(column)}`)
     const row = writer.alias()
-    const update = `update ${quoted(table.name)} ${row} set ${sets.join(', ') || `${key} = ${row}.${key}`}
+    const text = `update ${quoted(table.name)} ${row} set ${sets.join(', ') || `${key} = ${row}.${key}`}
       from jsonb_populate_record(null::${quoted(table.name)}, ${given}::jsonb) g ${writer.where(table, row, request)}`
-    return writeAndAnswer({
-      db,
-      catalogue,
-      caller,
-      table,
-      request,
-      writer,
-      change: update,
-      kind: 'update',
-      row,
-      after,
-    })
+    return answerAfter(work, await write(work, { writer, text, row }), after)
   })
 }
 
@@ -114,72 +100,70 @@ export async function deleteRows(
   const { access } = table
   if (!caller || !access.delete || !allows(caller, access.delete)) throw forbidden()
   return database.as(caller, 'tables', async (db) => {
-    await refuseRows(db, catalogue, caller, table, request, 'delete')
+    const work = { db, catalogue, caller, table, selection: request.selection }
+    await refuseRows(work, 'delete', request.where)
     const writer = new StatementWriter(catalogue, caller)
     const row = writer.alias()
-    const change = `delete from ${quoted(table.name)} ${row} ${writer.where(table, row, request)}`
-    return writeAndAnswer({ db, catalogue, caller, table, request, writer, change, kind: 'delete', row })
+    const text = `delete from ${quoted(table.name)} ${row} ${writer.where(table, row, request)}`
+    return (await write(work, { writer, text, row })).map(({ answer }) => answer)
   })
 }
 
-interface Write {
+interface Work {
   db: Db
   catalogue: Catalogue
   caller: Caller
   table: OpenTable
-  request: TableRequest
-  writer: StatementWriter
-  change: string
-  kind: 'insert' | 'update' | 'delete'
-  /** The alias of the written row inside `change`. */
-  row?: string
-  after?: After | undefined
+  /** What the answer shows of each row. */
+  selection: Selection
 }
 
-async function writeAndAnswer(write: Write): Promise<string[]> {
-  const { db, catalogue, caller, table, request, writer, change, kind, row = 'w', after } = write
-  const key = table.key ?? 'id'
+type WrittenRow = Written & { answer: string }
+
+/** Runs a change; `row` is the alias that its text gives to the changed table. */
+async function write(
+  { db, table, selection }: Work,
+  { writer, text, row }: { writer: StatementWriter; text: string; row: string },
+): Promise<WrittenRow[]> {
   const changed = writer.alias()
-  const { columns, joins } = writer.selected(table, changed, request.selection)
-  const written = await db.query<Written & { answer: string }>(
-    `with changed as (${change} returning ${row}.*, ${row}.xmax = 0 as "is new")
-     select (select row_to_json(e) from (select ${columns}) e)::text as answer, ${changed}.${quoted(key)}::text as key,
-            ${changed}."is new" as "isNew"
+  const { columns, joins } = writer.selected(table, changed, selection)
+  return db.query<WrittenRow>(
+    `with changed as (${text} returning ${row}.*, ${row}.xmax = 0 as "is new")
+     select (select row_to_json(e) from (select ${columns}) e)::text as answer,
+            ${changed}.${quoted(table.key ?? 'id')}::text as key, ${changed}."is new" as "isNew"
        from changed ${changed} ${joins.join(' ')}`,
     writer.values,
   )
-  const keys = written.map((each) => each.key)
-  if (kind === 'insert') {
-    const addressed: TableRequest['where'] = [
-      { kind: 'in', not: false, path: { column: key, steps: [] }, values: keys },
-    ]
-    await refuseRows(db, catalogue, caller, table, { where: addressed, limit: null }, 'insert')
-  }
-  if (!after || written.length === 0) return written.map(({ answer }) => answer)
+}
 
+/** Lets the table's hook finish its work, and answers the rows as that has left them. */
+async function answerAfter(
+  { db, catalogue, caller, table, selection }: Work,
+  written: WrittenRow[],
+  after: After | undefined,
+): Promise<string[]> {
+  if (!after || written.length === 0) return written.map(({ answer }) => answer)
   await after(written)
-  const again = new StatementWriter(catalogue, caller)
-  const current = again.alias()
-  const now = again.selected(table, current, request.selection)
-  const type = table.columns.get(key)?.type
+  const writer = new StatementWriter(catalogue, caller)
+  const row = writer.alias()
+  const { columns, joins } = writer.selected(table, row, selection)
+  const key = table.key ?? 'id'
+  const keys = `${writer.value(written.map((each) => each.key))}::${table.columns.get(key)?.type}[]`
   const rows = await db.query<{ answer: string }>(
-    `select (select row_to_json(e) from (select ${now.columns}) e)::text as answer
-       from unnest(${again.value(keys)}::${type}[]) with ordinality w (key, position)
-       join ${quoted(table.name)} ${current} on ${current}.${quoted(key)} = w.key ${now.joins.join(' ')}
+    `select (select row_to_json(e) from (select ${columns}) e)::text as answer
+       from unnest(${keys}) with ordinality w (key, position)
+       join ${quoted(table.name)} ${row} on ${row}.${quoted(key)} = w.key ${joins.join(' ')}
       order by w.position`,
-    again.values,
+    writer.values,
   )
   return rows.map(({ answer }) => answer)
 }
 
 /** Stops when one of the rows is in a state that allows no such change; they stay locked until the end. */
 async function refuseRows(
-  db: Db,
-  catalogue: Catalogue,
-  caller: Caller,
-  table: OpenTable,
-  request: Pick<TableRequest, 'where' | 'limit'>,
+  { db, catalogue, caller, table }: Work,
   kind: 'insert' | 'update' | 'delete',
+  where: Condition[],
 ): Promise<void> {
   const refusals = (table.access.refuses ?? []).filter(({ on }) => on.includes(kind))
   if (refusals.length === 0) return
@@ -188,7 +172,7 @@ async function refuseRows(
   const tests = refusals.map(({ when }, index) => `when ${when(row)} then ${index}`)
   const found = await db.query<{ refusal: number | null }>(
     `select case ${tests.join(' ')} end as refusal from ${quoted(table.name)} ${row}
-     ${writer.where(table, row, request)} for update of ${row}`,
+     ${writer.where(table, row, { where, limit: null })} for update of ${row}`,
     writer.values,
   )
   const refused = found.find(({ refusal }) => refusal !== null)

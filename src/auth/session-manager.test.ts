@@ -60,18 +60,19 @@ beforeEach(() => {
 })
 
 describe('refresh', () => {
-  it.each<[Answer, 'refreshed' | 'unreachable' | 'refused']>([
-    [{ body: tokenAnswer(sara) }, 'refreshed'],
-    [{ status: 400, body: { error_code: 'invalid_grant' } }, 'refused'],
-    [{ status: 401 }, 'refused'],
-    [{ status: 403 }, 'refused'],
-    [{ status: 408 }, 'unreachable'],
-    [{ status: 429 }, 'unreachable'],
-    [{ status: 500 }, 'unreachable'],
-    [{ status: 503 }, 'unreachable'],
-    [{ status: 200, body: { not: 'a token' } }, 'unreachable'],
-    ['unreachable', 'unreachable'],
-  ])('after %j the session is %s', async (answer, outcome) => {
+  const broken = { status: 200, body: { not: 'a token' } }
+  it.each<[string, Answer, 'refreshed' | 'unreachable' | 'refused']>([
+    ['a new token', { body: tokenAnswer(sara) }, 'refreshed'],
+    ['400', { status: 400, body: { error_code: 'invalid_grant' } }, 'refused'],
+    ['401', { status: 401 }, 'refused'],
+    ['403', { status: 403 }, 'refused'],
+    ['408', { status: 408 }, 'unreachable'],
+    ['429', { status: 429 }, 'unreachable'],
+    ['500', { status: 500 }, 'unreachable'],
+    ['503', { status: 503 }, 'unreachable'],
+    ['something else', broken, 'unreachable'],
+    ['nothing', 'unreachable', 'unreachable'],
+  ])('answered with %s', async (_answer, answer, outcome) => {
     const auth = await signedIn()
     service.answers[refreshPath] = answer
     expect(await auth.refresh()).toBe(outcome)
@@ -86,21 +87,31 @@ describe('refresh', () => {
     expect(service.requests.filter(({ path }) => path === refreshPath)).toHaveLength(1)
   })
 
-  it.each<Answer>([{ body: tokenAnswer(sara) }, { status: 401 }])(
-    'that ends (%j) after the next user has signed in leaves them alone',
-    async (answer) => {
-      const auth = await signedIn()
-      service.answers[refreshPath] = answer
-      service.answers['/logout?scope=local'] = {}
-      const late = auth.refresh()
-      await auth.signOut(false)
-      service.answers[passwordPath] = { body: tokenAnswer({ id: 'omar' }) }
-      await auth.signIn('omar@noor.test', 'other')
-      await late
-      expect(auth.session?.user.id).toBe('omar')
-      expect(readStoredSession()?.user.id).toBe('omar')
-    },
-  )
+  it.each<[string, Answer]>([
+    ['renewed', { body: tokenAnswer(sara) }],
+    ['refused', { status: 401 }],
+  ])('that is %s only after the next user has signed in leaves them alone', async (_end, answer) => {
+    const auth = await signedIn()
+    service.answers[refreshPath] = answer
+    service.answers[passwordPath] = { body: tokenAnswer({ id: 'omar' }) }
+    let letAnswer: (() => void) | undefined
+    vi.stubGlobal('fetch', async (input: string, init: RequestInit) => {
+      if (input.includes(refreshPath)) {
+        await new Promise<void>((resolve) => {
+          letAnswer = resolve
+        })
+      }
+      return service.fetch(input, init)
+    })
+    const late = auth.refresh()
+    await vi.waitFor(() => expect(letAnswer).toBeDefined())
+    await auth.signOut(false)
+    await auth.signIn('omar@noor.test', 'other')
+    letAnswer?.()
+    await late
+    expect(auth.session?.user.id).toBe('omar')
+    expect(readStoredSession()?.user.id).toBe('omar')
+  })
 })
 
 describe('a restart', () => {
@@ -224,7 +235,7 @@ describe('a link in the address', () => {
       { session: null, pendingMfa: { mfaToken: 'm1' } },
     ],
     ['#oauth_error=', {}, { session: null, pendingError: { kind: 'unknown' } }],
-  ])('%s answered %j', async (prefix, answer, outcome) => {
+  ])('%s', async (prefix, answer, outcome) => {
     service.answers['/sso/pos-exchange'] = answer
     service.answers['/oauth/exchange'] = answer
     const auth = openPage(prefix + ticket)

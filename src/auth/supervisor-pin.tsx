@@ -160,7 +160,7 @@ function PinDialog({
           autoComplete="one-time-code"
           placeholder="••••"
           maxLength={8}
-          inputClassName="text-center text-lg tracking-[0.4em]"
+          inputClassName="text-lg tracking-[0.4em]"
           value={pin}
           readOnly={busy}
           onChange={(event) => setPin(digitsOnly(event.target.value).slice(0, 8))}

@@ -1,4 +1,6 @@
+import { isSupportPreview } from '#src/auth/support-preview.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { useAppStore } from '#src/core/app-store.ts'
 import { getSyncEngine, useSyncStatus } from '#src/core/sync-status.ts'
 import { browserHost, throttled } from './host.ts'
 import { flushOutbox } from './outbox.ts'
@@ -13,12 +15,12 @@ import { type SyncEngine, startSyncEngine } from './sync-engine.ts'
 /** Engines that have their listeners already. */
 export const attachedSyncEngines = new WeakSet<SyncEngine>()
 
-/** The running engine of the store, started when there is none; null without a store or a local database. */
+/** The running engine of the store, started when there is none; null without a store, a local database or the right to write. */
 export async function startOfflineSync(
   api: ApiClient,
   tenantId: string | null | undefined,
 ): Promise<SyncEngine | null> {
-  if (!tenantId) return null
+  if (!tenantId || isSupportPreview(useAppStore.getState().session)) return null
   const services = offlineServices()
   const assertSession = () => {
     const refusal = missingSession(tenantId)

@@ -53,7 +53,7 @@ export async function startApp(): Promise<void> {
 
 async function prepareNativeShell(): Promise<void> {
   const [{ bindNativeShell }, { restoreRecoveryVault }] = await Promise.all([
-    import('./frame/native-binding.ts'),
+    import('./native/native-binding.ts'),
     import('#src/offline/recovery-vault.ts'),
   ])
   bindNativeShell()

@@ -124,9 +124,10 @@ const block = 4
 
 /** Whole blocks of rows, with one to spare on either side: most steps of a scroll then change nothing on the page. */
 function wholeBlocks({ startIndex, endIndex, count }: Range): number[] {
-  const first = Math.max(0, (Math.floor(startIndex / block) - 1) * block)
-  const end = Math.min(count, (Math.floor(endIndex / block) + 2) * block)
-  return Array.from({ length: end - first }, (_, place) => first + place)
+  const first = Math.max(0, Math.floor(startIndex / block) - 1) * block
+  // Counted from the first row, so that both ends move in the same step.
+  const blocks = Math.ceil((endIndex - startIndex) / block) + 3
+  return Array.from({ length: Math.min(blocks * block, count - first) }, (_, place) => first + place)
 }
 
 /**

@@ -119,17 +119,23 @@ export function ProductPickDialog<Product extends PickerProduct>({
   onPick,
 }: ProductPickDialogProps<Product>) {
   const [filter, setFilter] = useState('')
+  const shown = matching(products, filter)
   return (
     <Modal open={open} onClose={onClose} title="اختيار صنف">
       <SearchBox
         value={filter}
+        onKeyDown={(event) => {
+          if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+          event.preventDefault()
+          if (filter.trim() && shown.length === 1 && shown[0]) onPick(shown[0])
+        }}
         onChange={(event) => setFilter(event.target.value)}
         onClear={filter ? () => setFilter('') : undefined}
         placeholder="ابحث بالاسم أو الباركود"
         aria-label="بحث عن صنف"
       />
       <div className="-mx-2 mt-3 max-h-[50dvh] overflow-y-auto">
-        {loading ? <LoadingBlock /> : <PickList products={matching(products, filter)} onPick={onPick} />}
+        {loading ? <LoadingBlock /> : <PickList products={shown} onPick={onPick} />}
       </div>
     </Modal>
   )

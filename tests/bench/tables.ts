@@ -1,3 +1,4 @@
+import { Agent, request } from 'node:http'
 import pg from 'pg'
 import { connectionSettings } from '#server/database/connection.ts'
 import { catalogueOf } from '#server/tables/catalogue.ts'
@@ -29,7 +30,7 @@ export async function bench() {
       () => read(store.owner, 'products?is_active=is.true&order=name.asc'),
     ])
     const [nothing, smallest] = await medians(600, [
-      () => fetch(`${store.owner.cfg.restUrl}/settings`, { method: 'OPTIONS' }).then((reply) => reply.text()),
+      () => read(store.owner, 'settings', 'OPTIONS'),
       () => read(store.owner, 'settings?select=value&key=eq.tax_rate'),
     ])
     return [
@@ -45,20 +46,37 @@ export async function bench() {
   }
 }
 
-const read = async (api: ApiClient, path: string) => {
-  const reply = await fetch(`${api.cfg.restUrl}/${path}`, { headers: api.headers() })
-  return reply.text()
-}
+/** Reads a whole answer as text, in the pieces in which it comes: putting 40 MB together takes longer than either way. */
+const read = (api: ApiClient, path: string, method = 'GET') =>
+  new Promise<string[]>((resolve, reject) => {
+    const options = { method, agent, headers: api.headers() }
+    const sent = request(`${api.cfg.restUrl}/${path}`, options, (reply) => {
+      const pieces: string[] = []
+      reply.setEncoding('utf8')
+      reply.on('data', (piece: string) => pieces.push(piece))
+      reply.on('end', () => resolve(pieces))
+      reply.on('error', reject)
+    })
+    sent.on('error', reject)
+    sent.end()
+  })
+
+const agent = new Agent({ keepAlive: true })
 
 /** The same rows as JSON text, read by a program that has the database for itself. */
-async function productsFromDatabase(client: pg.Client, storeId: string, columns: string): Promise<string> {
+async function productsFromDatabase(
+  client: pg.Client,
+  storeId: string,
+  columns: string,
+): Promise<string[][]> {
   await client.query('begin; set local role vantu_tables')
   await client.query(`select set_config('vantu.store', $1, true)`, [storeId])
-  const { rows } = await client.query<{ rows: string }>({
-    text: `select row_to_json(r)::text as rows from (select ${columns} from products where is_active order by name) r`,
+  const { rows } = await client.query<string[]>({
+    rowMode: 'array',
+    text: `select row_to_json(r)::text from (select ${columns} from products where is_active order by name) r`,
   })
   await client.query('commit')
-  return `[${rows.map((row) => row.rows).join(',')}]`
+  return rows
 }
 
 /** The runs take turns, so that a busy machine slows them alike. Milliseconds. */

@@ -3,9 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, expect, it } from 'vitest'
-import { startDatabase } from '#server/database/start.ts'
 import { freePort } from '#server/free-port.ts'
-import { type RunningServer, runServer } from '#tests/harness/server.ts'
+import { type RunningServer, runServer, visitDatabase } from '#tests/harness/server.ts'
 import { database, newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
 
@@ -50,11 +49,7 @@ interface Posting {
 }
 
 async function openShop({ origin }: RunningServer): Promise<TestStore> {
-  const visit = await startDatabase(folder, {
-    onLost(error) {
-      throw error
-    },
-  })
+  const visit = await visitDatabase(folder)
   process.env.TEST_SERVER = JSON.stringify({ origin, databaseUrl: visit.url })
   const shop = await newStore({ type: 'grocery' })
   await database().close()

@@ -2,4 +2,5 @@ import { buildPage } from '../../scripts/page.ts'
 
 export default function buildForJourneys(): void {
   buildPage()
+  buildPage('tests/journeys/till')
 }

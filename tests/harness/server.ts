@@ -12,30 +12,35 @@ const root = fileURLToPath(new URL('../..', import.meta.url))
 export interface TestServer {
   origin: string
   databaseUrl: string
+  /** Holds the secret, which further servers on the same database share. */
+  dataFolder: string
 }
 
-/** The real server on an empty database of its own, or on the one that DATABASE_URL names. */
+/** The real server on a new database of its own, or on the one that DATABASE_URL names. */
 export async function startTestServer(): Promise<TestServer & { stop(): Promise<void> }> {
   const folder = mkdtempSync(join(tmpdir(), 'vantu-test-'))
-  const own = process.env.DATABASE_URL
-    ? undefined
-    : await startDatabase(folder, {
-        onLost: (error) => {
-          throw error
-        },
-      })
-  const databaseUrl = own?.url ?? process.env.DATABASE_URL ?? ''
-  const server = await runServer({ DATABASE_URL: databaseUrl, DATA_FOLDER: folder })
+  const { DATABASE_URL } = process.env
+  const server = await runServer({ DATA_FOLDER: folder, ...(DATABASE_URL && { DATABASE_URL }) })
+  const visit = DATABASE_URL ? undefined : await visitDatabase(folder)
   return {
     origin: server.origin,
-    databaseUrl,
+    databaseUrl: visit?.url ?? DATABASE_URL ?? '',
+    dataFolder: folder,
     async stop() {
+      await visit?.stop()
       await server.end('SIGTERM')
-      await own?.stop()
       rmSync(folder, { recursive: true, force: true })
     },
   }
 }
+
+/** Reaches the database of a running server, to look at what stands in it. */
+export const visitDatabase = (folder: string) =>
+  startDatabase(folder, {
+    onLost(error) {
+      throw error
+    },
+  })
 
 export interface RunningServer {
   origin: string
@@ -53,11 +58,12 @@ export async function runServer(settings: Record<string, string>): Promise<Runni
       PORT: port,
       ...settings,
     },
-    stdio: ['ignore', 'pipe', 'pipe'],
+    // The server ends when this channel does, so none stays behind when a test run is killed.
+    stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
   })
   let said = ''
   for (const stream of [server.stdout, server.stderr]) {
-    stream.on('data', (text: Buffer) => {
+    stream?.on('data', (text: Buffer) => {
       // What a test provokes is the test's to judge; the last words matter when the server dies.
       said = (said + text).slice(-20_000)
     })

@@ -1,4 +1,4 @@
-import { keepPreviousData, QueryClientProvider, useQuery } from '@tanstack/react-query'
+import { keepPreviousData, onlineManager, QueryClientProvider, useQuery } from '@tanstack/react-query'
 import { type ReactNode, useState } from 'react'
 import { createRoot } from 'react-dom/client'
 import '#src/styles.css'
@@ -31,10 +31,11 @@ import { useLines } from '#src/ui/use-lines.ts'
 
 /**
  * The building blocks of lists and forms, put together as pages do. `?show=orders|long|pickers` shows one part,
- * `?face=loading|offline|failed|empty` the orders in that state.
+ * `?face=loading|offline|failed|empty` the orders in that state, `?size=138` so many of them on a page.
  */
 const address = new URLSearchParams(location.search)
 const face = address.get('face')
+if (face === 'offline') onlineManager.setOnline(false)
 
 const statuses = statusTable([
   { key: 'open', label: 'مفتوحة', tone: 'success' },
@@ -79,7 +80,10 @@ type OpenDialog = { kind: 'edit'; order: Order | null } | null
 
 function OrdersPage() {
   const money = useMoney()
-  const list = useListState<{ status: string; range: DateRange }>({ status: 'all', range: allDatesRange })
+  const list = useListState<{ status: string; range: DateRange }>(
+    { status: 'all', range: allDatesRange },
+    { pageSize: Number(address.get('size') ?? 25) },
+  )
   const [dialog, setDialog] = useState<OpenDialog>(null)
 
   const page = useQuery({

@@ -6,6 +6,7 @@ const address = 'http://127.0.0.1:5189'
 /** The kit page alone, without a server: `playwright test -c tests/kit`. */
 export default defineConfig({
   testDir: '.',
+  outputDir: '../../test-results',
   workers: 2,
   webServer: {
     command: `${process.execPath} node_modules/vite/bin/vite.js -c tests/kit/vite.config.ts --port 5189`,

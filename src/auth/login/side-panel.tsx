@@ -1,4 +1,5 @@
 import { Icon } from '#src/ui/icon.tsx'
+import { Lattice } from '#src/ui/lattice.tsx'
 
 const strengths = ['فوترة فورية وباركود', 'مصروفات وسندات بلا إنترنت', 'تقارير مالية لحظية']
 
@@ -10,60 +11,40 @@ interface SidePanelProps {
 /** The picture beside the form on large screens: a receipt that has just left the till. */
 export function SidePanel({ storeName, brandName }: SidePanelProps) {
   return (
-    <aside
-      aria-hidden
-      className="sticky top-0 isolate hidden h-dvh flex-col justify-between gap-6 overflow-hidden bg-sidebar-bg p-10 text-white lg:flex xl:p-14"
-    >
+    <aside aria-hidden className="relative isolate hidden bg-sidebar-bg text-white lg:block">
       <Lattice />
-      <p className="inline-flex items-center gap-2 self-start rounded-full bg-white/10 px-3.5 py-1.5 font-semibold text-sm">
-        <Icon name="check_circle" size={16} className="text-accent-light" />
-        <span>يعمل بكفاءة متصلاً وبلا إنترنت مع مزامنة تلقائية</span>
-      </p>
-      <Receipt />
-      <div className="flex flex-col gap-4">
-        <p className="font-semibold text-sm text-white/75">
-          {storeName && (
-            <>
-              <bdi>{storeName}</bdi>
-              <span> · </span>
-            </>
-          )}
-          <bdi>{brandName}</bdi>
+      <div className="sticky top-0 flex h-dvh flex-col justify-between gap-6 overflow-hidden p-10 xl:p-14">
+        <p className="inline-flex items-center gap-2 self-start rounded-full bg-white/10 px-3.5 py-1.5 font-semibold text-sm">
+          <Icon name="check_circle" size={16} className="text-accent-light" />
+          <span>يعمل بكفاءة متصلاً وبلا إنترنت مع مزامنة تلقائية</span>
         </p>
-        <h2 className="max-w-md text-balance font-extrabold text-4xl leading-[1.35]">
-          كاشير سريع ومحاسبة دقيقة لكل وردية.
-        </h2>
-        <ul className="flex flex-wrap gap-2">
-          {strengths.map((strength) => (
-            <li
-              key={strength}
-              className="rounded-lg border border-white/20 px-3 py-1.5 text-sm text-white/90"
-            >
-              {strength}
-            </li>
-          ))}
-        </ul>
+        <Receipt />
+        <div className="flex flex-col gap-4">
+          <p className="font-semibold text-sm text-white/75">
+            {storeName && (
+              <>
+                <bdi>{storeName}</bdi>
+                <span> · </span>
+              </>
+            )}
+            <bdi>{brandName}</bdi>
+          </p>
+          <h2 className="max-w-md text-balance font-extrabold text-4xl leading-[1.35]">
+            كاشير سريع ومحاسبة دقيقة لكل وردية.
+          </h2>
+          <ul className="flex flex-wrap gap-2">
+            {strengths.map((strength) => (
+              <li
+                key={strength}
+                className="rounded-lg border border-white/20 px-3 py-1.5 text-sm text-white/90"
+              >
+                {strength}
+              </li>
+            ))}
+          </ul>
+        </div>
       </div>
     </aside>
-  )
-}
-
-/** Eight-pointed stars with crosses between them, as on the tiles of old markets. */
-function Lattice() {
-  return (
-    <svg aria-hidden className="absolute inset-0 -z-10 size-full text-white/[0.055]">
-      <defs>
-        <pattern id="login-lattice" width="96" height="96" patternUnits="userSpaceOnUse">
-          <path
-            fill="none"
-            stroke="currentColor"
-            strokeWidth="1.5"
-            d="m48 0 14 14h20v20l14 14-14 14v20H62L48 96 34 82H14V62L0 48l14-14V14h20z"
-          />
-        </pattern>
-      </defs>
-      <rect width="100%" height="100%" fill="url(#login-lattice)" />
-    </svg>
   )
 }
 

@@ -9,7 +9,7 @@ import { posCategoriesApi, posProductsApi, posTaxRatesApi } from './pos-catalogu
 import { posProductLookup } from './product-lookup.ts'
 import { applyQueuedStockToList, useQueuedStock } from './queued-stock.ts'
 import { category, type PosProduct, taxRate } from './records.ts'
-import { readSnapshotProducts } from './snapshot-products.ts'
+import { readWholeSnapshot } from './snapshot-products.ts'
 
 /** The copy on this device while the engine is offline, else null: then the server is asked. */
 const snapshotWhen = (offline: boolean): SyncEngine['snapshot'] | null =>
@@ -42,7 +42,7 @@ async function storedProducts(
   categoryId: string | null,
 ): Promise<PosProduct[]> {
   const rows = await (search ? snapshot.searchProducts(search) : snapshot.products())
-  return readSnapshotProducts(rows).filter(
+  return (await readWholeSnapshot(rows)).filter(
     (product) => product.is_active && (search !== '' || !categoryId || product.category_id === categoryId),
   )
 }

@@ -71,13 +71,18 @@ export function useInvalidateHr(): () => Promise<void> {
   }, [queries])
 }
 
+/** Begins the working day of a member of staff, or a second period of it; without an id, the signed-in user's own. */
+export const useHrCheckIn = () => useAttendanceCall('attendance_check_in')
+
 /** Ends the working day of a member of staff; without an id, the signed-in user's own. */
-export function useHrCheckOut() {
+export const useHrCheckOut = () => useAttendanceCall('attendance_check_out')
+
+function useAttendanceCall(name: string) {
   const api = useApi()
   const invalidate = useInvalidateHr()
   return useMutation({
     mutationFn: async (userId?: string | null) => {
-      await api.rpc('attendance_check_out', userId ? { p_user_id: userId } : {})
+      await api.rpc(name, userId ? { p_user_id: userId } : {})
     },
     onSuccess: () => void invalidate(),
   })

@@ -63,7 +63,7 @@ export function TodayStrip({ today, onSchedule }: { today: RosterDayTotals; onSc
   return (
     <div className="card flex flex-wrap items-center gap-x-3 gap-y-1 px-4 py-2 text-sm">
       {today.assigned_count > 0 ? (
-        <p className="flex-1">
+        <p className="flex-1 basis-72">
           <strong>المناوبة اليوم:</strong> <span>{today.assigned_count}</span> <span>مكلّف بالدوام • حضر</span>{' '}
           <strong>{today.present_count}</strong>
           {today.late_count > 0 && (
@@ -74,7 +74,7 @@ export function TodayStrip({ today, onSchedule }: { today: RosterDayTotals; onSc
           )}
         </p>
       ) : (
-        <p className="flex-1 text-secondary">
+        <p className="flex-1 basis-72 text-secondary">
           يمكنك تحديد الموظفين المكلفين بالعمل في كل يوم وأوقات بداية ونهاية الدوام ومراجعة سجل الالتزام.
         </p>
       )}

@@ -3,6 +3,7 @@ import type { LoginPageProps } from '#src/auth/login/login-page.tsx'
 import { useAppStore, useTenant } from '#src/core/app-store.ts'
 import type { Runtime } from '#src/core/runtime.tsx'
 import { tillPathSegment } from '#src/core/till-path.ts'
+import { NativePermissionsPrompt } from '../native/permissions-prompt.tsx'
 import { LazyScreen, lazyPage } from '../routes/lazy-page.tsx'
 import { findStore } from './boot.ts'
 import { LoadingScreen, WrongTillScreen } from './boot-screens.tsx'
@@ -50,5 +51,10 @@ function LoginRoute({ runtime }: { runtime: Runtime }) {
     onRetryTenant: () => findStore(runtime),
     onLoggedIn: async () => (await import('./open-store.ts')).openStore(runtime, 1500),
   }
-  return <LazyScreen page={loginPage} props={props} loading={<LoadingScreen label="جارٍ تحميل نظامك…" />} />
+  return (
+    <>
+      <LazyScreen page={loginPage} props={props} loading={<LoadingScreen label="جارٍ تحميل نظامك…" />} />
+      <NativePermissionsPrompt />
+    </>
+  )
 }

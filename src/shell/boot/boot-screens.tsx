@@ -55,7 +55,7 @@ export function WrongTillScreen({ tenant }: { tenant: TenantInfo }) {
     <BootFrame>
       <div className="mt-6 flex w-full max-w-sm flex-col items-center gap-2 text-center">
         <h1 className="font-extrabold text-primary-ink text-xl">مسار الكاشير غير مطابق لهذا المتجر</h1>
-        <p className="text-secondary">{`استخدم رابط نظام الكاشير المعتمد الخاص بمتجر «${tenant.name}».`}</p>
+        <p className="text-balance text-secondary">{`استخدم رابط نظام الكاشير المعتمد الخاص بمتجر «${tenant.name}».`}</p>
         <a href={`/${tillPathSegment(tenant.slug)}/pos`} className="btn btn-primary mt-4">
           فتح نظام الكاشير الصحيح
         </a>

@@ -51,6 +51,8 @@ function resumeFromDevice(runtime: Runtime): Promise<Session | null> | null {
 
 async function enterStore(runtime: Runtime): Promise<void> {
   try {
+    const routes = import('../routes/authenticated-routes.tsx')
+    routes.catch(() => undefined) // The gate loads them again, and shows what is wrong.
     const { openStore } = await import('./open-store.ts')
     await openStore(runtime, 2000)
   } catch (failure) {

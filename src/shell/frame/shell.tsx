@@ -1,32 +1,183 @@
-import { Outlet, useNavigate } from 'react-router'
-import { useBusinessName } from '#src/core/brand/business-name.ts'
-import { LanguageSwitch } from '#src/core/language/language-switch.ts'
-import { useAuth } from '#src/core/runtime.tsx'
-import { teardownExtensions } from '#src/extensions/boot.ts'
-import { IconButton } from '#src/ui/button.tsx'
+import { type ReactNode, useEffect, useMemo, useRef } from 'react'
+import { Outlet, useLocation } from 'react-router'
+import { registeredPagePaths } from '#src/access/routes.ts'
+import { useBusinessType } from '#src/access/use-access.ts'
+import { useAppStore } from '#src/core/app-store.ts'
+import { useDevicePrefs } from '#src/core/device-prefs.ts'
+import { useLanguage } from '#src/core/language/language.ts'
+import { translateUiText } from '#src/core/language/translate.ts'
+import { pageKey, pageTitle, systemOfPath } from '#src/extensions/menu-tree.ts'
+import { classNames } from '#src/ui/class-names.ts'
+import { ImpersonationBanner, OfflineBanner, PlatformNoticeBanner } from './banners.tsx'
+import { BiometricEnrollBanner } from './biometric-prompt.tsx'
+import { useCloudNotificationsPoll } from './cloud-notifications.ts'
+import { useIdleAutoLock } from './idle-lock.ts'
+import { LockScreen } from './lock-screen.tsx'
+import { MobileDrawer } from './mobile-drawer.tsx'
+import { MobileBottomNav, MobileTopBar } from './mobile-nav.tsx'
+import { buildSidebarSections, menuBreadcrumb } from './nav-model.ts'
+import { ShortcutsRail, SystemsRail } from './rails.tsx'
+import { ShellSidebar } from './sidebar.tsx'
+import { StatusBar } from './status-bar.tsx'
+import { useBrandIcon } from './systems.tsx'
+import { TabStrip } from './tab-strip.tsx'
+import { shellTabsStore } from './tabs-store.ts'
+import { DesktopTopBar } from './top-bar.tsx'
+import { TopMenubar } from './top-menubar.tsx'
+import { useFrameName } from './use-frame-name.ts'
+import { useIsWide } from './use-is-wide.ts'
+import { useNavContext } from './use-nav-context.ts'
+import { useShellSignOut } from './use-sign-out.ts'
 
-/** The frame round every signed-in page. */
+/** The frame round every signed-in page, as a layout of the router. */
 export function Shell() {
-  const businessName = useBusinessName()
-  const auth = useAuth()
-  const navigate = useNavigate()
-
-  async function signOut() {
-    teardownExtensions()
-    await auth.signOut()
-    await navigate('/login', { replace: true })
-  }
-
   return (
-    <div className="flex min-h-dvh flex-col">
-      <header className="flex h-14 items-center gap-2 border-border border-b bg-surface px-4">
-        <p className="min-w-0 flex-1 truncate font-extrabold text-primary-ink">{businessName}</p>
-        <LanguageSwitch />
-        <IconButton icon="logout" title="تسجيل الخروج" onClick={() => void signOut()} />
-      </header>
-      <main className="flex-1 p-4">
-        <Outlet />
-      </main>
+    <AppShell>
+      <Outlet />
+    </AppShell>
+  )
+}
+
+const { setDrawerOpen, setSidebarCollapsed, openTab } = shellTabsStore.getState()
+
+export function AppShell({ children }: { children: ReactNode }) {
+  const { pathname } = useLocation()
+  const activeKey = pageKey(pathname)
+  const isTill = activeKey === '/pos'
+  const system = systemOfPath(pathname)
+  const title = pageTitle(pathname)
+  const businessName = useFrameName()
+  const brandIcon = useBrandIcon(system)
+  const context = useNavContext()
+  const sections = useMemo(() => buildSidebarSections(system, context), [system, context])
+  const isTop = useDevicePrefs((prefs) => prefs.navLayout === 'top')
+  const posFullscreen = useAppStore((state) => state.posFullscreen)
+  const { drawerOpen, sidebarCollapsed } = shellTabsStore()
+  const shellSignOut = useShellSignOut()
+  const isWide = useIsWide()
+
+  useCloudNotificationsPoll()
+  useIdleAutoLock()
+  useDocumentMarks(title, businessName)
+  useSidebarRoundTill(isTill)
+
+  const isOpenPage = registeredPagePaths.has(activeKey) && context.can(activeKey).allowed
+  useEffect(() => {
+    if (isOpenPage) openTab(activeKey)
+  }, [isOpenPage, activeKey])
+
+  const mainRef = useRef<HTMLElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new page begins at its top
+  useEffect(() => {
+    mainRef.current?.scrollTo(0, 0)
+  }, [pathname])
+
+  // The page keeps its place in the tree whatever is drawn round it: a cart in the making survives a turned phone.
+  const hasFrame = !(posFullscreen && isTill)
+  const wide = hasFrame && isWide
+  const narrow = hasFrame && !isWide
+  return (
+    <div
+      data-nav-layout={isTop ? 'top' : 'sidebar'}
+      className="flex h-dvh flex-col bg-frame print:block print:h-auto print:bg-transparent"
+    >
+      {hasFrame && <ImpersonationBanner />}
+      {narrow && (
+        <MobileTopBar
+          title={title || businessName}
+          brandIcon={brandIcon}
+          onMenu={() => setDrawerOpen(true)}
+        />
+      )}
+      {wide && isTop && <TabStrip activeKey={activeKey} />}
+      {wide && isTop && <TopMenubar system={system} activeKey={activeKey} />}
+      <div className="flex min-h-0 flex-1 print:block">
+        {wide && isTop && <SystemsRail system={system} />}
+        {wide && !isTop && (
+          <ShellSidebar
+            system={system}
+            activeKey={activeKey}
+            sections={sections}
+            collapsed={sidebarCollapsed}
+          />
+        )}
+        <div className="flex min-w-0 flex-1 flex-col print:block">
+          {wide && !isTop && (
+            <DesktopTopBar
+              crumb={menuBreadcrumb(pathname, sections)}
+              sidebarCollapsed={sidebarCollapsed}
+              onToggleSidebar={() => setSidebarCollapsed(!sidebarCollapsed)}
+            />
+          )}
+          <main
+            ref={mainRef}
+            className={classNames(
+              'relative min-h-0 flex-1 overflow-y-auto bg-background print:overflow-visible',
+              wide &&
+                (isTop
+                  ? 'rounded-b-xl border-border border-x border-b'
+                  : 'rounded-ss-xl border-border border-s border-y'),
+            )}
+          >
+            {hasFrame && !isTill && (
+              <div className="mx-auto flex max-w-[100rem] flex-col gap-2 px-4 pt-4 empty:hidden lg:px-6">
+                <OfflineBanner />
+                <PlatformNoticeBanner />
+                <BiometricEnrollBanner />
+              </div>
+            )}
+            <div className={isTill ? 'h-full' : 'mx-auto max-w-[100rem] px-4 py-4 lg:px-6 lg:py-5 print:p-0'}>
+              {children}
+            </div>
+          </main>
+        </div>
+        {wide && isTop && <ShortcutsRail system={system} activeKey={activeKey} />}
+      </div>
+      {narrow && !isTill && (
+        <MobileBottomNav
+          activeKey={activeKey}
+          drawerOpen={drawerOpen}
+          onOpenDrawer={() => setDrawerOpen(true)}
+        />
+      )}
+      {wide && <StatusBar />}
+      {narrow && drawerOpen && (
+        <MobileDrawer
+          system={system}
+          activeKey={activeKey}
+          sections={sections}
+          onClose={() => setDrawerOpen(false)}
+        />
+      )}
+      <LockScreen onSignOut={shellSignOut} />
     </div>
   )
+}
+
+/** The window's title, and the kind of business for the style sheet. */
+function useDocumentMarks(title: string, businessName: string): void {
+  const language = useLanguage()
+  const { id, group } = useBusinessType()
+  useEffect(() => {
+    const page = language === 'en' ? translateUiText(title) : title
+    document.title = page ? `${page} — ${businessName}` : businessName
+  }, [title, businessName, language])
+  useEffect(() => {
+    const { dataset } = document.documentElement
+    dataset.vertical = id
+    dataset.verticalGroup = group
+    return () => {
+      delete dataset.vertical
+      delete dataset.verticalGroup
+    }
+  }, [id, group])
+}
+
+/** The till takes the sidebar's room, and gives it back. */
+function useSidebarRoundTill(isTill: boolean): void {
+  const wasTill = useRef(false)
+  useEffect(() => {
+    if (isTill !== wasTill.current) setSidebarCollapsed(isTill)
+    wasTill.current = isTill
+  }, [isTill])
 }

@@ -1,4 +1,5 @@
 import { Component, type ReactNode } from 'react'
+import { useOnline } from '#src/core/app-store.ts'
 import { Button } from '#src/ui/button.tsx'
 import { confirmDialog } from '#src/ui/confirm.tsx'
 import { Notice } from '#src/ui/notice.tsx'
@@ -54,6 +55,7 @@ export class RouteErrorBoundary extends Component<Props, State> {
 }
 
 function FailedScreen({ error, onRetry }: { error: unknown; onRetry: () => void }) {
+  useOnline() // A connection that goes or comes has this drawn again.
   const missesFile = isModuleLoadError(error)
   const offline = navigator.onLine === false
   return (

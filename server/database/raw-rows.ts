@@ -1,0 +1,77 @@
+import type { Duplex } from 'node:stream'
+
+/**
+ * Takes rows as the bytes that the database sent: one or several, and before each a comma and some blanks, so that they
+ * can stand in a JSON list as they are. The bytes are the taker's from then on.
+ */
+export type RowTaker = (rows: Buffer) => void
+
+const dataRow = 'D'.charCodeAt(0)
+const readyForQuery = 'Z'.charCodeAt(0)
+const comma = ','.charCodeAt(0)
+const blank = ' '.charCodeAt(0)
+/** Type, length of the message, number of columns, length of the only column. */
+const rowHeader = 1 + 4 + 2 + 4
+
+/**
+ * Hands over the rows of the statements that are about to be sent, one taker a statement, and leaves everything else,
+ * as well as rows that nobody takes, to the driver. The driver would make a text of each row, only for us to make bytes
+ * of it again: for long lists that costs more than reading them from the database.
+ */
+export function divertRows(stream: Duplex, takers: ReadonlyArray<RowTaker | null>): void {
+  const [driver] = stream.listeners('data') as Array<(bytes: Buffer) => void>
+  if (!driver) throw new Error('The connection is not open.')
+  const nothing = Buffer.alloc(0)
+  let cutOff: Buffer = nothing
+  let statement = 0
+
+  /** Deals with all whole messages and answers where the first one begins that is not. */
+  const sortMessages = (bytes: Buffer): number => {
+    let at = 0
+    // Neighbours that go the same way go together.
+    let handed = 0
+    let receiver: (bytes: Buffer) => void = driver
+    const handUpTo = (end: number) => {
+      if (end > handed) receiver(bytes.subarray(handed, end))
+      handed = end
+    }
+    while (statement < takers.length && bytes.length >= at + 5) {
+      const end = at + 1 + bytes.readInt32BE(at + 1)
+      if (end > bytes.length) break
+      const next: (bytes: Buffer) => void = (bytes[at] === dataRow && takers[statement]) || driver
+      if (next !== receiver) {
+        handUpTo(at)
+        receiver = next
+      }
+      if (next !== driver) {
+        bytes[at] = comma
+        for (let index = at + 1; index < at + rowHeader; index++) bytes[index] = blank
+      } else if (bytes[at] === readyForQuery) statement++
+      at = end
+    }
+    handUpTo(at)
+    return at
+  }
+
+  const sort = (chunk: Buffer) => {
+    let at = 0
+    // Only the message that was cut off is put together again, not all that came with it.
+    while (cutOff.length > 0 && at < chunk.length) {
+      const whole = cutOff.length < 5 ? 5 : 1 + cutOff.readInt32BE(1)
+      const missing = chunk.subarray(at, at + whole - cutOff.length)
+      at += missing.length
+      cutOff = Buffer.concat([cutOff, missing])
+      if (sortMessages(cutOff) > 0) cutOff = nothing
+    }
+    if (at < chunk.length) {
+      const left = chunk.subarray(at)
+      cutOff = left.subarray(sortMessages(left))
+    }
+    if (statement < takers.length) return
+    stream.off('data', sort)
+    stream.on('data', driver)
+    if (cutOff.length > 0) driver(cutOff)
+  }
+  stream.off('data', driver)
+  stream.on('data', sort)
+}

@@ -1,0 +1,122 @@
+import { z } from 'zod'
+import type { Db } from '../database/connection.ts'
+import { procedure } from '../procedure.ts'
+import { forbidden, Refusal } from '../refusal.ts'
+import { assertCan } from '../rights.ts'
+import { judgeDay } from '../workforce/working-day.ts'
+
+const forWhom = z.object({ p_user_id: z.guid().nullish() })
+
+/** Whoever looks after attendance may check others in and out; everybody else only themselves. */
+async function person(db: Db, caller: Parameters<typeof assertCan>[0], userId: string | null | undefined) {
+  if (!userId || userId === caller.userId) return caller.userId
+  assertCan(caller, 'attendance')
+  if (!(await db.value<boolean>`select exists (select from staff where user_id = ${userId})`))
+    throw forbidden()
+  return userId
+}
+
+export const attendance_check_in = procedure({
+  may: 'staff',
+  args: forWhom,
+  run: async (db, { p_user_id }, caller) => {
+    const userId = await person(db, caller, p_user_id)
+    await db.row`select pg_advisory_xact_lock(hashtextextended(${userId}, 2))`
+    // Coming back after a check-out opens a second period of the day.
+    await db.rows`
+      insert into employee_attendance (user_id, date, check_in, source)
+      select ${userId}, app.today(), now(), 'other'
+       where not exists (select from employee_attendance where user_id = ${userId} and date >= app.today() - 1
+                            and check_in is not null and check_out is null)`
+    return null
+  },
+})
+
+export const attendance_check_out = procedure({
+  may: 'staff',
+  args: forWhom,
+  run: async (db, { p_user_id }, caller) => {
+    const userId = await person(db, caller, p_user_id)
+    const left = await db.row`
+      update employee_attendance set check_out = now()
+       where id = (select id from employee_attendance where user_id = ${userId} and date >= app.today() - 1
+                      and check_in is not null and check_out is null order by check_in desc limit 1)
+      returning id`
+    if (!left)
+      throw new Refusal('لا يوجد حضور مفتوح لتسجيل الانصراف', { status: 409, code: 'not_checked_in' })
+    return null
+  },
+})
+
+export const my_today_attendance = procedure({
+  may: 'staff',
+  args: z.object({}),
+  run: async (db, _args, caller) => {
+    const today = await db.row<{
+      date: string
+      timezone: string
+      now: number
+      periods: { id: string; from: number; to: number | null; source: string; note: string | null }[]
+      plan: {
+        is_working: boolean
+        label: string
+        start_time: string
+        end_time: string
+        start: number
+        end: number
+        grace: number
+      } | null
+      has_schedule: boolean
+    }>`
+      with day as (select app.today() as today, app.time_zone() as zone)
+      select today as date, zone as timezone, extract(epoch from now()) * 1000 as now,
+             (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'from', extract(epoch from check_in) * 1000,
+                       'to', extract(epoch from check_out) * 1000, 'source', source, 'note', note) order by check_in), '[]')
+                from employee_attendance where user_id = ${caller.userId} and date = today and check_in is not null) as periods,
+             (select jsonb_build_object('is_working', is_working, 'label', shift_label,
+                       'start_time', to_char(start_time, 'HH24:MI'), 'end_time', to_char(end_time, 'HH24:MI'), 'grace', grace_minutes,
+                       'start', extract(epoch from (today + start_time) at time zone zone) * 1000,
+                       'end', extract(epoch from (today + end_time + case when end_time <= start_time then interval '1 day'
+                                                                          else interval '0' end) at time zone zone) * 1000)
+                from (select 1 as rank, is_working, shift_label, start_time, end_time, grace_minutes
+                        from staff_date_overrides where user_id = ${caller.userId} and date = today
+                      union all
+                      select 2, is_working, shift_label, start_time, end_time, grace_minutes
+                        from staff_weekly_schedules where user_id = ${caller.userId} and day_of_week = extract(dow from today)
+                       order by rank limit 1) plan) as plan,
+             exists (select from staff_weekly_schedules where user_id = ${caller.userId}) as has_schedule
+        from day`
+    if (!today) return null
+    const { plan, periods, now } = today
+    const judged = judgeDay(
+      plan && { isWorking: plan.is_working, start: plan.start, end: plan.end, graceMinutes: plan.grace },
+      periods,
+      now,
+      true,
+    )
+    const last = periods.at(-1)
+    const iso = (moment: number | null | undefined) => (moment ? new Date(moment).toISOString() : null)
+    return {
+      id: last?.id ?? null,
+      user_id: caller.userId,
+      date: today.date,
+      check_in: iso(periods[0]?.from),
+      check_out: iso(last?.to),
+      source: last?.source ?? null,
+      note: last?.note ?? null,
+      is_checked_in: Boolean(last && last.to === null),
+      has_checked_out: Boolean(last?.to),
+      worked_minutes: judged.workedMinutes,
+      timezone: today.timezone,
+      server_now: iso(now),
+      has_schedule: today.has_schedule || plan !== null,
+      is_working_today: plan?.is_working ?? false,
+      shift_label: plan?.label ?? null,
+      scheduled_start: plan?.start_time ?? null,
+      scheduled_end: plan?.end_time ?? null,
+      grace_minutes: plan?.grace ?? 15,
+      compliance_status: judged.status,
+      late_minutes: judged.lateMinutes,
+    }
+  },
+})

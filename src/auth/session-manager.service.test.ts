@@ -1,0 +1,80 @@
+import 'fake-indexeddb/auto'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { singleSignOn } from '#server/identity/links.ts'
+import { biometricMessage } from '#src/core/biometric-message.ts'
+import { createRuntime } from '#src/core/runtime.tsx'
+import { configOf, database, newStore } from '#tests/harness/store.ts'
+import { MemoryStorage } from '#tests/memory-storage.ts'
+import { insideAndroidShell } from '#tests/native-shell.ts'
+import { accessToken } from '#tests/sign-in-stand-in.ts'
+import { bytesToBase64 } from './base64.ts'
+import { visibleBiometricStaff } from './biometric-staff.ts'
+import { registerPasskey } from './passkeys.ts'
+import { createSessionManager } from './session-manager.ts'
+import { verifyPassword } from './verify-password.ts'
+
+const openPage = async (slug: string, hash = '') => {
+  vi.stubGlobal('location', { pathname: '/', search: '', hash })
+  vi.stubGlobal('history', { state: null, replaceState: () => undefined })
+  return createRuntime(await configOf(slug), createSessionManager)
+}
+
+beforeEach(() => {
+  vi.stubGlobal('localStorage', new MemoryStorage())
+  vi.stubGlobal('sessionStorage', new MemoryStorage())
+})
+afterEach(() => vi.unstubAllGlobals())
+
+it('signs in by password, then by the fingerprint that was linked with it', async () => {
+  const store = await newStore()
+  const { email, password } = store.signIn
+  const { api, auth } = await openPage(store.slug)
+  const session = await auth.signIn(email, password)
+  expect(auth.belongsTo(session, { id: store.id } as Parameters<typeof auth.belongsTo>[1])).toBe(true)
+  expect(await auth.refresh()).toBe('refreshed')
+  expect(await verifyPassword(api, email, password, store.slug)).toBe(true)
+  expect(await verifyPassword(api, email, 'another', store.slug)).toBe(false)
+
+  const algorithm = { name: 'ECDSA', namedCurve: 'P-256', hash: 'SHA-256' }
+  const pair = await crypto.subtle.generateKey(algorithm, true, ['sign', 'verify'])
+  const leaveShell = insideAndroidShell({
+    biometricStatus: async () => ({ available: true, enrolled: true }),
+    biometricEnroll: async ({ credentialId }) => ({
+      credentialId,
+      publicKeySpki: bytesToBase64(await crypto.subtle.exportKey('spki', pair.publicKey)),
+    }),
+    biometricSign: async ({ challenge, credentialId }) => {
+      const message = new TextEncoder().encode(biometricMessage(challenge, credentialId))
+      return { signature: bytesToBase64(await crypto.subtle.sign(algorithm, pair.privateKey, message)) }
+    },
+  })
+  try {
+    await registerPasskey(api, session.accessToken, null, { session, tenantSlug: store.slug })
+    await auth.signOut()
+    const [card] = visibleBiometricStaff(store.slug)
+    if (!card) throw new Error('The card is missing')
+    expect((await auth.signInWithBiometricStaff(card)).user.email).toBe(email)
+    expect(auth.offlineGrace).toBe(false)
+  } finally {
+    leaveShell()
+  }
+})
+
+it('follows a link that the service knows, and no other', async () => {
+  const store = await newStore()
+  const first = await openPage(store.slug)
+  const { user } = await first.auth.signIn(store.signIn.email, store.signIn.password)
+  await first.auth.signOut()
+
+  const forged = accessToken({ sub: user.id, impersonated_by: 'me', app_metadata: { tenant_id: store.id } })
+  const visitor = await openPage(store.slug, `#impersonate=${forged}`)
+  expect(await visitor.auth.restore()).toBeNull()
+
+  const link = await singleSignOn(database(), user.id, store.id)
+  const owner = await openPage(store.slug, link)
+  expect((await owner.auth.restore())?.user.id).toBe(user.id)
+  await owner.auth.signOut()
+  const again = await openPage(store.slug, link)
+  expect(await again.auth.restore()).toBeNull()
+  expect(again.auth.pendingError?.kind).toBe('mfa_expired')
+})

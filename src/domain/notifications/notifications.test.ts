@@ -1,0 +1,33 @@
+import { describe, expect, it } from 'vitest'
+import { type AppNotification, maxNotifications, withNotification } from './notifications.ts'
+
+const noon = Date.parse('2026-03-31T12:00:00Z')
+const hour = 3_600_000
+
+describe('a notification', () => {
+  it.each([
+    ['low_stock', 'p1', 59 / 60, 1],
+    ['low_stock', 'p1', 61 / 60, 2],
+    ['low_stock', 'p2', 0, 2],
+    ['cloud_notif', 'p1', 0, 2],
+  ])('of %s %s comes again after %d hours: %i in the list', (sourceType, sourceId, hours, expected) => {
+    const first = withNotification([], { title: '', body: '', sourceType: 'low_stock', sourceId: 'p1' }, noon)
+    const again = withNotification(first, { title: '', body: '', sourceType, sourceId }, noon + hours * hour)
+    expect(again).toHaveLength(expected)
+  })
+
+  it('of the cloud comes once for all time', () => {
+    const row = { title: '', body: '', sourceType: 'cloud_notif', sourceId: 'r1' }
+    expect(withNotification(withNotification([], row, noon), row, noon + 100 * hour)).toHaveLength(1)
+  })
+
+  it('pushes the oldest out of a full list', () => {
+    let items: AppNotification[] = []
+    for (let at = 0; at <= maxNotifications; at += 1) {
+      items = withNotification(items, { title: String(at), body: '' }, noon + at)
+    }
+    expect(items.map((item) => item.title)).toEqual(
+      Array.from({ length: maxNotifications }, (_, at) => String(maxNotifications - at)),
+    )
+  })
+})

@@ -1,0 +1,80 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { ApiClient } from '#src/core/api-client.ts'
+import { useAppStore } from '#src/core/app-store.ts'
+import { MemoryStorage } from '#tests/memory-storage.ts'
+import { cartStore } from '../cart/cart-store.ts'
+import { finishCartHandoff, handoffStore, loadCartHandoff, takeCompletedSale } from './cart-handoff.ts'
+import { type NewCartHandoff, writeCartHandoff } from './handoff-record.ts'
+
+const stock = { id: 'p1', name: 'أرز', stock_qty: 0, is_active: true }
+const rows: Record<string, unknown[]> = { products: [stock], customers: [{ id: 'c1' }] }
+const select = vi.fn(async (table: string) => rows[table] ?? [])
+const api = { select } as unknown as ApiClient
+
+const item = { productId: 'p1', productName: 'أرز', unitPrice: 115, quantity: 1, discount: 11.5 }
+const load = async (cart: NewCartHandoff) => {
+  writeCartHandoff(cart)
+  await loadCartHandoff(api)
+  return cartStore.getState()
+}
+
+beforeEach(() => {
+  vi.stubGlobal('sessionStorage', new MemoryStorage())
+  handoffStore.getState().clear()
+  cartStore.getState().clear()
+  useAppStore.getState().setSettings({ tax_rate: '15' })
+  select.mockClear()
+})
+
+it('takes tax out of prices, line discounts, fee and invoice discount alike', async () => {
+  const items = [
+    { ...item, discount: 0 },
+    { ...item, discount: 0 },
+  ]
+  const cart = await load({
+    items,
+    pricesIncludeTax: true,
+    invoiceDiscount: 23,
+    extraFee: 11.5,
+    refLabel: '7',
+  })
+  expect(cart.items).toEqual([
+    expect.objectContaining({ unitPrice: 100, manualPrice: true, taxRate: 15 }),
+    expect.anything(),
+  ])
+  expect(cart.invoiceRuleDiscounts).toEqual([
+    { ruleId: 'handoff_discount', amount: 20, label: 'خصم الطلب 7' },
+  ])
+  expect(handoffStore.getState().extraFee).toBe(10)
+  expect((await load({ items: [item], pricesIncludeTax: true })).items[0]?.discount).toBe(10)
+})
+
+it('an online order sells the pieces that were put aside for it', async () => {
+  const order = { source: 'storefront', refId: 'o1', items: [{ ...item, quantity: 2 }] }
+  expect((await load(order)).items[0]?.stockQty).toBe(2)
+})
+
+it('finds the customer by the end of the number, and is loaded once', async () => {
+  await load({ customerPhone: '+966 (50) 123-4567' })
+  expect(select).toHaveBeenCalledWith(
+    'customers',
+    expect.objectContaining({ filters: { phone: 'ilike.*501234567*' } }),
+  )
+  expect(handoffStore.getState()).toMatchObject({ customerId: 'c1', origin: null })
+  handoffStore.getState().clear()
+  await loadCartHandoff(api)
+  expect(handoffStore.getState().customerId).toBeNull()
+})
+
+it('hands the finished sale back to the kind of document that sent the cart, once, and never a queued one', async () => {
+  const order = { source: 'repair', refId: 'r1', items: [item] }
+  const sale = { saleId: 's1', invoiceNumber: 'INV-1' }
+  await load(order)
+  finishCartHandoff({ ...sale, pending: true })
+  expect(takeCompletedSale('s1', 'repair')).toBeNull()
+  await load(order)
+  finishCartHandoff({ ...sale, pending: false })
+  expect(takeCompletedSale('s1', 'order')).toBeNull()
+  expect(takeCompletedSale('s1', 'repair')).toMatchObject({ refId: 'r1', invoiceNumber: 'INV-1' })
+  expect(takeCompletedSale('s1', 'repair')).toBeNull()
+})

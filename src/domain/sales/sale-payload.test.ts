@@ -1,0 +1,95 @@
+import { expect, it } from 'vitest'
+import { newCartLine } from '../cart/line.ts'
+import { posProduct } from '../catalogue/records.ts'
+import { cartLineFromJson, cartLineToJson } from './held-items.ts'
+import { buildSaleItemsPayload, buildSalePayload, type SubmitSaleInput } from './sale-payload.ts'
+import { parsePostSaleResult } from './sale-posting.ts'
+
+const uuid = '6f9619ff-8b86-4011-b42d-00c04fc964ff'
+const rice = posProduct.parse({ id: 'p1', name: 'أرز', sell_price: 50 })
+const line = {
+  ...newCartLine(rice, { price: 50, qty: 2, base: 50, manual: false, special: null }),
+  discount: 1,
+  ruleDiscounts: [{ ruleId: 'promo', amount: 2.34567, label: 'عرض' }],
+  note: '  ',
+}
+const sale = (input: Partial<SubmitSaleInput> = {}) =>
+  buildSalePayload({
+    id: uuid,
+    items: [{ ...line, discount: 0, ruleDiscounts: [] }],
+    discount: 10,
+    tax: 10,
+    extraFee: 0,
+    paymentMethod: 'cash',
+    saleChannel: 'retail',
+    loyaltyEarn: 0,
+    loyaltyRedeem: 0,
+    ...input,
+  })
+
+it.each([
+  ['cash is paid in full unless said otherwise', {}, { total: 100, paid: 100, change_amount: 0 }],
+  ['a credit sale is not paid', { paymentMethod: 'credit' }, { paid: 0, change_amount: 0 }],
+  ['more than the total is change', { paid: 120 }, { paid: 120, change_amount: 20 }],
+  ['less is none', { paid: 80 }, { paid: 80, change_amount: 0 }],
+  [
+    'what is no identifier stays at home',
+    { shiftId: 'x', branchId: uuid },
+    { shift_id: null, branch_id: uuid },
+  ],
+  ['a coupon code is tidied', { couponCode: ' ramadan ' }, { coupon_code: 'RAMADAN' }],
+  [
+    'another party owes no more than the total',
+    { creditParty: { partyId: uuid, amount: 900 }, paymentDetails: { policy: 7 } },
+    { credit_party_amount: 100, payment_details: { policy: 7, credit: 100, party_id: uuid } },
+  ],
+] as const)('%s', (_rule, input, expected) => {
+  expect(sale(input as Partial<SubmitSaleInput>)).toMatchObject(expected)
+})
+
+it('a back-dated sale keeps its time of day', () => {
+  const { created_at } = sale({ now: new Date(2026, 4, 20, 9, 30), saleDate: new Date(2026, 4, 2) })
+  expect(created_at).toBe(new Date(2026, 4, 2, 9, 30).toISOString())
+})
+
+it('a line carries what was taken off and why', () => {
+  expect(buildSaleItemsPayload([line], () => uuid)).toEqual([
+    expect.objectContaining({
+      id: uuid,
+      discount: 3.3457,
+      total: 96.6543,
+      meta: { rule_discounts: [{ rule_id: 'promo', amount: 2.3457, label: 'عرض' }] },
+    }),
+  ])
+  expect(buildSaleItemsPayload([{ ...line, ruleDiscounts: [] }])[0]).not.toHaveProperty('meta')
+})
+
+it.each([
+  ['a number alone', ['INV-7'], { saleId: uuid, invoiceNumber: 'INV-7' }],
+  ['nothing', null, { saleId: uuid, invoiceNumber: '' }],
+  [
+    'a record',
+    { id: 's', invoice_number: 'INV-8', status: 'pending', warnings: ['', 'نقص'], duplicate: true },
+    { saleId: 's', invoiceNumber: 'INV-8', reconciliationPending: true, warnings: ['نقص'], duplicate: true },
+  ],
+])('an answer that is %s still means that the sale is posted', (_form, reply, expected) => {
+  expect(parsePostSaleResult(reply, uuid)).toMatchObject(expected)
+})
+
+it('a held line comes back as it went, and a foreign one without harm', () => {
+  const held = {
+    ...line,
+    note: 'هدية',
+    customerPrice: 0,
+    batchPicks: [{ batchId: 'b', batchNumber: '7', qty: 1, expiryDate: null }],
+  }
+  expect(cartLineFromJson(JSON.parse(JSON.stringify(cartLineToJson(held))))).toEqual(held)
+  expect(
+    cartLineFromJson({ quantity: '0', rule_discounts: [{ rule_id: 'x', amount: 0 }, 5], meta: [] }),
+  ).toMatchObject({
+    quantity: 1,
+    productId: '',
+    ruleDiscounts: [],
+    meta: {},
+  })
+})

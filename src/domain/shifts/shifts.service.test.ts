@@ -1,0 +1,53 @@
+import { beforeEach, expect, it } from 'vitest'
+import type { ApiClient } from '#src/core/api-client.ts'
+import { useAppStore } from '#src/core/app-store.ts'
+import { newStore, type TestStore } from '#tests/harness/store.ts'
+import { newProduct, saleOf, sell } from '#tests/harness/till.ts'
+import { restoreCurrentShift } from './restore-shift.ts'
+import { closeShift, openShift } from './shift-actions.ts'
+import { posShiftApi, shiftsApi } from './shifts.ts'
+
+let shop: TestStore
+let cashier: ApiClient
+
+beforeEach(async () => {
+  shop = await newStore()
+  cashier = await shop.as('cashier')
+  useAppStore.setState({ online: true, shift: null })
+})
+
+it('a shift is opened, restored at the next start, sold in and closed with its shortage', async () => {
+  const shift = await openShift(cashier, 100)
+  expect(useAppStore.getState().shift).toMatchObject({ id: shift.id, openingCash: 100 })
+  useAppStore.setState({ shift: null })
+  expect((await restoreCurrentShift(cashier))?.id).toBe(shift.id)
+  expect(await posShiftApi.current(cashier)).toMatchObject({
+    id: shift.id,
+    opening_balance: 100,
+    status: 'open',
+  })
+
+  const tea = await newProduct(shop)
+  await sell(cashier, saleOf([{ product: tea, quantity: 2 }], { shift_id: shift.id }))
+  expect(await shiftsApi.liveStats(cashier, shift.id)).toMatchObject({ cash_sales: 23, expected_cash: 123 })
+  await expect(openShift(cashier, 0)).rejects.toMatchObject({ code: 'shift_open' })
+
+  const closing = { shift, closing: 120, notes: 'باقٍ زائد' }
+  const closed = await closeShift(cashier, closing)
+  expect(closed).toMatchObject({ status: 'closed', difference: -3, expected_balance: 123, notes: 'باقٍ زائد' })
+  expect(useAppStore.getState().shift).toBeNull()
+  // The answer was lost and the cashier pressed again, with another amount by now.
+  expect(await closeShift(cashier, { ...closing, closing: 0 })).toEqual(closed)
+  expect(await restoreCurrentShift(cashier)).toBeNull()
+})
+
+it('a cashier sees and closes only the own drawer, a manager every one', async () => {
+  const own = await openShift(cashier, 10)
+  const other = await shop.as('cashier', {})
+  await openShift(other, 20)
+  const listed = async (api: ApiClient) => (await shiftsApi.list(api)).map((shift) => shift.opening_balance)
+  expect(await listed(await shop.as('manager'))).toEqual([20, 10])
+  expect(await posShiftApi.current(other)).toMatchObject({ opening_balance: 20 })
+  await expect(shiftsApi.close(other, own.id, 0, null)).rejects.toMatchObject({ status: 403 })
+  await expect(shiftsApi.liveStats(other, own.id)).rejects.toMatchObject({ status: 403 })
+})

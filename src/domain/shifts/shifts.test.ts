@@ -1,0 +1,163 @@
+import 'fake-indexeddb/auto'
+import { beforeEach, describe, expect, it } from 'vitest'
+import type { ApiClient } from '#src/core/api-client.ts'
+import { ApiError } from '#src/core/api-error.ts'
+import { useAppStore } from '#src/core/app-store.ts'
+import type { QueuedSale } from '#src/core/sync-status.ts'
+import { openOfflineDb } from '#src/offline/database.ts'
+import { shiftStatsWithQueues } from './queued-figures.ts'
+import { restoreCurrentShift } from './restore-shift.ts'
+import { cashDifference, type Shift, shift, shiftDifferenceClass, shiftDuration } from './shift.ts'
+import { closeShift, openShift } from './shift-actions.ts'
+import { shiftsApi } from './shifts.ts'
+
+const opened = '2026-03-10T08:00:00.000Z'
+const own = shift.parse({
+  id: 's1',
+  user_id: 'u1',
+  opening_balance: 100,
+  expected_balance: 150,
+  opened_at: opened,
+})
+
+const sale = (fields: Partial<QueuedSale>): QueuedSale =>
+  ({
+    id: crypto.randomUUID(),
+    tenantId: 'store',
+    status: 'pending',
+    shiftId: 's1',
+    items: [],
+    ...fields,
+  }) as QueuedSale
+
+describe('the figures of a drawer with what waits on the device', () => {
+  const cash = { total: 10, payment_method: 'cash' }
+  it.each([
+    ['a cash sale', [sale({ sale: cash })], { total_sales: 10, expected_cash: 160 }],
+    [
+      'only the cash of a split sale',
+      [sale({ sale: { total: 10, payment_method: 'split', payment_details: { cash: 4 } } })],
+      { total_sales: 10, expected_cash: 154 },
+    ],
+    [
+      'a sale that the server has',
+      [sale({ status: 'synced', sale: cash })],
+      { total_sales: 0, expected_cash: 150 },
+    ],
+    [
+      'a sale without a shift, by its cashier and time',
+      [
+        sale({ shiftId: null, userId: 'u1', createdAt: '2026-03-10T08:00:01.000Z', sale: cash }),
+        sale({ shiftId: null, userId: 'u1', createdAt: '2026-03-10T07:59:59.000Z', sale: cash }),
+        sale({ shiftId: null, userId: 'u2', createdAt: '2026-03-10T08:00:01.000Z', sale: cash }),
+      ],
+      { total_sales: 10, expected_cash: 160 },
+    ],
+  ])('%s', (_rule, sales, expected) => {
+    expect(shiftStatsWithQueues(own, sales, [])).toMatchObject(expected)
+  })
+})
+
+it.each([
+  [99.3, 100.3, 'balanced'],
+  [99.29, 100.3, 'shortage'],
+  [101.31, 100.3, 'surplus'],
+])('counted %d of %d is %s', (counted, expected, verdict) => {
+  expect(shiftDifferenceClass(cashDifference(counted, expected))).toBe(verdict)
+})
+
+it.each([
+  ['2026-03-10T08:59:59.000Z', '59 دقيقة'],
+  ['2026-03-10T10:05:00.000Z', '2 ساعة و 5 دقيقة'],
+])('until %s lasts %s', (end, text) => {
+  expect(shiftDuration(opened, end)).toBe(text)
+})
+
+describe('without a connection', () => {
+  let reachable = false
+  let serverShift: Shift | null = null
+  const replies: Record<string, () => unknown> = {
+    shifts_list: () => [own],
+    current_shift: () => serverShift,
+  }
+  const api = {
+    rpc: async (name: string) => {
+      if (!reachable) throw new ApiError('لا اتصال', null, 'network')
+      return replies[name]?.()
+    },
+  } as unknown as ApiClient
+
+  beforeEach(async () => {
+    reachable = false
+    serverShift = null
+    const db = await openOfflineDb()
+    await Promise.all(db.tables.map((table) => table.clear()))
+    useAppStore.setState({
+      online: true,
+      shift: null,
+      tenant: {
+        id: 'store',
+        slug: '',
+        name: '',
+        businessType: '',
+        country: 'SA',
+        currency: 'SAR',
+        logoUrl: null,
+      },
+      session: {
+        accessToken: '',
+        refreshToken: '',
+        expiresAt: 0,
+        user: { id: 'u1', user_metadata: { name: 'سارة' } },
+        claims: {},
+      },
+    })
+  })
+
+  it('a shift is opened, sold in and closed on the device, and is listed once', async () => {
+    const shift = await openShift(api, 50)
+    expect(useAppStore.getState().shift?.id).toBe(shift.id)
+    const db = await openOfflineDb()
+    await db.sale_queue.put(sale({ shiftId: shift.id, sale: { total: 30 } }))
+    const closed = await closeShift(api, { shift, closing: 79, notes: null })
+    expect(closed).toMatchObject({ status: 'closed', total_sales: 30, expected_balance: 80, difference: -1 })
+    expect(useAppStore.getState().shift).toBeNull()
+    expect(await shiftsApi.list(api)).toEqual([
+      expect.objectContaining({
+        id: shift.id,
+        user_name: 'سارة',
+        status: 'closed',
+        closing_balance: 79,
+        difference: -1,
+      }),
+    ])
+  })
+
+  it('a list that is read again and again counts a waiting sale once', async () => {
+    const db = await openOfflineDb()
+    await db.sale_queue.put(sale({ sale: { total: 30 } }))
+    reachable = true
+    let listed = await shiftsApi.list(api)
+    reachable = false
+    for (let round = 0; round < 3; round += 1) listed = await shiftsApi.list(api, 200, 0, listed)
+    expect(listed).toEqual([expect.objectContaining({ total_sales: 30, expected_balance: 180 })])
+  })
+
+  it('says so when there is nothing to show', async () => {
+    await expect(shiftsApi.list(api)).rejects.toThrow('لا اتصال')
+  })
+
+  it('at the next start the shift of the device counts, whether the server has heard of it or not', async () => {
+    const shift = await openShift(api, 50)
+    for (const online of [false, true]) {
+      reachable = online
+      useAppStore.setState({ shift: null })
+      expect((await restoreCurrentShift(api))?.id).toBe(shift.id)
+    }
+    reachable = false
+    await closeShift(api, { shift, closing: null, notes: null })
+    reachable = true
+    serverShift = { ...own, id: shift.id }
+    expect(await restoreCurrentShift(api)).toBeNull()
+  })
+})

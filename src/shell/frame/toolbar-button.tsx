@@ -1,0 +1,58 @@
+import type { ComponentProps } from 'react'
+import { Link } from 'react-router'
+import { classNames } from '#src/ui/class-names.ts'
+import { Icon } from '#src/ui/icon.tsx'
+
+/** The one shape of everything that stands in a toolbar; its tone comes from the caller. */
+export const toolbarItemClass =
+  'touch-target inline-flex h-9 min-w-9 shrink-0 items-center justify-center gap-1.5 whitespace-nowrap rounded-lg px-2 font-semibold text-xs transition-colors disabled:opacity-55'
+
+export const quietToolClass = 'text-secondary enabled:hover:bg-surface enabled:hover:text-primary-ink'
+
+interface ToolbarIconButtonProps extends Omit<ComponentProps<'button'>, 'title'> {
+  icon: string
+  /** Tooltip and name. */
+  title: string
+  size?: number
+  /** Makes it a link. */
+  to?: string
+}
+
+export function ToolbarIconButton({
+  icon,
+  title,
+  size = 20,
+  to,
+  className,
+  children,
+  ...rest
+}: ToolbarIconButtonProps) {
+  const look = classNames(
+    toolbarItemClass,
+    quietToolClass,
+    'relative hover:bg-surface hover:text-primary-ink',
+    className,
+  )
+  if (to) {
+    return (
+      <Link to={to} title={title} aria-label={title} className={look}>
+        <Icon name={icon} size={size} />
+      </Link>
+    )
+  }
+  return (
+    <button type="button" {...rest} title={title} aria-label={title} className={look}>
+      <Icon name={icon} size={size} />
+      {children}
+    </button>
+  )
+}
+
+/** Between groups of tools. */
+export function ToolDivider() {
+  return <span aria-hidden className="mx-1 h-5 w-px shrink-0 bg-border-strong/35" />
+}
+
+/** Gives the language switch inside the same quiet look as its neighbours. */
+export const toolbarLanguageClass =
+  '[&_[data-testid=language-switch]]:border-transparent [&_[data-testid=language-switch]]:bg-transparent [&_[data-testid=language-switch]]:text-secondary [&_[data-testid=language-switch]]:shadow-none'

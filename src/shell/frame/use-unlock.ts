@@ -1,0 +1,95 @@
+import { useState } from 'react'
+import { biometricUnlock } from '#src/auth/biometric-bridge.ts'
+import { useLockStore } from '#src/auth/lock-store.ts'
+import {
+  hasOfflineVerifier,
+  removeOfflineVerifier,
+  saveOfflineVerifier,
+  verifyOfflinePassword,
+} from '#src/auth/offline-password.ts'
+import { verifyPassword } from '#src/auth/verify-password.ts'
+import type { ApiClient } from '#src/core/api-client.ts'
+import { ApiError } from '#src/core/api-error.ts'
+import { useAppStore, useTenant } from '#src/core/app-store.ts'
+import { useDevicePrefs } from '#src/core/device-prefs.ts'
+import { useApi } from '#src/core/runtime.tsx'
+import { type Session, sessionDisplayName } from '#src/core/session.ts'
+
+export const sessionEmail = ({ user, claims }: Session): string =>
+  user.email || (typeof claims.email === 'string' ? claims.email : '')
+
+/** The ways out of a locked screen, one attempt at a time. */
+export function useUnlock(session: Session, signOut: () => Promise<void>) {
+  const api = useApi()
+  const slug = useTenant()?.slug
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  const userId = session.user.id
+
+  const attempt = async (prove: () => Promise<string | null>, failed: string) => {
+    if (busy) return
+    setBusy(true)
+    setError(null)
+    try {
+      setError(await prove())
+    } catch (failure) {
+      setError((failure instanceof Error && failure.message) || failed)
+    }
+    setBusy(false)
+  }
+
+  return {
+    busy,
+    error,
+    byPassword: (password: string) =>
+      attempt(async () => {
+        if (!password) return 'أدخل كلمة المرور'
+        const verdict = await checkPassword(api, session, password, slug)
+        if (verdict === 'right') useLockStore.getState().unlock()
+        return refusals[verdict]
+      }, 'تعذّر التحقق من كلمة المرور'),
+    byFingerprint: () =>
+      attempt(async () => {
+        if (await biometricUnlock(sessionDisplayName(session))) useLockStore.getState().unlock()
+        return null
+      }, 'تعذّر التحقق من البصمة'),
+    // The lock stays until nobody is signed in any more, so that the till is never seen.
+    leave: () =>
+      attempt(async () => {
+        removeOfflineVerifier(userId)
+        await signOut()
+        return null
+      }, 'تعذّر تسجيل الخروج'),
+  }
+}
+
+type Verdict = 'right' | 'wrong' | 'undecided' | 'unknown_here'
+
+const refusals: Record<Verdict, string | null> = {
+  right: null,
+  wrong: 'كلمة المرور غير صحيحة',
+  undecided: 'تعذّر التحقق بلا اتصال على هذا الجهاز — حاول حين يعود الاتصال',
+  unknown_here: 'لا اتصال بالخادم ولا بصمة محلية بعد على هذا الجهاز — يلزم اتصال لفكّ القفل (أو سجّل الخروج)',
+}
+
+/** Asks the service, and this device where the service gives no answer. */
+async function checkPassword(
+  api: ApiClient,
+  session: Session,
+  password: string,
+  slug: string | undefined,
+): Promise<Verdict> {
+  const userId = session.user.id
+  if (useAppStore.getState().online) {
+    try {
+      if (!(await verifyPassword(api, sessionEmail(session), password, slug))) return 'wrong'
+      if (useDevicePrefs.getState().autoLockMinutes > 0) void saveOfflineVerifier(userId, password)
+      return 'right'
+    } catch (failure) {
+      if (!(failure instanceof ApiError && failure.isNetwork)) throw failure
+    }
+  }
+  const isRight = await verifyOfflinePassword(userId, password)
+  if (isRight === null) return hasOfflineVerifier(userId) ? 'undecided' : 'unknown_here'
+  return isRight ? 'right' : 'wrong'
+}

@@ -1,0 +1,39 @@
+import { expect, it } from 'vitest'
+import { escapeCsvCell, exportFileName, plainCsvCell, toCsv } from './csv.ts'
+
+it('writes header, rows and totals in CR LF lines, without a line end after the last', () => {
+  const table = { title: '', columns: ['الاسم', 'المبلغ'], rows: [['أرز', '5.00']] }
+  expect(toCsv(table)).toBe('الاسم,المبلغ\r\nأرز,5.00')
+  expect(toCsv({ ...table, footerTotals: ['', '1,005.00'] })).toBe('الاسم,المبلغ\r\nأرز,5.00\r\n,"1,005.00"')
+})
+
+it.each([
+  [
+    'a text with a separator, a quote and a line end stays in one cell',
+    'a, "b"\nc;d\te',
+    '"a, ""b""\nc;d\te"',
+  ],
+  ['a formula is shown, not run', '=HYPERLINK("http://x")', '"\'=HYPERLINK(""http://x"")"'],
+  ['a command behind a sign', "+cmd|' /C calc'!A0", "'+cmd|' /C calc'!A0"],
+  ['a sum behind a figure', '-2+3', "'-2+3"],
+  ['an at sign, also after a space', ' @SUM(A1)', "' @SUM(A1)"],
+  ['a wide equals sign', '＝1+1', "'＝1+1"],
+  ['a negative number stays a number', '-1234.50', '-1234.50'],
+  ['a negative amount keeps its currency', '-3.000 د.ك', '-3.000 د.ك'],
+  ['the riyal sign is a currency too', '-3.00 \u20C1', '-3.00 \u20C1'],
+  ['a telephone number', '+966 55 123 4567', '+966 55 123 4567'],
+  ['the dash of an empty value', '-', '-'],
+])('%s', (_rule, text, cell) => {
+  expect(escapeCsvCell(text)).toBe(cell)
+})
+
+it('gives a guarded text back unchanged, and leaves an apostrophe of the text itself', () => {
+  expect(plainCsvCell("'=1+1")).toBe('=1+1')
+  expect(plainCsvCell("'n' Roll")).toBe("'n' Roll")
+})
+
+it('names the file by its content and the minute', () => {
+  const now = new Date(2026, 11, 19, 14, 5)
+  expect(exportFileName('تقرير المبيعات/2026', 'csv', now)).toBe('تقرير_المبيعات_2026_20261219_1405.csv')
+  expect(exportFileName('', 'csv', now)).toBe('report_20261219_1405.csv')
+})

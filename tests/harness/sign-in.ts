@@ -1,0 +1,13 @@
+import { expect, type Page } from '@playwright/test'
+import type { ApiClient } from '#src/core/api-client.ts'
+import { type TestStore, testPassword } from './store.ts'
+
+/** Signs the person in on the store's login screen; answers when the application stands. Without one, the owner. */
+export async function signIn(page: Page, store: TestStore, person: ApiClient = store.owner): Promise<void> {
+  const { email } = (await person.auth('/user', undefined, { method: 'GET' })) as { email: string }
+  if (!page.url().startsWith(store.address)) await page.goto(`${store.address}/${store.slug}pos/pos`)
+  await page.getByLabel('البريد الإلكتروني').fill(email)
+  await page.locator('input[type=password]').fill(testPassword)
+  await page.getByRole('button', { name: 'تسجيل الدخول', exact: true }).click()
+  await expect(page).not.toHaveURL(/\/login$/)
+}

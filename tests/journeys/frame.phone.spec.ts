@@ -1,0 +1,30 @@
+import { expect, test } from '@playwright/test'
+import { signIn } from '#tests/harness/sign-in.ts'
+import { newStore } from '#tests/harness/store.ts'
+
+test('on a phone the pages lie under the thumb, and all others in the drawer', async ({ page }) => {
+  const store = await newStore()
+  const till = `${store.address}/${store.slug}pos`
+  await page.goto(`${till}/security`)
+  await signIn(page, store)
+  const bar = page.getByTestId('pos-shell-mobile-nav')
+  const drawer = page.getByTestId('mobile-day-drawer')
+  await expect(bar.getByRole('link')).toHaveText(['الرئيسية', 'الكاشير', 'الفواتير', 'الأصناف'])
+  await bar.getByRole('link', { name: 'الفواتير' }).tap()
+  await expect(page.getByTestId('mobile-day-topbar')).toContainText('فواتير المبيعات')
+
+  await bar.getByRole('button', { name: 'الأقسام' }).tap()
+  await expect(drawer).toContainText('المالك · مالك المتجر')
+  await page.keyboard.press('Escape')
+  await expect(drawer).toHaveCount(0)
+  await page.getByRole('button', { name: 'القائمة', exact: true }).tap()
+  await drawer.getByRole('button', { name: 'الموظفون' }).tap()
+  await drawer.getByRole('link', { name: 'الورديات' }).tap()
+  await expect(page).toHaveURL(`${till}/shifts`)
+  await expect(drawer).toHaveCount(0)
+
+  await bar.getByRole('link', { name: 'الكاشير' }).tap()
+  await expect(page).toHaveURL(`${till}/pos`)
+  await expect(bar).toHaveCount(0)
+  await expect(page.getByTestId('mobile-day-topbar')).toBeVisible()
+})

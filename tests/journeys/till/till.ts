@@ -1,0 +1,85 @@
+import type { ApiClient } from '#src/core/api-client.ts'
+import { useAppStore } from '#src/core/app-store.ts'
+import { queryClient } from '#src/core/query-client.ts'
+import { getSyncEngine } from '#src/core/sync-status.ts'
+import { cartStore } from '#src/domain/cart/cart-store.ts'
+import { computeCartTotals } from '#src/domain/cart/totals.ts'
+import { posProductLookup } from '#src/domain/catalogue/product-lookup.ts'
+import { customerPaymentsApi } from '#src/domain/customers/customer-payments.ts'
+import { customersApi } from '#src/domain/customers/customers.ts'
+import { submitSale } from '#src/domain/sales/submit-sale.ts'
+import { closeShift, openShift } from '#src/domain/shifts/shift-actions.ts'
+import { shiftsApi } from '#src/domain/shifts/shifts.ts'
+import { applyRecoveryVault, buildRecoveryVault } from '#src/offline/recovery-vault.ts'
+import { postNow } from '#src/offline/sync-actions.ts'
+import type { SyncEngine } from '#src/offline/sync-engine.ts'
+
+/** What a cashier does, without the screen: each call goes the way that a button of the till takes. */
+export type Till = ReturnType<typeof tillWith>
+
+export const tillWith = (api: ApiClient) => ({
+  /** Scans a product and takes the money; with a customer it goes on their account. */
+  async sell(barcode: string, quantity = 1, customerId: string | null = null) {
+    const product = await posProductLookup.byBarcode(api, barcode)
+    if (!product) throw new Error(`No product has the barcode ${barcode}`)
+    const cart = cartStore.getState()
+    cart.clear()
+    const refusal = cart.addItem(product, { qty: quantity })
+    if (refusal) throw new Error(refusal)
+    cart.resolveTaxRates([], 15)
+    const none = { invoiceDiscount: 0, promoDiscount: 0, loyaltyDiscount: 0, couponDiscount: 0, extraFee: 0 }
+    const paid = { defaultTaxRate: 15, paid: 0, splitCash: 0 }
+    const { tax } = computeCartTotals({ items: cartStore.getState().items, ...none, ...paid })
+    const { session, shift } = useAppStore.getState()
+    const sold = await submitSale(api, {
+      items: tax.items,
+      discount: 0,
+      tax: tax.totalTax,
+      extraFee: 0,
+      paymentMethod: customerId ? 'credit' : 'cash',
+      customerId,
+      saleChannel: 'retail',
+      shiftId: shift?.id ?? null,
+      userId: session?.user.id ?? null,
+      loyaltyEarn: 0,
+      loyaltyRedeem: 0,
+    })
+    cart.clear()
+    return sold
+  },
+
+  openShift: (opening: number) => openShift(api, opening),
+
+  async closeShift(counted: number) {
+    const shift = await shiftsApi.current(api)
+    return shift && closeShift(api, { shift, closing: counted, notes: null })
+  },
+
+  newCustomer: (name: string) =>
+    customersApi.create(api, {
+      name,
+      phone: null,
+      email: null,
+      address: null,
+      notes: null,
+      vat_number: null,
+      credit_limit: 100_000,
+      customer_type: 'retail',
+      price_list_id: null,
+    }),
+
+  takePayment: (customerId: string, amount: number) =>
+    customerPaymentsApi.record(api, {
+      customerId,
+      amount,
+      paymentMethod: 'cash',
+      type: 'payment',
+      notes: null,
+    }),
+
+  /** The button "post now" of the status dialog; fails as that does. */
+  postNow: () => postNow(api, queryClient, getSyncEngine() as SyncEngine),
+
+  backup: async () => JSON.stringify(await buildRecoveryVault(useAppStore.getState().tenant?.id)),
+  restore: (backup: string) => applyRecoveryVault(backup),
+})
