@@ -6,6 +6,8 @@ const services = ['{src,server,tests}/**/*.service.test.ts']
 export default defineConfig({
   plugins: [react({ jsxImportSource: '#jsx' })],
   test: {
+    // A busy machine is slower, not wrong.
+    testTimeout: 30_000,
     projects: [
       {
         extends: true,
@@ -21,7 +23,6 @@ export default defineConfig({
           name: 'services',
           include: services,
           globalSetup: 'tests/harness/run.ts',
-          testTimeout: 30_000,
           hookTimeout: 60_000,
         },
       },

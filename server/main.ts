@@ -44,6 +44,12 @@ async function start(settings: Settings): Promise<Running> {
     const port = await listen(server, settings, lastPort)
     if (!settings.databaseUrl) writeFileSync(portNote(settings), String(port))
     console.log(await welcome(ready.database, port, people))
+    if (lastPort && port !== lastPort && settings.port === undefined) {
+      console.log(
+        `Port ${lastPort}, the last address, was taken. Browsers keep unsent sales under the old one:`,
+      )
+      console.log(`free it and go back with npm start -- --port ${lastPort}`)
+    }
     return { server, ready }
   } catch (error) {
     await ready.close()
@@ -71,7 +77,7 @@ async function listen(server: Server, settings: Settings, lastPort: number | und
   throw new StartProblem(`Port ${ports[0]} is taken: choose another with --port.`)
 }
 
-// A browser keeps unsent sales under the address it knows, so a copy of the system goes on with its port.
+// Browsers keep unsent sales under the address they know, so a copy of the system goes on with its port.
 function portNote(settings: Settings): string {
   return join(settings.dataFolder, 'port')
 }

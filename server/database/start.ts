@@ -3,10 +3,11 @@ import { randomBytes } from 'node:crypto'
 import {
   accessSync,
   chmodSync,
-  chownSync,
+  closeSync,
   constants,
   cpSync,
   existsSync,
+  lchownSync,
   mkdirSync,
   openSync,
   readdirSync,
@@ -62,9 +63,13 @@ export async function startDatabase(dataFolder: string, use: Use): Promise<OwnDa
     url: addressOf(cluster),
     async stop() {
       leaving = true
-      await guard.query('select pg_advisory_unlock_all()')
-      if (await holds(guard, `pg_try_advisory_lock(${presence})`)) await endPostgres(cluster)
-      await guard.end()
+      try {
+        await guard.query('select pg_advisory_unlock_all()')
+        if (await holds(guard, `pg_try_advisory_lock(${presence})`)) await endPostgres(cluster)
+        await guard.end()
+      } catch (error) {
+        if (!endedByDatabase(error)) throw error
+      }
     },
   }
 }
@@ -161,7 +166,15 @@ function openCluster(dataFolder: string): Cluster {
     port: undefined,
   }
   if (!existsSync(files)) createCluster(place)
+  // A backup that root put back belongs to root.
+  else if (asRoot && statSync(files).uid === 0) handOver(files, place.owner)
   return { ...place, password: readFileSync(join(files, passwordFile), 'utf8') }
+}
+
+function handOver(files: string, { uid = 0, gid = 0 }: Cluster['owner']): void {
+  for (const path of ['', ...readdirSync(files, { recursive: true, encoding: 'utf8' })]) {
+    lchownSync(join(files, path), uid, gid)
+  }
 }
 
 function assertOpen(folder: string): void {
@@ -180,7 +193,7 @@ function createCluster(cluster: Omit<Cluster, 'password'>): void {
   const draft = `${files}.${process.pid}`
   const password = randomBytes(24).toString('hex')
   mkdirSync(draft, { mode: 0o700 })
-  if (owner.uid !== undefined) chownSync(draft, owner.uid, owner.gid ?? owner.uid)
+  if (owner.uid !== undefined) handOver(draft, owner)
   const place = cluster.place === files ? draft : cluster.place
   const run = (program: string, args: string[], input = '') => {
     const done = spawnSync(join(programs, 'bin', program), args, { cwd: draft, ...owner, env: {}, input })
@@ -239,6 +252,7 @@ async function launch(cluster: Cluster): Promise<void> {
     },
   )
   postgres.unref()
+  closeSync(log)
   let ended = false
   postgres.once('exit', () => {
     ended = true
@@ -248,7 +262,7 @@ async function launch(cluster: Cluster): Promise<void> {
   })
   while (!ended && runningPostgres(cluster)?.pid !== postgres.pid) await sleep(5)
   if (!ended) return
-  const reason = readFileSync(cluster.log, 'utf8').slice(logged)
+  const reason = readFileSync(cluster.log).subarray(logged).toString()
   // Another start was faster, or what a killed database left behind is about to end.
   if (/already exists|still in use/.test(reason)) await sleep(100)
   else throw new StartProblem(`The database did not start (${cluster.log}):\n${reason.trim()}`)
@@ -300,13 +314,15 @@ function publicCopy(programs: string): string {
   const { version } = JSON.parse(readFileSync(join(programs, '../package.json'), 'utf8')) as {
     version: string
   }
-  const shared = `/var/cache/vantu/postgres-${version}`
+  const folder = '/var/cache/vantu'
+  const shared = `${folder}/postgres-${version}`
   if (existsSync(shared)) return shared
   const draft = `${shared}.${process.pid}`
   cpSync(programs, draft, { recursive: true, verbatimSymlinks: true })
   for (const path of ['', ...readdirSync(draft, { recursive: true, encoding: 'utf8' })]) {
     chmodSync(join(draft, path), 0o755)
   }
+  chmodSync(folder, 0o755)
   moveIntoPlace(draft, shared)
   return shared
 }

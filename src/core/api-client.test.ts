@@ -121,6 +121,15 @@ describe('failures', () => {
     expect(heard.onUnauthorized).toHaveBeenCalledOnce()
   })
 
+  it.each([502, 503, 504])('takes %i for no answer: the server behind the proxy is down', async (status) => {
+    answer = reply('', status)
+    const heard = listeners()
+    await expect(client(heard).rpc('post_sale')).rejects.toMatchObject({ isNetwork: true })
+    await expect(client(heard).auth('/token', {})).rejects.toMatchObject({ isNetwork: true })
+    expect(heard.onNetworkFailure).toHaveBeenCalledTimes(2)
+    expect(heard.onNetworkSuccess).not.toHaveBeenCalled()
+  })
+
   it('does not take a page of some other system for an answer', async () => {
     answer = reply('<html>')
     await expect(client().select('sales')).rejects.toBeInstanceOf(SyntaxError)

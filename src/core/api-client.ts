@@ -48,6 +48,14 @@ type Reply = { data: unknown; response: Response }
 
 const json = 'application/json; charset=utf-8'
 
+/**
+ * So answers a proxy while the server behind it is down, and the server while its database is. Nobody has decided
+ * anything, and a posting may have been done: it is as if no answer had come.
+ */
+const assertAnswered = ({ status }: Response) => {
+  if (status >= 502 && status <= 504) throw new Error(`The server is out of reach (${status})`)
+}
+
 /** Every exchange with the server passes through here. It never retries: the query cache does. */
 export class ApiClient {
   readonly cfg: PlatformConfig
@@ -107,6 +115,7 @@ export class ApiClient {
       })
       // The limit is for the answer to begin: a long list may take its time on a slow line.
       limit.stopClock()
+      assertAnswered(response)
       this.onNetworkSuccess?.()
       if (!response.ok) {
         const error = parseApiError(response.status, await bodyOrNothing(response))
@@ -229,6 +238,7 @@ export class ApiClient {
         signal: limit.signal,
         ...(body !== undefined && { body: JSON.stringify(body) }),
       })
+      assertAnswered(response)
       this.onNetworkSuccess?.()
       return response
     } catch (failure) {

@@ -28,3 +28,41 @@ test('on a phone the pages lie under the thumb, and all others in the drawer', a
   await expect(bar).toHaveCount(0)
   await expect(page.getByTestId('mobile-day-topbar')).toBeVisible()
 })
+
+test('the Android application asks for its permissions once, and its back button closes what lies on top', async ({
+  page,
+}) => {
+  const store = await newStore()
+  await page.addInitScript(() => {
+    localStorage.setItem('vantu_pos_cloud_origin', location.origin)
+    const calls: string[] = []
+    const plugins = {
+      VantuHardware: { getDeviceInfo: async () => ({ cameraGranted: false }) },
+      App: {
+        addListener: (event: string, listener: () => void) =>
+          event === 'backButton' && window.addEventListener('test-back', listener),
+        minimizeApp: async () => calls.push('minimized'),
+      },
+    }
+    Object.assign(window, { calls, Capacitor: { isNativePlatform: () => true, Plugins: plugins } })
+  })
+  const till = `${store.address}/${store.slug}pos`
+  const back = () => page.evaluate(() => dispatchEvent(new Event('test-back')))
+  await page.goto(`${till}/security`)
+  await page.getByTestId('skip-native-permissions-btn').tap()
+  await page.reload()
+  await signIn(page, store)
+  await expect(page.getByTestId('native-permissions-sheet')).toHaveCount(0)
+
+  await page.getByRole('link', { name: 'الفواتير' }).tap()
+  await page.getByRole('button', { name: 'الأقسام' }).tap()
+  await back()
+  await expect(page.getByTestId('mobile-day-drawer')).toHaveCount(0)
+  await expect(page).toHaveURL(`${till}/sales`)
+  await back()
+  await expect(page).toHaveURL(`${till}/security`)
+  await page.getByRole('link', { name: 'الكاشير' }).tap()
+  await back()
+  expect(await page.evaluate('calls')).toEqual(['minimized'])
+  await expect(page).toHaveURL(`${till}/pos`)
+})

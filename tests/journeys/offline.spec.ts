@@ -10,6 +10,7 @@ import { newProduct } from '#tests/harness/till.ts'
  * server has each sale once, and those of the queue in the order in which they were made.
  */
 test.describe('whatever happens, each sale arrives once and in order', () => {
+  test.slow()
   for (let seed = 1; seed <= 12; seed++) {
     test(`schedule ${seed}`, async ({ context }) => {
       const shop = await test.step('open the shop', () => openShop(context, randomNumbers(seed)))

@@ -23,7 +23,7 @@ export function AccountButtons({ withName = false }: { withName?: boolean }) {
           data-testid="toolbar-user"
           title={`${name} (${roleLabel(sessionRole(session))})`}
           aria-label={`حساب المستخدم: ${name}`}
-          className={classNames(toolbarItemClass, quietToolClass, 'hover:bg-surface hover:text-primary-ink')}
+          className={classNames(toolbarItemClass, quietToolClass)}
         >
           <Icon name="person" size={20} />
           {withName && <bdi className="max-w-32 truncate">{name}</bdi>}

@@ -74,7 +74,7 @@ export function AttendanceButton({ compact }: { compact: boolean }) {
       className={classNames(
         toolbarItemClass,
         view.isLate ? 'bg-danger-light text-danger' : tone,
-        'enabled:hover:bg-surface',
+        'enabled:hover:bg-(--tool-hover,var(--color-surface))',
       )}
     >
       {view.form === 'present' ? (

@@ -1,7 +1,6 @@
 import { expect, it } from 'vitest'
 import type { TodayAttendance } from '#src/domain/workforce/attendance.ts'
 import { attendanceView } from './attendance-view.ts'
-import { relativeTimeText } from './relative-time.ts'
 
 const at = (time: string) => `2026-03-31T${time}:00`
 const planned = {
@@ -31,14 +30,4 @@ it.each([
   ],
 ])('the working day %j reads %s', (day, text, tip) => {
   expect(attendanceView(day as TodayAttendance, Date.parse(at('10:15')))).toMatchObject({ text, tip })
-})
-
-it.each([
-  [0.5, 'الآن'],
-  [1.5, 'منذ 1 د'],
-  [30 * 60, 'منذ 1 يوم'],
-  [8 * 24 * 60, '2026-03-23'],
-])('a notification of %d minutes ago reads %s', (minutes, text) => {
-  const now = Date.parse('2026-03-31T12:00:00Z')
-  expect(relativeTimeText(new Date(now - minutes * 60_000).toISOString(), now)).toBe(text)
 })

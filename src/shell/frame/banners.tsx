@@ -19,7 +19,7 @@ export function ImpersonationBanner() {
       data-testid="pos-impersonation-banner"
       className="on-dark flex shrink-0 flex-wrap items-center justify-center gap-x-4 gap-y-1 bg-primary px-4 py-1.5 font-semibold text-on-primary text-sm print:hidden"
     >
-      <Icon name="visibility" size={16} />
+      <Icon name="visibility" size={16} className="max-sm:hidden" />
       <p>وضع معاينة الدعم الفني (قراءة فقط) — الجلسة مؤقتة ولا تسمح بأي تعديل أو بيع</p>
       <Button size="sm" onClick={() => void shellSignOut()}>
         إنهاء المعاينة

@@ -22,7 +22,7 @@ export function MobileTopBar({ title, brandIcon, onMenu }: MobileTopBarProps) {
       className="shrink-0 border-border border-b bg-surface pt-[env(safe-area-inset-top)] print:hidden"
     >
       <div
-        className={`flex h-13 items-center gap-1 px-2 [--bar:var(--color-surface)] ${toolbarLanguageClass}`}
+        className={`flex h-13 items-center gap-1 px-2 [--bar:var(--color-surface)] [--tool-hover:var(--color-surface-variant)] ${toolbarLanguageClass}`}
       >
         <ToolbarIconButton icon="menu" title="القائمة" size={22} className="size-10" onClick={onMenu} />
         <BrandIcon icon={brandIcon} size={32} />

@@ -99,7 +99,9 @@ function NavLink({ item, activeKey, onFollow, height, nested = false }: NavLinkP
         size={nested ? 16 : 18}
         className={current ? 'text-accent-ink' : 'text-secondary'}
       />
-      <span className="min-w-0 flex-1 truncate">{item.label}</span>
+      <span title={item.label} className="min-w-0 flex-1 truncate">
+        {item.label}
+      </span>
     </Link>
   )
 }

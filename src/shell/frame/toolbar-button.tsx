@@ -7,11 +7,14 @@ import { Icon } from '#src/ui/icon.tsx'
 export const toolbarItemClass =
   'touch-target inline-flex h-9 min-w-9 shrink-0 items-center justify-center gap-1.5 whitespace-nowrap rounded-lg px-2 font-semibold text-xs transition-colors disabled:opacity-55'
 
-export const quietToolClass = 'text-secondary enabled:hover:bg-surface enabled:hover:text-primary-ink'
+/** White bars say what shows on them in `--tool-hover`. */
+export const toolHoverClass = 'hover:bg-(--tool-hover,var(--color-surface)) hover:text-primary-ink'
+
+export const quietToolClass = `text-secondary ${toolHoverClass}`
 
 interface ToolbarIconButtonProps extends Omit<ComponentProps<'button'>, 'title'> {
   icon: string
-  /** Tooltip and name. */
+  /** Tooltip, and the name unless `aria-label` says more. */
   title: string
   size?: number
   /** Makes it a link. */
@@ -27,12 +30,7 @@ export function ToolbarIconButton({
   children,
   ...rest
 }: ToolbarIconButtonProps) {
-  const look = classNames(
-    toolbarItemClass,
-    quietToolClass,
-    'relative hover:bg-surface hover:text-primary-ink',
-    className,
-  )
+  const look = classNames(toolbarItemClass, quietToolClass, 'relative', className)
   if (to) {
     return (
       <Link to={to} title={title} aria-label={title} className={look}>
@@ -41,7 +39,7 @@ export function ToolbarIconButton({
     )
   }
   return (
-    <button type="button" {...rest} title={title} aria-label={title} className={look}>
+    <button type="button" aria-label={title} {...rest} title={title} className={look}>
       <Icon name={icon} size={size} />
       {children}
     </button>

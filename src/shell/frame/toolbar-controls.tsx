@@ -6,7 +6,7 @@ import { useNow } from '#src/core/use-now.ts'
 import { classNames } from '#src/ui/class-names.ts'
 import { Icon } from '#src/ui/icon.tsx'
 import { toast } from '#src/ui/toast.tsx'
-import { quietToolClass, ToolbarIconButton, toolbarItemClass } from './toolbar-button.tsx'
+import { quietToolClass, ToolbarIconButton, toolbarItemClass, toolHoverClass } from './toolbar-button.tsx'
 
 export function NavLayoutToggle({ compact }: { compact: boolean }) {
   const layout = useDevicePrefs((prefs) => prefs.navLayout)
@@ -60,16 +60,13 @@ function subscribeToFullscreen(onChange: () => void): () => void {
   return () => document.removeEventListener('fullscreenchange', onChange)
 }
 
+const openShiftClass = `bg-success-light text-primary-ink ${toolHoverClass}`
+
 /** Whether the cashier's drawer is open, and since when. */
 export function ShiftChip({ compact }: { compact: boolean }) {
   const shift = useAppStore((state) => state.shift)
   const now = useNow(60_000)
-  const look = classNames(
-    toolbarItemClass,
-    shift
-      ? 'bg-success-light text-primary-ink hover:bg-surface'
-      : 'text-secondary hover:bg-surface hover:text-primary-ink',
-  )
+  const look = classNames(toolbarItemClass, shift ? openShiftClass : quietToolClass)
   if (!shift) {
     return (
       <Link

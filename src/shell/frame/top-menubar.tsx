@@ -72,7 +72,7 @@ export function TopMenubar({ system, activeKey }: TopMenubarProps) {
       ref={barRef}
       data-testid="day-menubar"
       className={classNames(
-        'flex shrink-0 items-center gap-x-2 border-border border-b bg-surface px-3 [--bar:var(--color-surface)] print:hidden',
+        'flex shrink-0 items-center gap-x-2 border-border border-b bg-surface px-3 [--bar:var(--color-surface)] [--tool-hover:var(--color-surface-variant)] print:hidden',
         twoRows && 'flex-wrap',
       )}
     >

@@ -10,7 +10,7 @@ import { hiddenToolsCount } from '#src/extensions/menu-tree.ts'
 import { classNames } from '#src/ui/class-names.ts'
 import { Icon } from '#src/ui/icon.tsx'
 import { toast } from '#src/ui/toast.tsx'
-import { quietToolClass, toolbarItemClass } from './toolbar-button.tsx'
+import { quietToolClass, toolbarItemClass, toolHoverClass } from './toolbar-button.tsx'
 import { useNavContext } from './use-nav-context.ts'
 
 /** Changes this device at once, and the whole store when a manager does it. */
@@ -54,7 +54,7 @@ export function UiModeToggle({ compact }: { compact: boolean }) {
       onClick={() => toggleUiModeAndSave(api)}
       className={classNames(
         toolbarItemClass,
-        isFull ? 'bg-accent-light text-primary-ink hover:bg-surface' : quietToolClass,
+        isFull ? `bg-accent-light text-primary-ink ${toolHoverClass}` : quietToolClass,
       )}
     >
       <Icon name={isFull ? 'apps' : 'bolt'} size={18} />
