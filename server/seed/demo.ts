@@ -14,16 +14,15 @@ export interface DemoPerson {
 export async function seedDemo(database: Database): Promise<DemoPerson[]> {
   const owner = { role: 'owner', email: 'owner@demo.store', password: drawPassword() }
   const cashier = { role: 'cashier', email: 'cashier@demo.store', password: drawPassword() }
-  const { storeId } = await createStore(database, {
+  const passwordHash = await hashSecret(cashier.password)
+  const store = {
     slug: 'demo',
     name: 'بقالة الواحة',
     businessType: 'grocery',
     country: 'SA',
     owner: { email: owner.email, name: 'عبدالله الحربي', password: owner.password },
-  })
-  const passwordHash = await hashSecret(cashier.password)
-  await database.platform(async (db) => {
-    await db.query(`select set_config('vantu.store', $1, true)`, [storeId])
+  }
+  await createStore(database, store, async (db) => {
     await addMember(db, { email: cashier.email, name: 'نورة السالم', role: 'cashier', passwordHash })
     await fillShelves(db)
     await addPeople(db)

@@ -35,8 +35,15 @@ const timeZones: Readonly<Record<string, string>> = {
   SD: 'Africa/Khartoum',
 }
 
-/** Makes a store that can sell at once: its accounts, main branch, tax rates, settings and owner. */
-export async function createStore(database: Database, wanted: NewStore): Promise<CreatedStore> {
+/**
+ * Makes a store that can sell at once: its accounts, main branch, tax rates, settings and owner. What `fill` adds comes
+ * into being with it or not at all.
+ */
+export async function createStore(
+  database: Database,
+  wanted: NewStore,
+  fill?: (db: Db) => Promise<void>,
+): Promise<CreatedStore> {
   const businessType = wanted.businessType ?? 'general'
   if (!businessTypes.some((type) => type.id === businessType)) {
     throw new Error(
@@ -74,6 +81,7 @@ export async function createStore(database: Database, wanted: NewStore): Promise
       }),
     ])
     const { userId, isNew } = await addMember(db, { ...wanted.owner, role: 'owner', passwordHash: hash })
+    await fill?.(db)
     return { storeId, ownerId: userId, password: isNew ? drawn : null }
   })
 }

@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { createServer, request as ask, type IncomingMessage, type ServerResponse } from 'node:http'
+import { request as ask, createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { pipeline } from 'node:stream'
 import { fileURLToPath } from 'node:url'
@@ -71,10 +71,18 @@ export async function openGateway() {
     }
     // No connection is kept: a server that is told to end would wait for it.
     const { port } = new URL(server.origin)
-    ask({ port, method, path: url, headers: { ...headers, connection: 'close' }, agent: false }, (answered) => {
-      if (accident === 'lost') answered.resume().once('end', () => request.socket.destroy())
-      else pipeline(answered, response.writeHead(answered.statusCode ?? 500, answered.headers), () => undefined)
-    })
+    ask(
+      { port, method, path: url, headers: { ...headers, connection: 'close' }, agent: false },
+      (answered) => {
+        if (accident === 'lost') answered.resume().once('end', () => request.socket.destroy())
+        else
+          pipeline(
+            answered,
+            response.writeHead(answered.statusCode ?? 500, answered.headers),
+            () => undefined,
+          )
+      },
+    )
       .on('error', () => request.socket.destroy())
       .end(body)
   }

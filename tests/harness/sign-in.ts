@@ -6,8 +6,13 @@ import { type TestStore, testPassword } from './store.ts'
 export async function signIn(page: Page, store: TestStore, person: ApiClient = store.owner): Promise<void> {
   const { email } = (await person.auth('/user', undefined, { method: 'GET' })) as { email: string }
   if (!page.url().startsWith(store.address)) await page.goto(`${store.address}/${store.slug}pos/pos`)
-  await page.getByLabel('البريد الإلكتروني').fill(email)
-  await page.locator('input[type=password]').fill(testPassword)
-  await page.getByRole('button', { name: 'تسجيل الدخول', exact: true }).click()
+  await fillIn(page, email, testPassword)
   await expect(page).not.toHaveURL(/\/login$/)
+}
+
+/** Sends the login form. */
+export async function fillIn(page: Page, email: string, password: string): Promise<void> {
+  await page.getByLabel('البريد الإلكتروني').fill(email)
+  await page.locator('input[type=password]').fill(password)
+  await page.getByRole('button', { name: 'تسجيل الدخول', exact: true }).click()
 }
