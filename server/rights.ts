@@ -33,6 +33,7 @@ export async function spendApproval(db: Db, caller: Caller, actions: readonly st
      where id = (select id from approvals where cashier_id = ${caller.userId} and used_at is null
                     and action = any(${actions}::text[]) and created_at > now() - interval '1 hour'
                   order by created_at desc limit 1)
+       and used_at is null
     returning id`
   if (!used) throw new Refusal('هذه العملية تحتاج موافقة مشرف', { status: 403, code: 'approval_needed' })
 }

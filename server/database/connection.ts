@@ -71,8 +71,9 @@ const types = {
 export const connectionSettings = (url: string): pg.PoolConfig => ({
   connectionString: url,
   types,
-  // Every connection counts in UTC; a store's own day is asked of the store.
-  options: '-c timezone=UTC -c search_path=store,app',
+  // Every connection counts in UTC; a store's own day is asked of the store. Compiling a statement takes longer than any
+  // of ours runs.
+  options: '-c timezone=UTC -c search_path=store,app -c jit=off',
 })
 
 export function openDatabase(url: string, size = 10): Database {

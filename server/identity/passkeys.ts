@@ -1,11 +1,4 @@
-import {
-  type AuthenticationResponseJSON,
-  generateAuthenticationOptions,
-  generateRegistrationOptions,
-  type RegistrationResponseJSON,
-  verifyAuthenticationResponse,
-  verifyRegistrationResponse,
-} from '@simplewebauthn/server'
+import type { AuthenticationResponseJSON, RegistrationResponseJSON } from '@simplewebauthn/server'
 import { Hono } from 'hono'
 import { z } from 'zod'
 import { recordActivity } from '../activity.ts'
@@ -16,6 +9,9 @@ import { memberOf } from './members.ts'
 import { envelope, openSession, signedIn } from './sessions.ts'
 import { giveTicket, takeTicket } from './tickets.ts'
 import { type Identity, readBody, type Visit, visitOf } from './visit.ts'
+
+/** A large library that most servers never need: loaded at start it would take a fifth of it. */
+const webauthn = () => import('@simplewebauthn/server')
 
 const challengeSeconds = 300
 
@@ -52,7 +48,7 @@ export function passkeyRoutes(identity: Identity): Hono {
           select credential_id as id, transports from platform.passkeys
            where account_id = ${caller.userId} and kind = 'passkey' and relying_party = ${rpId}`
         const member = await memberOf(db, caller.userId, { id: caller.storeId })
-        const options = await generateRegistrationOptions({
+        const options = await (await webauthn()).generateRegistrationOptions({
           rpName: (await db.value<string>`select name from stores where id = ${caller.storeId}`) ?? rpId,
           rpID: rpId,
           userID: new Uint8Array(Buffer.from(caller.userId)),
@@ -84,12 +80,14 @@ export function passkeyRoutes(identity: Identity): Hono {
         takeTicket(db, 'passkey_registration', body.challenge_id, identity.now()),
       )
       if (ticket?.accountId !== caller.userId) throw challengeEnded()
-      const verified = await verifyRegistrationResponse({
-        response: body.response as unknown as RegistrationResponseJSON,
-        expectedChallenge: ticket.challenge,
-        expectedOrigin: ticket.origin,
-        expectedRPID: ticket.rpId,
-      }).catch(() => null)
+      const verified = await (await webauthn())
+        .verifyRegistrationResponse({
+          response: body.response as unknown as RegistrationResponseJSON,
+          expectedChallenge: ticket.challenge,
+          expectedOrigin: ticket.origin,
+          expectedRPID: ticket.rpId,
+        })
+        .catch(() => null)
       if (!verified?.verified) throw unverified()
       const { credential, credentialDeviceType, credentialBackedUp } = verified.registrationInfo
       const row = await database.as(caller, 'platform', async (db) => {
@@ -138,7 +136,7 @@ export function passkeyRoutes(identity: Identity): Hono {
             from platform.passkeys p join platform.accounts a on a.id = p.account_id
                  join staff m on m.user_id = a.id and m.tenant_id = ${store?.id}
            where p.kind = 'passkey' and p.relying_party = ${rpId}`
-        const options = await generateAuthenticationOptions({
+        const options = await (await webauthn()).generateAuthenticationOptions({
           rpID: rpId,
           // Without an address, or with one that has no key here, the device offers whatever keys it holds.
           allowCredentials: known.flatMap(({ email, ...key }) => (email === body.email ? [key] : [])),
@@ -179,18 +177,20 @@ export function passkeyRoutes(identity: Identity): Hono {
           code: 'passkey_unknown',
         })
       }
-      const verified = await verifyAuthenticationResponse({
-        response: body.response as unknown as AuthenticationResponseJSON,
-        expectedChallenge: ticket.challenge,
-        expectedOrigin: ticket.origin,
-        expectedRPID: ticket.rpId,
-        credential: {
-          id: body.response.id,
-          publicKey: new Uint8Array(passkey.public_key),
-          counter: passkey.sign_count,
-          transports: passkey.transports,
-        },
-      }).catch(() => null)
+      const verified = await (await webauthn())
+        .verifyAuthenticationResponse({
+          response: body.response as unknown as AuthenticationResponseJSON,
+          expectedChallenge: ticket.challenge,
+          expectedOrigin: ticket.origin,
+          expectedRPID: ticket.rpId,
+          credential: {
+            id: body.response.id,
+            publicKey: new Uint8Array(passkey.public_key),
+            counter: passkey.sign_count,
+            transports: passkey.transports,
+          },
+        })
+        .catch(() => null)
       if (!verified?.verified) throw unverified()
       const { newCounter, credentialBackedUp } = verified.authenticationInfo
       const member = await database.platform(async (db) => {

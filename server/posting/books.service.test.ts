@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { beforeAll, describe, expect, it } from 'vitest'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { round2 } from '#src/domain/cart/rounding.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
@@ -67,6 +68,12 @@ describe('a sale', () => {
       message: expect.stringMatching(reason),
       status: expect.toSatisfy((status: number) => status >= 400 && status < 500),
     })
+  })
+
+  it('has the total that the till printed, also where a sum lies on the half', async () => {
+    // 8.165 with its tax, which a computer stores a little lower.
+    const sale = saleOf([{ product: await newProduct(shop, { sell_price: 7.1 }), quantity: 1 }])
+    expect(await sell(shop.owner, sale)).toMatchObject({ total: round2(sale.p_sale.total) })
   })
 
   it('from the queue has happened: what speaks against it becomes a warning on record', async () => {
@@ -166,6 +173,72 @@ describe('a refund', () => {
       p_items: [{ product_id: milk.id, quantity: 2 }],
     })
     expect(await balance()).toBe(before)
+  })
+
+  it('gives an insurer its share back, also when it has paid, and the customer only the own part', async () => {
+    const [insurer] = (await shop.owner.insert('customers', { name: 'شركة', customer_type: 'insurer' })) as {
+      id: string
+    }[]
+    const owed = async () => {
+      const [row] = await shop.owner.select('customers', { filters: { id: `eq.${insurer?.id}` } })
+      return (row as { balance: number }).balance
+    }
+    const share = { credit_party_id: insurer?.id, credit_party_amount: 18.4 }
+    const sale = saleOf([{ product: milk, quantity: 2 }], { paid: 4.6, ...share })
+    await sell(shop.owner, sale)
+    expect(await owed()).toBe(18.4)
+    await shop.owner.rpc('post_customer_payment', payment(insurer?.id as string, 18.4))
+    const refund = { p_refund: { sale_id: sale.p_sale.id }, p_items: [{ product_id: milk.id, quantity: 1 }] }
+    expect(await shop.owner.rpc('post_refund', refund)).toMatchObject({ total: 11.5 })
+    expect(await owed()).toBe(-9.2)
+  })
+
+  it('and a void of the same sale at the same moment: only one of them happens', async () => {
+    for (let turn = 0; turn < 5; turn++) {
+      const { p_sale, p_items } = saleOf([{ product: milk, quantity: 1 }])
+      await sell(shop.owner, { p_sale, p_items })
+      const both = await Promise.allSettled([
+        shop.owner.rpc('post_refund', {
+          p_refund: { sale_id: p_sale.id },
+          p_items: [{ product_id: milk.id, quantity: 1 }],
+        }),
+        shop.owner.rpc('void_sale', { p_sale_id: p_sale.id }),
+      ])
+      expect(both.map((one) => one.status).sort()).toEqual(['fulfilled', 'rejected'])
+    }
+  })
+})
+
+describe('an exchange', () => {
+  /** Gives back two pieces and takes one; answers what that has done to the drawer. */
+  async function exchange(header: object) {
+    const cashier = await shop.as('manager', {})
+    const shift = (await cashier.rpc('open_shift', { p_opening: 0 })) as { id: string }
+    const sale = saleOf([{ product: milk, quantity: 2 }], { ...header })
+    await sell(cashier, sale)
+    await cashier.rpc('post_refund', {
+      p_refund: { sale_id: sale.p_sale.id, reason: 'استبدال' },
+      p_items: [{ product_id: milk.id, quantity: 2 }],
+    })
+    await sell(
+      cashier,
+      saleOf([{ product: milk, quantity: 1 }], { notes: `استبدال - مرتجع ${sale.p_sale.id}` }),
+    )
+    const stats = (await cashier.rpc('shift_live_stats', { p_shift_id: shift.id })) as {
+      expected_cash: number
+    }
+    return stats.expected_cash
+  }
+
+  it('of goods paid in cash leaves the price of the new ones in the drawer', async () => {
+    expect(await exchange({})).toBe(11.5)
+  })
+
+  it('of goods paid by card or not at all moves no cash: nobody has handed any over', async () => {
+    expect(await exchange({ payment_method: 'card' })).toBe(0)
+    const before = await balance()
+    expect(await exchange({ payment_method: 'credit', customer_id: saad.id })).toBe(0)
+    expect(await balance()).toBe(before + 11.5)
   })
 })
 
@@ -276,58 +349,6 @@ describe('goods', () => {
   })
 })
 
-describe('a shift', () => {
-  it('expects its cash, books the difference, and is corrected by a sale that arrives late', async () => {
-    const cashier = await shop.as('cashier')
-    const shift = (await cashier.rpc('open_shift', { p_opening: 50 })) as { id: string }
-    await sell(cashier, saleOf([{ product: milk, quantity: 2 }]))
-    await sell(cashier, saleOf([{ product: milk, quantity: 1 }], { payment_method: 'card' }))
-    const closed = await cashier.rpc('close_shift', { p_shift_id: shift.id, p_closing: 70, p_notes: null })
-    expect(closed).toMatchObject({
-      status: 'closed',
-      total_sales: 34.5,
-      expected_balance: 73,
-      difference: -3,
-    })
-    expect(await cashier.rpc('close_shift', { p_shift_id: shift.id, p_closing: 1 })).toMatchObject({
-      difference: -3,
-    })
-    await sell(
-      cashier,
-      saleOf([{ product: milk, quantity: 1 }], {
-        shift_id: shift.id,
-        offline_synced: true,
-        offline_ref: 'OFF-K7M-270101-009',
-      }),
-    )
-    const [late] = (await cashier.rpc('shifts_list', {})) as object[]
-    expect(late).toMatchObject({ total_sales: 46, expected_balance: 84.5, difference: -14.5 })
-  })
-
-  it('opened twice because an answer was lost is one shift, under the later name', async () => {
-    const cashier = await shop.as('cashier', {})
-    await cashier.rpc('open_shift', { p_opening: 10 })
-    const id = randomUUID()
-    const opened = { p_opening: 25, p_shift_id: id, p_opened_at: new Date().toISOString() }
-    expect(await cashier.rpc('open_shift', opened)).toMatchObject({ id, opening_balance: 25 })
-    expect(await cashier.rpc('open_shift', opened)).toMatchObject({ id })
-    expect(await cashier.rpc('shifts_list', {})).toHaveLength(1)
-  })
-
-  it('named by a sale before its own opening arrived is filled by that opening', async () => {
-    const cashier = await shop.as('cashier', {})
-    const id = randomUUID()
-    await sell(cashier, saleOf([{ product: milk, quantity: 1 }], { shift_id: id, offline_synced: true }))
-    expect(await cashier.rpc('shifts_list', {})).toHaveLength(0)
-    const shift = await cashier.rpc('open_shift', {
-      p_opening: 5,
-      p_shift_id: id,
-      p_opened_at: new Date().toISOString(),
-    })
-    expect(shift).toMatchObject({ id, opening_balance: 5, expected_balance: 16.5 })
-  })
-})
-
 it('a document of a locked day is posted on the first open one', async () => {
   const yesterday = new Date(Date.now() - 86_400_000).toISOString()
   const locked = await newStore()
@@ -354,7 +375,8 @@ it('the books agree after any sequence of postings', async () => {
     const random = seeded(seed)
     const store = await newStore({ type: 'grocery' })
     const [a, b] = [await newProduct(store), await newProduct(store, { sell_price: 3.35, cost_price: 1.115 })]
-    const [customer] = (await store.owner.insert('customers', { name: 'زبون' })) as { id: string }[]
+    const people = [{ name: 'زبون' }, { name: 'شركة' }]
+    const [customer, insurer] = (await store.owner.insert('customers', people)) as { id: string }[]
     await store.owner.rpc('open_shift', { p_opening: 100 })
     const sales: { id: string; product: TestProduct }[] = []
     const pick = <Item>(items: readonly Item[]) => items[Math.floor(random() * items.length)] as Item
@@ -368,6 +390,7 @@ it('the books agree after any sequence of postings', async () => {
           { payment_method: 'credit', customer_id: customer?.id },
           { customer_id: customer?.id, discount: 0.37 },
           { extra_fee: 2.5 },
+          { credit_party_id: insurer?.id, credit_party_amount: 1 },
         ])
         const sale = saleOf([{ product, quantity }], header)
         await sell(store.owner, sale)

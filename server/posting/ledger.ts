@@ -90,7 +90,7 @@ export async function postEntry(db: Db, entry: Entry): Promise<PostedEntry | nul
       having sum(signed) = 0 and bool_and(name is not null)
     ), parties as (
       -- Locked before the counter: a payment of the same party takes them in this order too.
-      select id from customers where id in (select "partyId" from lines) order by id for update
+      select id from customers where id = any (array(select "partyId" from lines)) order by id for no key update
     ), number as (
       insert into counters (kind, prefix, value)
       select 'journal', 'JE', 1 from sound
@@ -136,6 +136,16 @@ export async function postEntry(db: Db, entry: Entry): Promise<PostedEntry | nul
   if (posted) return posted
   await explainRefusal(db, entry, isClosing)
   return null
+}
+
+/**
+ * Locks customers in the order of their ids. Every posting takes them before products and counters, or two of them
+ * would wait for each other.
+ */
+export async function lockParties(db: Db, ids: readonly (string | null)[]): Promise<void> {
+  await db.query('select id from customers where id = any($1::uuid[]) order by id for no key update', [
+    ids.filter((id) => id !== null),
+  ])
 }
 
 /** Says why an entry was not written. Without a reason it had no amounts, and there was nothing to write. */
@@ -200,11 +210,17 @@ export async function settle(
     ), theirs as (
       select l.id, l.account_code, l.party_id, l.debit > 0 as is_debit, l.amount_residual,
              sum(l.amount_residual) over side - l.amount_residual as before
-        from journal_entry_lines l
-       where l.amount_residual > 0 and l.entry_id <> ${entryId}
+        from (select distinct account_code, party_id, is_debit from mine) m
+        -- Two searches, because no index finds what is "not distinct from" a party.
+        cross join lateral (
+          select * from journal_entry_lines
+           where account_code = m.account_code and party_id = m.party_id and amount_residual > 0
+          union all
+          select * from journal_entry_lines
+           where m.party_id is null and account_code = m.account_code and party_id is null and amount_residual > 0
+        ) l
+       where (l.debit > 0) <> m.is_debit and l.entry_id <> ${entryId}
          and (${options.only ?? null}::uuid is null or l.entry_id = ${options.only ?? null}::uuid)
-         and exists (select from mine m where m.account_code = l.account_code
-                        and m.party_id is not distinct from l.party_id and m.is_debit <> (l.debit > 0))
       window side as (partition by l.account_code, l.party_id, l.debit > 0
                       order by (l.entry_id = ${options.first ?? null}::uuid) desc nulls last, l.posting_date, l.sequence)
     ), pairs as (
@@ -234,7 +250,7 @@ export async function assertOpenDay(db: Db, date: string): Promise<void> {
   }
 }
 
-/** The day itself, or the first one after it that still takes entries. */
-export async function firstOpenDay(db: Db, date: string): Promise<string> {
-  return (await db.value<string>`select app.first_open_day(${date}::date)`) as string
+/** The day itself, the store's today when absent, or the first one after it that still takes entries. */
+export async function firstOpenDay(db: Db, date: string | null = null): Promise<string> {
+  return (await db.value<string>`select app.first_open_day(coalesce(${date}::date, app.today()))`) as string
 }

@@ -35,6 +35,9 @@ export interface SaleFacts {
 /** Cents may be lost between lines rounded one by one and a total rounded once. */
 const tolerance = (items: readonly SaleItemInput[]) => 0.011 + items.length * 0.0051
 
+/** Price and quantity travel with four decimals: the more pieces, or the dearer, the more that leaves open. */
+const lineTolerance = ({ quantity, unit_price }: SaleItemInput) => 0.011 + (quantity + unit_price) * 0.00006
+
 /** Everything that speaks against the sale, in the order in which a cashier should hear it. */
 export function saleObjections(sale: SaleInput, items: readonly SaleItemInput[], facts: SaleFacts): string[] {
   return [
@@ -54,7 +57,9 @@ function sumObjections(sale: SaleInput, items: readonly SaleItemInput[]): string
     items.every(
       (item) => item.quantity > 0 && item.free_qty >= 0 && item.unit_price >= 0 && item.discount >= -0.0001,
     ) &&
-    items.every((item) => Math.abs(item.unit_price * item.quantity - item.discount - item.total) <= 0.011) &&
+    items.every(
+      (item) => Math.abs(item.unit_price * item.quantity - item.discount - item.total) <= lineTolerance(item),
+    ) &&
     close(subtotal, sale.subtotal) &&
     close(sale.subtotal - sale.discount + sale.tax + sale.extra_fee, sale.total) &&
     // The fee may be taxed too, never the other way round.
@@ -62,31 +67,37 @@ function sumObjections(sale: SaleInput, items: readonly SaleItemInput[]): string
     sale.tax <= lineTaxes + sale.extra_fee + tolerance(items) &&
     sale.discount >= 0 &&
     sale.extra_fee >= 0 &&
-    sale.paid >= 0
+    sale.total >= 0 &&
+    sale.paid >= 0 &&
+    sale.credit_party_amount >= 0 &&
+    sale.credit_party_amount <= (sale.credit_party_id ? sale.total : 0)
   return addsUp ? [] : ['مبالغ الفاتورة لا تتطابق مع بنودها — أعد احتسابها ثم حاول مجدداً']
 }
 
-/** A device's clock may be a day off; more than that is a back-dated sale, which the store must allow. */
+/** A device's clock may be a day off; more than that is a sale of another day, which the store must allow. */
 function dateObjections(facts: SaleFacts): string[] {
-  const isAllowed =
-    facts.daysOff >= -1 && (facts.daysOff <= 1 || facts.settings.backdate_sales_enabled === '1')
+  const isAllowed = Math.abs(facts.daysOff) <= 1 || facts.settings.backdate_sales_enabled === '1'
   return isAllowed ? [] : ['تاريخ الفاتورة غير مسموح به']
 }
+
+export const missingApproval = 'الخصم اليدوي يحتاج صلاحية أو موافقة مشرف'
 
 function discountObjections(sale: SaleInput, items: readonly SaleItemInput[], facts: SaleFacts): string[] {
   const refusedCoupon = sale.coupon_code ? couponRefusal(facts.coupon, sale.subtotal, facts.now) : null
   if (refusedCoupon) return [refusedCoupon]
-  if (facts.isAdmin || !hasManualDiscount(sale, items, facts)) return []
-  const needsApproval = facts.settings.require_supervisor_pin === '1' || !facts.mayDiscount
-  return needsApproval && !facts.hasApproval ? ['الخصم اليدوي يحتاج صلاحية أو موافقة مشرف'] : []
+  return needsApproval(sale, items, facts) && !facts.hasApproval ? [missingApproval] : []
+}
+
+/** Whether the sale gives away what only a supervisor's word allows this cashier: a discount, or free pieces. */
+export function needsApproval(sale: SaleInput, items: readonly SaleItemInput[], facts: SaleFacts): boolean {
+  if (facts.isAdmin) return false
+  const isDiscounted = hasManualDiscount(sale, items, facts)
+  if (!facts.mayDiscount) return isDiscounted || items.some((item) => item.free_qty > 0)
+  return isDiscounted && facts.settings.require_supervisor_pin === '1'
 }
 
 /** Whether somebody typed a discount, as opposed to what promotions, a coupon or loyalty points took off. */
-export function hasManualDiscount(
-  sale: SaleInput,
-  items: readonly SaleItemInput[],
-  facts: SaleFacts,
-): boolean {
+function hasManualDiscount(sale: SaleInput, items: readonly SaleItemInput[], facts: SaleFacts): boolean {
   const ruled = (meta: SaleInput['meta']) =>
     ruleDiscounts(meta?.rule_discounts).reduce((sum, rule) => sum + rule.amount, 0)
   const coupon = sale.coupon_code && facts.coupon ? couponDiscount(facts.coupon, sale.subtotal) : 0
@@ -96,9 +107,10 @@ export function hasManualDiscount(
 }
 
 function creditObjections(sale: SaleInput, facts: SaleFacts): string[] {
-  if (sale.payment_method !== 'credit') return []
-  if (!facts.customer) return ['يجب اختيار العميل للبيع الآجل']
+  if (sale.payment_method === 'credit' && !sale.customer_id) return ['يجب اختيار العميل للبيع الآجل']
+  // Whatever the method is called: what is not paid goes on the customer's account.
   const due = sale.total - sale.credit_party_amount - sale.paid
+  if (!facts.customer || due < 0.011) return []
   const { balance, credit_limit: limit } = facts.customer
   if (limit <= 0 || facts.settings.credit_limit_mode === 'warn' || balance + due <= limit + 0.005) return []
   const figure = (amount: number) => amount.toFixed(2)
@@ -123,9 +135,7 @@ const pointValue = (facts: SaleFacts) =>
 
 /** Points that the sale earns: so many for each hundred of its total. */
 export const earnedPoints = (sale: SaleInput, facts: SaleFacts): number =>
-  facts.customer && sale.loyalty_earn > 0 && loyaltyOn(facts)
-    ? (sale.total / 100) * setting(facts, 'loyalty_earn_rate', 1)
-    : 0
+  sale.loyalty_earn > 0 && loyaltyOn(facts) ? (sale.total / 100) * setting(facts, 'loyalty_earn_rate', 1) : 0
 
 export interface LeavingGoods {
   itemId: string

@@ -1,27 +1,40 @@
+import { round4 } from '#src/domain/cart/rounding.ts'
 import type { Db } from '../database/connection.ts'
-import { account, postEntry } from './ledger.ts'
+import { account, firstOpenDay, postEntry } from './ledger.ts'
+import { moneyAccounts } from './tenders.ts'
 
 /**
  * The shift that a document belongs to: the one it names, else the one its cashier had open at that moment. A shift
- * that is named before its own opening has arrived gets a placeholder, which the opening then fills.
+ * that is named before its own opening has arrived gets a placeholder, which the opening then fills. Money never counts
+ * in somebody else's drawer, whatever the document says.
+ *
+ * The shift can't be closed before this posting has ended: what it brings would be missing in the expected cash.
  */
 export async function shiftFor(
   db: Db,
   document: { shiftId: string | null; userId: string | null; at: string },
 ): Promise<string | null> {
-  if (document.shiftId && document.userId) {
-    await db.query(
-      `insert into shifts (id, user_id, opened_at, is_placeholder) values ($1, $2, $3, true)
-       on conflict (tenant_id, id) do nothing`,
-      [document.shiftId, document.userId, document.at],
-    )
-    return document.shiftId
+  const { shiftId, userId, at } = document
+  if (shiftId && userId) {
+    // One that is closed already gets corrected, by one posting at a time.
+    const owner =
+      (await db.value<string>`select user_id from shifts where id = ${shiftId} and status = 'open' for share`) ??
+      (await db.value<string>`select user_id from shifts where id = ${shiftId} for update`)
+    if (!owner) {
+      await db.query(
+        `insert into shifts (id, user_id, opened_at, is_placeholder) values ($1, $2, $3, true)
+         on conflict (tenant_id, id) do nothing`,
+        [shiftId, userId, at],
+      )
+    }
+    if (!owner || owner === userId) return shiftId
   }
+  // The moment is the device's and the opening ours: two clocks a few minutes apart must not lose the drawer.
   const open = await db.value<string>`
     select id from shifts
-     where user_id = ${document.userId} and opened_at <= ${document.at}
-       and (status = 'open' or closed_at >= ${document.at}) and not is_placeholder
-     order by opened_at desc limit 1`
+     where user_id = ${userId} and opened_at <= ${at}::timestamptz + interval '10 minutes'
+       and (status = 'open' or closed_at >= ${at}) and not is_placeholder
+     order by opened_at <= ${at} desc, opened_at desc limit 1 for share`
   return open ?? null
 }
 
@@ -39,31 +52,32 @@ export interface ShiftFigures {
 /** The figures of a shift, from its documents and the money that changed hands in it. */
 export async function shiftFigures(db: Db, shiftId: string): Promise<ShiftFigures | undefined> {
   return db.row<ShiftFigures>`
-    with cash as (
-      select coalesce(sum(amount) filter (where source_type in ('sale', 'void')), 0) as sales,
-             coalesce(-sum(amount) filter (where source_type = 'refund'), 0) as refunds,
+    with money as (
+      select coalesce(sum(amount) filter (where method = 'cash' and source_type in ('sale', 'void')), 0) as sales,
+             coalesce(-sum(amount) filter (where method = 'cash' and source_type = 'refund'), 0) as refunds,
              coalesce(-sum(amount) filter (where source_type = 'expense'), 0) as expenses,
-             coalesce(sum(amount) filter (where source_type in ('customer_payment', 'receipt_voucher')), 0) as received,
-             coalesce(-sum(amount) filter (where source_type in ('supplier_payment', 'payment_voucher', 'salary',
-               'employee_advance', 'other')), 0) as paid_out,
-             coalesce(sum(amount), 0) as total
-        from tenders where shift_id = ${shiftId} and method = 'cash'
+             coalesce(sum(amount) filter (where method = 'cash' and source_type in ('customer_payment', 'receipt_voucher')), 0)
+               as received,
+             coalesce(-sum(amount) filter (where method = 'cash' and source_type in ('supplier_payment', 'payment_voucher',
+               'salary', 'employee_advance', 'other')), 0) as paid_out,
+             coalesce(sum(amount) filter (where method = 'cash'), 0) as cash
+        from tenders where shift_id = ${shiftId}
     )
     select (select coalesce(sum(total), 0) from sales where shift_id = s.id and status = 'completed') as total_sales,
            (select coalesce(sum(total), 0) from refunds where shift_id = s.id) as total_refunds,
-           (select coalesce(sum(amount), 0) from expenses where shift_id = s.id) as total_expenses,
-           cash.sales as cash_sales, cash.refunds as cash_refunds, cash.received as cash_customer_payments,
-           cash.paid_out as cash_supplier_payments, s.opening_balance + cash.total as expected_cash
-      from shifts s cross join cash where s.id = ${shiftId}`
+           money.expenses as total_expenses, money.sales as cash_sales, money.refunds as cash_refunds,
+           money.received as cash_customer_payments, money.paid_out as cash_supplier_payments,
+           s.opening_balance + money.cash as expected_cash
+      from shifts s cross join money where s.id = ${shiftId}`
 }
 
 /** Writes the totals of a shift that ends, or of one that a late document has changed after its end. */
 export async function settleShift(db: Db, shiftId: string): Promise<void> {
-  const figures = await shiftFigures(db, shiftId)
+  // Locked before it is counted: another late document may be correcting it at this moment.
+  const before = await db.row<{ difference: number | null; user_id: string }>`
+    select difference, user_id from shifts where id = ${shiftId} for update`
+  const figures = before && (await shiftFigures(db, shiftId))
   if (!figures) return
-  const before = await db.row<{ closing_balance: number | null; difference: number | null; user_id: string }>`
-    select closing_balance, difference, user_id from shifts where id = ${shiftId} for update`
-  if (!before) return
   const shift = await db.row<{ difference: number | null }>`
     update shifts
        set total_sales = ${figures.total_sales}, total_refunds = ${figures.total_refunds},
@@ -71,18 +85,38 @@ export async function settleShift(db: Db, shiftId: string): Promise<void> {
            difference = closing_balance - ${figures.expected_cash}::numeric
      where id = ${shiftId}
     returning difference`
-  // Only what has changed since the last time is booked, so that the entries always add up to the difference.
-  const change = Math.round(((shift?.difference ?? 0) - (before.difference ?? 0)) * 10_000) / 10_000
+  await bookDifference(
+    db,
+    { id: shiftId, userId: before.user_id },
+    before.difference ?? 0,
+    shift?.difference ?? 0,
+  )
+}
+
+/** Books only what has changed since the last time, so that the entries always add up to the difference. */
+async function bookDifference(
+  db: Db,
+  shift: { id: string; userId: string },
+  before: number,
+  after: number,
+): Promise<void> {
+  const change = round4(after - before)
   if (change === 0) return
+  const shortage = (difference: number) => Math.max(0, -difference)
+  const surplus = (difference: number) => Math.max(0, difference)
+  const cash = (await moneyAccounts(db)).get('cash') ?? account.cash
   await postEntry(db, {
     sourceType: 'shift_difference',
-    sourceId: shiftId,
+    sourceId: shift.id,
+    // The drawer has been counted: a locked day must not keep the shift open.
+    date: await firstOpenDay(db),
     description: change < 0 ? 'عجز وردية' : 'زيادة وردية',
     journalType: 'cash',
-    userId: before.user_id,
+    userId: shift.userId,
     lines: [
-      { account: account.cash, debit: change },
-      { account: change < 0 ? account.operatingExpenses : account.otherRevenue, balances: true },
+      { account: cash, debit: change },
+      { account: account.operatingExpenses, debit: shortage(after) - shortage(before) },
+      { account: account.otherRevenue, credit: surplus(after) - surplus(before) },
     ],
   })
 }

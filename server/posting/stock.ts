@@ -36,7 +36,7 @@ export interface StockAfter {
 
 /** Locks products in the order of their ids, the one order in which everybody takes them. */
 export async function lockProducts(db: Db, ids: readonly string[]): Promise<void> {
-  await db.query('select id from products where id = any($1::uuid[]) order by id for update', [
+  await db.query('select id from products where id = any($1::uuid[]) order by id for no key update', [
     [...new Set(ids)],
   ])
 }

@@ -1,8 +1,8 @@
 import type { Caller } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { notFound, Refusal } from '../refusal.ts'
-import { reverseEntry } from './ledger.ts'
-import { movePoints } from './sale.ts'
+import { lockParties, reverseEntry } from './ledger.ts'
+import { movePoints } from './loyalty.ts'
 import { correctClosedShift, shiftFor } from './shifts.ts'
 import { type Movement, moveStock } from './stock.ts'
 import { type TenderMethod, takeTender } from './tenders.ts'
@@ -13,22 +13,25 @@ export async function voidSale(db: Db, caller: Caller, saleId: string, reason: s
     invoice_number: string
     status: string
     shift_id: string | null
-    signed: boolean
-    refunded: boolean
+    customer_id: string | null
+    credit_party_id: string | null
   }>`
-    select invoice_number, status, shift_id, exists (select from zatca_invoices where sale_id = s.id) as signed,
-           exists (select from refunds where sale_id = s.id) as refunded
-      from sales s where id = ${saleId} for update`
+    select invoice_number, status, shift_id, customer_id, credit_party_id from sales where id = ${saleId} for update`
   if (!sale || sale.status === 'held') throw notFound('الفاتورة غير موجودة')
+  // Asked once the sale is locked: a refund may just have ended.
+  const since = await db.row<{ signed: boolean; refunded: boolean }>`
+    select exists (select from zatca_invoices where sale_id = ${saleId}) as signed,
+           exists (select from refunds where sale_id = ${saleId}) as refunded`
   const refusal =
     (sale.status === 'voided' && 'الفاتورة ملغاة مسبقاً') ||
     (sale.status === 'pending' && 'الفاتورة بانتظار مطابقة التحويل — اقبل التحويل أو ارفضه أولاً') ||
-    (sale.signed && 'الفاتورة موقّعة لدى هيئة الزكاة والضريبة — استخدم المرتجع لإصدار إشعار دائن 381') ||
-    (sale.refunded && 'للفاتورة مرتجعات مسجّلة — أرجع بقية البنود بدلاً من إلغائها')
+    (since?.signed && 'الفاتورة موقّعة لدى هيئة الزكاة والضريبة — استخدم المرتجع لإصدار إشعار دائن 381') ||
+    (since?.refunded && 'للفاتورة مرتجعات مسجّلة — أرجع بقية البنود بدلاً من إلغائها')
   if (refusal) throw new Refusal(refusal, { status: 409, code: 'sale_not_voidable' })
 
-  await returnGoods(db, saleId, sale.invoice_number)
+  await lockParties(db, [sale.customer_id, sale.credit_party_id])
   await undoCouponAndPoints(db, saleId)
+  await returnGoods(db, saleId, sale.invoice_number)
   await db.query(
     `update sales set status = 'voided',
             meta = coalesce(meta, '{}') || jsonb_strip_nulls(jsonb_build_object('void_reason', $2::text, 'voided_by', $3::text))
@@ -39,7 +42,7 @@ export async function voidSale(db: Db, caller: Caller, saleId: string, reason: s
   // The money leaves the drawer that took it while that shift runs, else the drawer of whoever voids.
   const now = new Date().toISOString()
   const running =
-    await db.value<string>`select id from shifts where id = ${sale.shift_id} and status = 'open'`
+    await db.value<string>`select id from shifts where id = ${sale.shift_id} and status = 'open' for share`
   const shiftId = running ?? (await shiftFor(db, { shiftId: null, userId: caller.userId, at: now }))
   const taken = await db.rows<{ method: TenderMethod; amount: number }>`
     select method, sum(amount) as amount from tenders where source_id = ${saleId} group by method`

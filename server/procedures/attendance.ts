@@ -26,8 +26,7 @@ export const attendance_check_in = procedure({
     await db.rows`
       insert into employee_attendance (user_id, date, check_in, source)
       select ${userId}, app.today(), now(), 'other'
-       where not exists (select from employee_attendance where user_id = ${userId} and date >= app.today() - 1
-                            and check_in is not null and check_out is null)`
+       where app.presence_under_way(${userId}) is null`
     return null
   },
 })
@@ -39,8 +38,7 @@ export const attendance_check_out = procedure({
     const userId = await person(db, caller, p_user_id)
     const left = await db.row`
       update employee_attendance set check_out = now()
-       where id = (select id from employee_attendance where user_id = ${userId} and date >= app.today() - 1
-                      and check_in is not null and check_out is null order by check_in desc limit 1)
+       where id = app.presence_under_way(${userId})
       returning id`
     if (!left)
       throw new Refusal('لا يوجد حضور مفتوح لتسجيل الانصراف', { status: 409, code: 'not_checked_in' })
@@ -68,7 +66,11 @@ export const my_today_attendance = procedure({
       } | null
       has_schedule: boolean
     }>`
-      with day as (select app.today() as today, app.time_zone() as zone)
+      with day as (
+        -- A night shift is still the day on which it began.
+        select coalesce((select date from employee_attendance where id = app.presence_under_way(${caller.userId})),
+                        app.today()) as today, app.time_zone() as zone
+      )
       select today as date, zone as timezone, extract(epoch from now()) * 1000 as now,
              (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'from', extract(epoch from check_in) * 1000,
                        'to', extract(epoch from check_out) * 1000, 'source', source, 'note', note) order by check_in), '[]')

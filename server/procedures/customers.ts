@@ -37,7 +37,7 @@ export const post_customer_payment = procedure({
     const before = await paymentReply(db, payment.id)
     if (before) return before
     const customer = await db.row<{ name: string }>`
-      select name from customers where id = ${payment.customer_id} for update`
+      select name from customers where id = ${payment.customer_id} for no key update`
     if (!customer) throw new Refusal('العميل غير موجود', { status: 409, code: '23503' })
     const at = payment.created_at ?? new Date().toISOString()
     const day = (await db.value<string>`select app.local_date(${at})`) as string

@@ -19,7 +19,15 @@ export const post_sale = procedure({
         action: 'sale_completed',
         entityType: 'sale',
         entityId: posted.id,
-        details: `${posted.invoice_number} — ${posted.total}`,
+        // A queued sale passes rules that hold for all others, so the log tells it apart.
+        details: [
+          posted.invoice_number,
+          posted.total,
+          p_sale.offline_synced && 'بيع بلا اتصال',
+          posted.offline_ref,
+        ]
+          .filter(Boolean)
+          .join(' — '),
       })
     }
     return posted
@@ -45,7 +53,9 @@ export const post_refund = procedure({
   may: 'refunds',
   args: z.object({
     p_refund: z.object({ sale_id: z.guid(), reason: z.string().nullish() }),
-    p_items: z.array(z.object({ product_id: z.guid(), quantity: z.number() })),
+    p_items: z.array(
+      z.object({ product_id: z.guid(), quantity: z.number(), unit_price: z.number().nullish() }),
+    ),
   }),
   run: async (db, { p_refund, p_items }, caller) => {
     await spendApproval(db, caller, ['pos_refund', 'pos_exchange'])
@@ -55,7 +65,7 @@ export const post_refund = procedure({
       items: p_items,
     })
     await recordActivity(db, {
-      action: 'refund_created',
+      action: refund.is_exchange ? 'exchange_created' : 'refund_created',
       entityType: 'sale',
       entityId: p_refund.sale_id,
       details: `${refund.refund_number} — ${refund.total}`,

@@ -1,36 +1,45 @@
 import { z } from 'zod'
 import type { Db } from '../database/connection.ts'
-import { settleShift, shiftFigures } from '../posting/shifts.ts'
+import { correctClosedShift, settleShift, shiftFigures } from '../posting/shifts.ts'
 import { procedure } from '../procedure.ts'
 import { forbidden, notFound, Refusal } from '../refusal.ts'
 import { isManager, postingFor } from '../rights.ts'
+
+interface Shift {
+  id: string
+  user_id: string
+  status: string
+  total_sales: number
+  total_refunds: number
+  total_expenses: number
+  expected_balance: number | null
+}
 
 /** A shift as every screen reads it. An open one shows its figures of this moment. */
 async function readShifts(
   db: Db,
   wanted: { id?: string; userId?: string | null; openOnly?: boolean; limit?: number; offset?: number },
-) {
-  return db.rows<{ id: string; user_id: string; status: string }>`
+): Promise<Shift[]> {
+  const shifts = await db.rows<Shift>`
     select s.id, s.user_id, coalesce(u.display_name, s.user_name) as user_name, s.opening_balance, s.closing_balance,
-           coalesce(live.sales, s.total_sales) as total_sales, coalesce(live.refunds, s.total_refunds) as total_refunds,
-           coalesce(live.expenses, s.total_expenses) as total_expenses,
-           coalesce(live.expected, s.expected_balance) as expected_balance, s.closing_balance as actual_balance,
+           s.total_sales, s.total_refunds, s.total_expenses, s.expected_balance, s.closing_balance as actual_balance,
            s.difference, s.status, s.opened_at, s.closed_at, s.notes
       from shifts s
       left join staff u on u.user_id = s.user_id
-      left join lateral (
-        select (select coalesce(sum(total), 0) from sales where shift_id = s.id and status = 'completed') as sales,
-               (select coalesce(sum(total), 0) from refunds where shift_id = s.id) as refunds,
-               (select coalesce(sum(amount), 0) from expenses where shift_id = s.id) as expenses,
-               s.opening_balance + (select coalesce(sum(amount), 0) from tenders where shift_id = s.id and method = 'cash') as expected
-         where s.status = 'open'
-      ) live on true
-     where not s.is_placeholder
+     where not (s.is_placeholder and s.status = 'open')
        and (${wanted.id ?? null}::uuid is null or s.id = ${wanted.id ?? null}::uuid)
        and (${wanted.userId ?? null}::uuid is null or s.user_id = ${wanted.userId ?? null}::uuid)
        and (not ${wanted.openOnly ?? false}::boolean or s.status = 'open')
      order by s.opened_at desc, s.id
      limit ${wanted.limit ?? 1} offset ${wanted.offset ?? 0}`
+  return Promise.all(
+    shifts.map(async (shift) => {
+      const figures = shift.status === 'open' ? await shiftFigures(db, shift.id) : undefined
+      if (!figures) return shift
+      const { total_sales, total_refunds, total_expenses, expected_cash: expected_balance } = figures
+      return { ...shift, total_sales, total_refunds, total_expenses, expected_balance }
+    }),
+  )
 }
 
 export const shifts_list = procedure({
@@ -75,41 +84,59 @@ async function openShift(
   shiftId: string | null,
   openedAt: string | null,
 ): Promise<string> {
-  const known = await db.row<{ user_id: string; is_placeholder: boolean }>`
-    select user_id, is_placeholder from shifts where id = ${shiftId}`
-  if (known && !known.is_placeholder) return shiftId as string
+  const known = await db.row<{ is_placeholder: boolean }>`
+    select is_placeholder from shifts where id = ${shiftId} for update`
+  if (shiftId && known && !known.is_placeholder) return shiftId
 
-  // An open shift without a single document was opened by a call whose answer got lost: it is this one.
-  const empty = await db.value<string>`
-    select id from shifts s
-     where user_id = ${userId} and status = 'open' and not is_placeholder
-       and not exists (select from sales where shift_id = s.id) and not exists (select from refunds where shift_id = s.id)
-       and not exists (select from tenders where shift_id = s.id) and not exists (select from expenses where shift_id = s.id)
-     order by opened_at desc limit 1`
-  if (known) {
-    if (empty) await db.query('delete from shifts where id = $1', [empty])
+  const unanswered = await unansweredOpening(db, userId, openedAt)
+  if (shiftId && known) {
+    if (unanswered) await db.query('delete from shifts where id = $1', [unanswered])
     await db.query(
-      'update shifts set user_id = $2, opening_balance = $3, opened_at = coalesce($4, opened_at), is_placeholder = false where id = $1',
+      `update shifts set user_id = $2, opening_balance = $3, opened_at = coalesce($4, opened_at), is_placeholder = false,
+              has_device_id = true where id = $1`,
       [shiftId, userId, opening, openedAt],
     )
-  } else if (empty) {
-    await db.query(
-      'update shifts set id = coalesce($2, id), opening_balance = $3, opened_at = coalesce($4, opened_at) where id = $1',
-      [empty, shiftId, opening, openedAt],
-    )
-    return shiftId ?? empty
-  } else {
-    if (!shiftId) await assertNoOpenShift(db, userId)
-    const id = await db.value<string>`
-      insert into shifts (id, user_id, user_name, opening_balance, opened_at, branch_id)
-      select coalesce(${shiftId}::uuid, gen_random_uuid()), ${userId}, display_name, ${opening},
-             coalesce(${openedAt}::timestamptz, now()), app.main_branch()
-        from staff where user_id = ${userId}
-      returning id`
-    shiftId = id as string
+    // Its closing may have arrived before its opening.
+    await correctClosedShift(db, shiftId)
+    await recordArrival(db, userId, openedAt)
+    return shiftId
   }
+  if (unanswered) {
+    await db.query(
+      `update shifts set id = coalesce($2, id), opening_balance = $3, opened_at = coalesce($4, opened_at),
+              has_device_id = $2 is not null where id = $1`,
+      [unanswered, shiftId, opening, openedAt],
+    )
+    return shiftId ?? unanswered
+  }
+  if (!shiftId) await assertNoOpenShift(db, userId)
+  const id = await db.value<string>`
+    insert into shifts (id, user_id, user_name, opening_balance, opened_at, branch_id, has_device_id)
+    select coalesce(${shiftId}::uuid, gen_random_uuid()), ${userId}, display_name, ${opening},
+           coalesce(${openedAt}::timestamptz, now()), app.main_branch(), ${shiftId !== null}
+      from staff where user_id = ${userId}
+    returning id`
   await recordArrival(db, userId, openedAt)
-  return shiftId as string
+  return id as string
+}
+
+/**
+ * A shift that was opened a moment ago and whose answer got lost: the same opening comes again, now perhaps under an
+ * identifier that the device made. An older empty one is no such thing, its sales may still wait on a device; nor is one
+ * that a device has named, since its documents carry that name.
+ */
+async function unansweredOpening(db: Db, userId: string, at: string | null): Promise<string | undefined> {
+  const recent = await db.value<string>`
+    select id from shifts
+     where user_id = ${userId} and status = 'open' and not is_placeholder and not has_device_id
+       and opened_at between coalesce(${at}::timestamptz, now()) - interval '5 minutes'
+                         and coalesce(${at}::timestamptz, now()) + interval '5 minutes'
+     order by opened_at desc limit 1 for update`
+  if (!recent) return undefined
+  const isUsed = await db.value<boolean>`
+    select exists (select from sales where shift_id = ${recent}) or exists (select from refunds where shift_id = ${recent})
+        or exists (select from tenders where shift_id = ${recent})`
+  return isUsed ? undefined : recent
 }
 
 async function assertNoOpenShift(db: Db, userId: string): Promise<void> {
@@ -123,7 +150,8 @@ async function recordArrival(db: Db, userId: string, at: string | null): Promise
   await db.query(
     `insert into employee_attendance (user_id, date, check_in, source)
      select $1, app.local_date(moment), moment, 'shift' from (select coalesce($2::timestamptz, now()) as moment) m
-      where not exists (select from employee_attendance where user_id = $1 and date = app.local_date(moment))`,
+      where app.presence_under_way($1) is null
+        and not exists (select from employee_attendance where user_id = $1 and date = app.local_date(moment))`,
     [userId, at],
   )
 }

@@ -15,7 +15,7 @@ create function app.user_id() returns uuid language sql stable parallel safe
   return nullif(current_setting('vantu.user', true), '')::uuid;
 
 -- Text from outside that should be an identifier: one that is none simply finds nothing.
-create function app.as_uuid(value text) returns uuid language plpgsql immutable parallel safe as $$
+create function app.as_uuid(value text) returns uuid language plpgsql immutable strict parallel safe as $$
 begin
   return value::uuid;
 exception when invalid_text_representation then

@@ -75,6 +75,9 @@ create index products_by_name on products (tenant_id, is_active, name);
 create index products_by_barcode on products (tenant_id, barcode);
 create index products_by_category on products (tenant_id, category_id);
 create index products_by_tax_rate on products (tenant_id, tax_rate_id) where tax_rate_id is not null;
+create index products_by_text on products using gin (name gin_trgm_ops, scientific_name gin_trgm_ops, barcode gin_trgm_ops,
+  (attrs ->> 'oem_numbers') gin_trgm_ops);
+create index products_newest on products (tenant_id, created_at desc);
 create index products_changed on products (tenant_id, updated_at desc);
 
 create table price_lists (
@@ -288,7 +291,8 @@ create table item_enquiries (
 create view stock_ledger with (security_invoker = true) as
   select m.tenant_id, m.id, m.created_at, m.sequence, m.product_id, m.branch_id, m.type, m.quantity as delta,
          m.source_id, m.user_id, p.name as product_name, p.unit, m.source_label
-  from stock_movements m join products p on p.tenant_id = m.tenant_id and p.id = m.product_id;
+  -- Each movement has its product; said this way, counting the rows leaves the products alone.
+  from stock_movements m left join products p on p.tenant_id = m.tenant_id and p.id = m.product_id;
 grant select on stock_ledger to vantu_tables, vantu_procedures;
 
 create trigger log_delete after delete on categories for each row execute function app.log_delete('category', 'قسم', 'name');

@@ -89,8 +89,11 @@ create table journal_entries (
   foreign key (tenant_id, reversal_of) references journal_entries
 );
 create index entries_newest on journal_entries (tenant_id, posting_date desc, created_at desc);
+create index entries_by_text on journal_entries using gin (entry_number gin_trgm_ops, description gin_trgm_ops);
 create index entries_of_source on journal_entries (tenant_id, source_id, created_at);
 create index entries_by_source_type on journal_entries (tenant_id, source_type, posting_date desc);
+create index entries_of_party on journal_entries (tenant_id, party_id, posting_date desc) where party_id is not null;
+create index entries_manual on journal_entries (tenant_id, posting_date desc, created_at desc) where is_manual is true;
 
 create table journal_entry_lines (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,

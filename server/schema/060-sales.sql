@@ -23,6 +23,8 @@ create table shifts (
   closed_at timestamptz,
   -- Named by a document that arrived before the opening did; the opening's own posting fills it.
   is_placeholder boolean not null default false,
+  -- A device made the identifier, and the documents that wait on it carry it: it never changes.
+  has_device_id boolean not null default false,
   primary key (tenant_id, id)
 );
 create index shifts_newest on shifts (tenant_id, opened_at desc);
@@ -45,6 +47,10 @@ create table coupons (
   primary key (tenant_id, id),
   unique (tenant_id, code)
 );
+
+-- The refunded sale that a replacement sale names in its notes, as the till words them.
+create function app.exchanged_sale(notes text) returns uuid language sql immutable strict parallel safe
+  return app.as_uuid(substring(notes from 'استبدال - مرتجع ([0-9a-fA-F-]{36})'));
 
 create table sales (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,
@@ -81,16 +87,18 @@ create table sales (
   offline_ref text,
   held_items jsonb,
   meta jsonb,
-  -- The refunded sale that this one replaces, as the till words it in the notes.
-  exchange_of uuid generated always as (app.as_uuid(substring(notes from 'استبدال - مرتجع ([0-9a-fA-F-]{36})'))) stored,
+  exchange_of uuid generated always as (app.exchanged_sale(notes)) stored,
   day date not null default app.today(),
   created_at timestamptz not null default now(),
   updated_at timestamptz,
   primary key (tenant_id, id),
   unique (tenant_id, invoice_number),
+  -- Tills number parked carts themselves: one must never take a number that an invoice will need.
+  check (status <> 'held' or invoice_number like 'HOLD-%'),
   foreign key (tenant_id, customer_id) references customers,
   foreign key (tenant_id, branch_id) references branches
 );
+create index sales_by_text on sales using gin (invoice_number gin_trgm_ops);
 create index sales_newest on sales (tenant_id, created_at desc);
 create index sales_by_day on sales (tenant_id, day, status);
 create index sales_of_customer on sales (tenant_id, customer_id, created_at desc) where customer_id is not null;
@@ -98,8 +106,11 @@ create index sales_of_credit_party on sales (tenant_id, credit_party_id, created
 create index sales_of_user on sales (tenant_id, user_id, created_at desc);
 create index sales_of_shift on sales (tenant_id, shift_id) where shift_id is not null;
 create index sales_by_offline_ref on sales (tenant_id, offline_ref) where offline_ref is not null;
-create index sales_held on sales (tenant_id, created_at) where status = 'held';
+create index sales_unfinished on sales (tenant_id, status, created_at) where status in ('held', 'pending');
 create index sales_exchanges on sales (tenant_id, exchange_of) where exchange_of is not null;
+
+alter table loyalty_point_entries add foreign key (tenant_id, sale_id) references sales;
+create index loyalty_of_sale on loyalty_point_entries (tenant_id, sale_id) where sale_id is not null;
 
 create function app.guard_credit_party() returns trigger language plpgsql as $$
 begin
@@ -165,6 +176,8 @@ create table refunds (
   cogs numeric not null default 0,
   reason text,
   is_exchange boolean generated always as (coalesce(reason like '%استبدال%', false)) stored,
+  -- The sale of what was taken instead. No foreign key: an embedded `sales` must mean the refunded one.
+  exchange_sale_id uuid,
   day date not null default app.today(),
   created_at timestamptz not null default now(),
   primary key (tenant_id, id),
@@ -175,6 +188,7 @@ create table refunds (
 create index refunds_newest on refunds (tenant_id, created_at desc);
 create index refunds_by_day on refunds (tenant_id, day);
 create index refunds_of_sale on refunds (tenant_id, sale_id);
+create index refunds_of_shift on refunds (tenant_id, shift_id) where shift_id is not null;
 
 create table refund_items (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,

@@ -19,6 +19,14 @@ create table employee_attendance (
 );
 create index attendance_by_day on employee_attendance (tenant_id, date, user_id);
 
+-- The presence that somebody is in the middle of, also past midnight. Beyond so many hours a check-out was forgotten: it
+-- must not keep anybody from starting the next day.
+create function app.presence_under_way(person uuid) returns uuid language sql stable as $$
+  select id from store.employee_attendance
+   where tenant_id = app.store_id() and user_id = person and check_out is null and check_in > now() - interval '18 hours'
+   order by check_in desc limit 1
+$$;
+
 create table staff_weekly_schedules (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,
   id uuid not null default gen_random_uuid(),

@@ -46,6 +46,7 @@ create table orders (
   foreign key (tenant_id, sale_id) references sales
 );
 create index orders_newest on orders (tenant_id, created_at desc);
+create index orders_of_sale on orders (tenant_id, sale_id) where sale_id is not null;
 create index orders_under_way on orders (tenant_id, created_at)
   where status not in ('closed', 'cancelled', 'merged', 'delivered');
 create index orders_due on orders (tenant_id, due_at) where order_type = 'preorder';

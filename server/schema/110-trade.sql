@@ -48,6 +48,7 @@ create table quotations (
   foreign key (tenant_id, sale_id) references sales
 );
 create index quotations_newest on quotations (tenant_id, created_at desc);
+create index quotations_of_sale on quotations (tenant_id, sale_id) where sale_id is not null;
 
 create table delivery_notes (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,
@@ -107,6 +108,7 @@ create table repair_orders (
   foreign key (tenant_id, sale_id) references sales
 );
 create index repairs_newest on repair_orders (tenant_id, created_at desc);
+create index repairs_of_sale on repair_orders (tenant_id, sale_id) where sale_id is not null;
 
 create table repair_order_items (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,

@@ -61,6 +61,7 @@ create table appointments (
   foreign key (tenant_id, sale_id) references sales
 );
 create index appointments_by_time on appointments (tenant_id, scheduled_at);
+create index appointments_of_sale on appointments (tenant_id, sale_id) where sale_id is not null;
 create index appointments_of_patient on appointments (tenant_id, patient_id, scheduled_at);
 
 create table prescriptions (
@@ -87,6 +88,7 @@ create table prescriptions (
   foreign key (tenant_id, sale_id) references sales
 );
 create index prescriptions_newest on prescriptions (tenant_id, created_at desc);
+create index prescriptions_of_sale on prescriptions (tenant_id, sale_id) where sale_id is not null;
 
 create trigger log_delete after delete on doctors for each row execute function app.log_delete('doctor', 'طبيب', 'name');
 create trigger log_delete after delete on patients for each row execute function app.log_delete('patient', 'مريض', 'name');

@@ -122,6 +122,28 @@ describe('a table request', () => {
     })
   })
 
+  it.each([
+    ['appointments', 'sales'],
+    ['customer_payments', 'customers'],
+    ['inventory_counts', 'branches'],
+    ['loyalty_point_entries', 'customers,sales'],
+    ['orders', 'dining_tables,order_items,sales'],
+    ['prescriptions', 'sales'],
+    ['product_batches', 'products'],
+    ['purchase_orders', 'suppliers'],
+    ['refunds', 'sales'],
+    ['repair_orders', 'customers'],
+    ['sale_item_batches', 'product_batches'],
+    ['sales', 'customers'],
+    ['serial_numbers', 'products'],
+    ['stock_adjustments', 'branches,products'],
+    ['supplier_returns', 'suppliers'],
+    ['table_sessions', 'dining_tables'],
+  ])('rows of %s lead to one kind of %s, as the screens rely on', async (table, related) => {
+    const select = related.replaceAll(/\w+/g, '$&(id)')
+    await expect(api.select(table, { select, limit: 1 })).resolves.toBeInstanceOf(Array)
+  })
+
   it('pages with the exact count, also past the end', async () => {
     const page = { select: 'name', order: 'sell_price.asc', from: 1, to: 2 }
     expect(await api.page('products', page)).toMatchObject({ rows: [{}, {}], total: 4 })

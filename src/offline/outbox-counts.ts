@@ -3,6 +3,7 @@ import { serial } from '#src/core/single-flight.ts'
 import type { QueuedSale } from '#src/core/sync-status.ts'
 import { isOfflineDbAvailable, openOfflineDb } from './database.ts'
 import { byTime, type OutboxKind, type OutboxOp, outboxKinds } from './outbox-op.ts'
+import { readSales } from './sale-queue.ts'
 
 /** What waits on this device under the name of one staff member. */
 export type StaffPendingCounts = {
@@ -29,10 +30,10 @@ const noCounts = (): OutboxCounts => ({
 })
 
 export const outboxStore = createStore<OutboxCounts & { refresh(tenantId: string): Promise<void> }>()(
-  (set) => ({
-    ...noCounts(),
+  (set) => {
     // One after the other, so that the last to read is the last to write.
-    refresh: serial(async (tenantId) => {
+    const readInTurn = serial(async (tenantId: string) => {
+      due.delete(tenantId)
       if (!tenantId || !isOfflineDbAvailable()) {
         set(noCounts())
         return
@@ -48,8 +49,18 @@ export const outboxStore = createStore<OutboxCounts & { refresh(tenantId: string
       } catch (failure) {
         console.warn('The counts of the outbox could not be read', failure)
       }
-    }),
-  }),
+    })
+    /** The runs that have not begun: calls in quick succession share one. */
+    const due = new Map<string, Promise<void>>()
+    return {
+      ...noCounts(),
+      refresh(tenantId) {
+        const run = due.get(tenantId) ?? readInTurn(tenantId)
+        due.set(tenantId, run)
+        return run
+      },
+    }
+  },
 )
 
 export async function pendingByStaff(tenantId: string): Promise<StaffPendingCounts[]> {
@@ -84,11 +95,7 @@ async function readOps(tenantId: string): Promise<OutboxOp[]> {
   return ops.filter((op) => (op.status as string) !== 'synced')
 }
 
-async function readWaitingSales(tenantId: string): Promise<QueuedSale[]> {
-  const db = await openOfflineDb()
-  const keys = ['pending', 'posting', 'failed'].map((status) => [tenantId, status])
-  return db.sale_queue.where('[tenantId+status]').anyOf(keys).toArray()
-}
+const readWaitingSales = (tenantId: string) => readSales(tenantId, ['pending', 'posting', 'failed'])
 
 const unnamed = 'موظف'
 

@@ -1,6 +1,10 @@
 import type { QueryClient, QueryKey } from '@tanstack/react-query'
+import type { PermissionKey } from '#src/access/permissions.ts'
+import { hasPermission } from '#src/access/roles.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { useAppStore } from '#src/core/app-store.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
+import { sessionPermissions, sessionRole } from '#src/core/session.ts'
 import { allDatesRange, type DateRange } from '#src/ui/date-presets.ts'
 
 type Read<Args extends unknown[] = []> = (api: ApiClient, ...args: Args) => Promise<unknown>
@@ -45,11 +49,12 @@ const firstCustomers: CustomersQuery = {
 
 const minutes = 60_000
 
-/** In this order, one after the other. */
+/** In this order, one after the other; without one of the named rights it is not asked. */
 const prefetches: [
   key: QueryKey,
   staleMs: number,
   read: (reads: BackOfficeReads, api: ApiClient) => Promise<unknown>,
+  needs?: readonly PermissionKey[],
 ][] = [
   [queryKeys.list('expenses'), 2 * minutes, (reads, api) => reads.expenses(api, 500)],
   [
@@ -74,11 +79,13 @@ const prefetches: [
     queryKeys.list('suppliers'),
     2 * minutes,
     (_, api) => api.select('suppliers', { order: 'created_at.desc', limit: 2_000 }),
+    ['suppliers', 'vouchers'],
   ],
   [
     queryKeys.list('accounts'),
     5 * minutes,
     (_, api) => api.select('accounts', { order: 'code.asc', limit: 1_000 }),
+    ['chart_of_accounts', 'journal_entries', 'vouchers'],
   ],
   [queryKeys.list('accounts', { activeOnly: true }), 5 * minutes, (reads, api) => reads.activeAccounts(api)],
   [queryKeys.list('customers', 'names'), 5 * minutes, (reads, api) => reads.customerNames(api)],
@@ -93,10 +100,13 @@ const prefetches: [
 
 /** Fills the query cache with what the back office shows without a network. Never fails; what fails is left out. */
 export async function prefetchBackOffice(api: ApiClient, queries: QueryClient): Promise<void> {
-  if (globalThis.navigator?.onLine === false || !loadReads) return
+  const { online, session } = useAppStore.getState()
+  if (!online || !session || !loadReads) return
   const reads = await loadReads().catch(() => null)
   if (!reads) return
-  for (const [queryKey, staleTime, read] of prefetches) {
+  const user = { role: sessionRole(session), permissions: sessionPermissions(session) }
+  for (const [queryKey, staleTime, read, needs] of prefetches) {
+    if (needs && !needs.some((right) => hasPermission(user, right))) continue
     await queries.prefetchQuery({
       queryKey,
       staleTime,

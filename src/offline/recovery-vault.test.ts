@@ -1,5 +1,7 @@
 import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { useAppStore } from '#src/core/app-store.ts'
+import type { TenantInfo } from '#src/core/tenant.ts'
 import { MemoryStorage } from '#tests/memory-storage.ts'
 import { insideAndroidShell } from '#tests/native-shell.ts'
 import { openDurableDb, openOfflineDb } from './database.ts'
@@ -94,6 +96,17 @@ it('gives a backup file the work of one store only', async () => {
   await sell('store-2', 'b')
   expect((await buildRecoveryVault('store-1')).pendingSales).toMatchObject([{ id: 'a' }])
   expect((await buildRecoveryVault()).pendingSales).toHaveLength(2)
+})
+
+it('names the store and its server also where a browser saves the file', async () => {
+  leaveShell()
+  vi.stubGlobal('location', { protocol: 'https:', origin: 'https://noor.shop.example' })
+  useAppStore.setState({ tenant: { id: 'store-1', slug: 'noor' } as TenantInfo })
+  expect(await buildRecoveryVault()).toMatchObject({
+    tenantSlug: 'noor',
+    cloudOrigin: 'https://noor.shop.example',
+  })
+  useAppStore.setState({ tenant: null })
 })
 
 it.each([

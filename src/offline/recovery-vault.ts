@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { useAppStore } from '#src/core/app-store.ts'
 import { readStoredText, writeStoredText } from '#src/core/browser-storage.ts'
 import { getCloudOrigin, isNativeShell, storeSlugPattern } from '#src/core/config.ts'
 import { deviceKey } from '#src/core/device.ts'
@@ -45,8 +46,9 @@ export async function buildRecoveryVault(tenantId?: string): Promise<RecoveryVau
   return {
     version: 1,
     updatedAt: new Date().toISOString(),
-    tenantSlug: readStoredText(tenantKey)?.trim() || null,
-    cloudOrigin: getCloudOrigin(),
+    // In a browser it is the address that says which store this is and where; only a native shell stores that.
+    tenantSlug: readStoredText(tenantKey)?.trim() || useAppStore.getState().tenant?.slug || null,
+    cloudOrigin: isNativeShell() ? getCloudOrigin() : (globalThis.location?.origin ?? getCloudOrigin()),
     deviceKey: deviceKey().trim() || null,
     devicePrefsRaw: readStoredText(devicePrefsKey),
     posLang: readStoredText(languageKey),

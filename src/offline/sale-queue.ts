@@ -26,6 +26,9 @@ export type SaleQueueSettings = {
   deviceCode?: string
 }
 
+type WriteOutcome = () => Promise<unknown>
+const nothing: WriteOutcome = () => Promise.resolve()
+
 const codeLetters = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
 
 /** The sales of one store that wait on this device, and for a week those that have been posted. */
@@ -193,28 +196,58 @@ export class SaleQueue {
     const mustWait = ({ status, nextAttemptAt, shiftId, sale }: QueuedSale) => {
       const notYet = status === 'pending' && nextAttemptAt !== null && Date.parse(nextAttemptAt) > now
       const refersTo = [shiftId, sale.shift_id, sale.customer_id] as string[]
-      return this.stopped || (notYet && !force) || refersTo.some((id) => needs.waiting.has(id))
+      return (notYet && !force) || refersTo.some((id) => needs.waiting.has(id))
     }
-    for (const sale of due) {
-      if (result.stoppedByNetwork || mustWait(sale)) {
-        // A later sale never overtakes an earlier one.
-        result.stoppedByNetwork = true
-        result.deferred += 1
-        result.lastError ??= needs.lastError ?? sale.lastError
-      } else {
-        await this.postOne(sale.id, result)
-      }
+    // A later sale never overtakes an earlier one.
+    const waiting = result.stoppedByNetwork ? 0 : due.findIndex(mustWait)
+    const tried = await this.postInTurn(waiting < 0 ? due : due.slice(0, waiting), result)
+    const next = due[tried]
+    if (next) {
+      result.stoppedByNetwork = true
+      result.deferred += due.length - tried
+      result.lastError ??= needs.lastError ?? next.lastError
     }
     if (result.synced > 0) await this.prune()
     return result
   }
 
-  private async postOne(id: string, result: FlushResult): Promise<void> {
-    const sale = await this.store.change(id, (current) =>
-      // Discarded or posted since the list was read.
+  /**
+   * Answers how many were tried. While a sale is on its way, the outcome of the last one is written down and the next
+   * one taken up: the queue goes out as fast as the server takes it.
+   */
+  private async postInTurn(sales: readonly QueuedSale[], result: FlushResult): Promise<number> {
+    let taken = await this.takeUp(sales[0])
+    let writeOutcome = nothing
+    let tried = 0
+    while (tried < sales.length && !result.stoppedByNetwork && !this.stopped) {
+      tried += 1
+      const [outcome, next]: [WriteOutcome, QueuedSale | null, unknown] = await Promise.all([
+        taken ? this.postOne(taken, result) : nothing,
+        this.takeUp(sales[tried]),
+        writeOutcome(),
+      ])
+      writeOutcome = outcome
+      taken = next
+    }
+    await writeOutcome()
+    if (taken) {
+      await this.store.change(taken.id, (sale) =>
+        sale.status === 'posting' ? { ...sale, status: 'pending' } : null,
+      )
+    }
+    return tried
+  }
+
+  /** Null for a sale that was discarded or posted since the list was read. */
+  private async takeUp(sale: QueuedSale | undefined): Promise<QueuedSale | null> {
+    if (!sale) return null
+    return this.store.change(sale.id, (current) =>
       current.status === 'pending' || current.status === 'posting' ? { ...current, status: 'posting' } : null,
     )
-    if (!sale) return
+  }
+
+  /** Sends the sale and answers what writes down how that went. */
+  private async postOne(sale: QueuedSale, result: FlushResult): Promise<WriteOutcome> {
     this.notify()
     const attempts = sale.attempts + 1
     let posted: Awaited<ReturnType<SalePoster>>
@@ -222,35 +255,51 @@ export class SaleQueue {
       posted = await withinTime(this.host, this.post(sale))
     } catch (error) {
       const passing = classifySyncError(error) === 'transient'
-      result.lastError = failureMessage(error)
+      const lastError = failureMessage(error)
+      result.lastError = lastError
       result.stoppedByNetwork = passing
       result[passing ? 'deferred' : 'failed'] += 1
-      await this.store.change(id, (current) => ({
-        ...current,
-        status: passing ? 'pending' : 'failed',
-        attempts,
-        lastError: result.lastError,
-        lastErrorCode: failureCode(error),
-        nextAttemptAt: passing ? new Date(this.host.now() + this.backoffMs(attempts)).toISOString() : null,
-      }))
-      this.notify()
-      return
+      return async () => {
+        await this.store.change(sale.id, (current) => ({
+          ...current,
+          status: passing ? 'pending' : 'failed',
+          attempts,
+          lastError,
+          lastErrorCode: failureCode(error),
+          nextAttemptAt: passing ? new Date(this.host.now() + this.backoffMs(attempts)).toISOString() : null,
+        }))
+        this.notify()
+      }
     }
-    // Written also when it was discarded meanwhile: the server has it, and the list must say so.
-    await this.store.put({
-      ...sale,
-      status: 'synced',
-      invoiceNumber: posted.invoiceNumber,
-      warnings: posted.warnings,
-      syncedAt: new Date(this.host.now()).toISOString(),
-      attempts,
-      lastError: null,
-      lastErrorCode: null,
-      nextAttemptAt: null,
-    })
     result.synced += 1
-    this.notify()
+    const syncedAt = new Date(this.host.now()).toISOString()
+    return async () => {
+      // Written also when it was discarded meanwhile: the server has it, and the list must say so.
+      await this.store.put({
+        ...sale,
+        status: 'synced',
+        invoiceNumber: posted.invoiceNumber,
+        warnings: posted.warnings,
+        syncedAt,
+        attempts,
+        lastError: null,
+        lastErrorCode: null,
+        nextAttemptAt: null,
+      })
+      this.notify()
+    }
   }
+}
+
+/** Each state by itself: a range of one key is read in a single step, and a thousand sales never hold up the next. */
+export async function readSales(tenantId: string, statuses: readonly SaleStatus[]): Promise<QueuedSale[]> {
+  const db = await openOfflineDb()
+  const lists = await db.transaction('r', db.sale_queue, () =>
+    Promise.all(
+      statuses.map((status) => db.sale_queue.where('[tenantId+status]').equals([tenantId, status]).toArray()),
+    ),
+  )
+  return lists.flat()
 }
 
 export type SaleQueueStore = ReturnType<typeof saleQueueStore>
@@ -266,11 +315,7 @@ export function saleQueueStore(tenantId: string) {
       return db.sale_queue.where('tenantId').equals(tenantId).toArray()
     },
 
-    async withStatus(...statuses: SaleStatus[]): Promise<QueuedSale[]> {
-      const db = await openOfflineDb()
-      const keys = statuses.map((status) => [tenantId, status])
-      return db.sale_queue.where('[tenantId+status]').anyOf(keys).toArray()
-    },
+    withStatus: (...statuses: SaleStatus[]) => readSales(tenantId, statuses),
 
     /** Counted by the index, without reading a sale. */
     async counts(): Promise<QueueCounts> {

@@ -81,12 +81,9 @@ function OpenStatusDialog({ onClose }: { onClose: () => void }) {
         </span>
       }
       footer={
-        <>
-          <Button variant="ghost" onClick={onClose}>
-            إغلاق
-          </Button>
+        <div className="grid w-full grid-cols-2 gap-2">
+          <Button onClick={onClose}>إغلاق</Button>
           <Button
-            variant="ghost"
             icon="receipt"
             data-testid="offline-open-queue"
             onClick={() => {
@@ -97,7 +94,6 @@ function OpenStatusDialog({ onClose }: { onClose: () => void }) {
             الفواتير المعلّقة
           </Button>
           <Button
-            variant="ghost"
             icon="arrowDown"
             loading={refresh.busy}
             disabled={busy || offline}
@@ -115,7 +111,7 @@ function OpenStatusDialog({ onClose }: { onClose: () => void }) {
           >
             {busy ? 'جارٍ الترحيل…' : 'ترحيل الآن'}
           </Button>
-        </>
+        </div>
       }
     >
       <div

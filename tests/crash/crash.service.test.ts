@@ -3,7 +3,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, expect, it } from 'vitest'
+import { openDatabase } from '#server/database/connection.ts'
 import { freePort } from '#server/free-port.ts'
+import { faultsInBooks } from '#tests/harness/books.ts'
 import { type RunningServer, runServer, visitDatabase } from '#tests/harness/server.ts'
 import { database, newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
@@ -72,11 +74,22 @@ async function sellUntilItBreaks(shop: TestStore, product: TestProduct, sales: P
   }
 }
 
-/** Every sale took its piece from the shelf and brought its line, or left no trace at all. */
+/** Every sale took its piece from the shelf and stands in all books, or left no trace at all. */
 async function expectWhole(shop: TestStore, product: TestProduct, count: number): Promise<void> {
   const [row] = await shop.owner.select('products', { filters: { id: `eq.${product.id}` } })
   expect(row).toMatchObject({ stock_qty: opening - count })
-  expect(await shop.owner.count('sale_items')).toBe(count)
+  const visit = await visitDatabase(folder)
+  const books = openDatabase(visit.url, 1)
+  const traces = await books.platform(
+    (db) => db.row`
+      select (select count(*) from store.sale_items where tenant_id = ${shop.id}) as lines,
+             (select count(*) from store.tenders where tenant_id = ${shop.id}) as tenders,
+             (select count(*) from store.journal_entries where tenant_id = ${shop.id} and source_type = 'sale') as entries`,
+  )
+  expect(traces).toEqual({ lines: count, tenders: count, entries: count })
+  expect(await faultsInBooks(shop.id, books)).toEqual([])
+  await books.close()
+  await visit.stop()
 }
 
 const databaseProcess = () =>

@@ -38,6 +38,12 @@ export async function faultsInBooks(storeId: string, from = database()) {
        where tenant_id = ${storeId} and code = '1101' and (select coalesce(sum(debit - credit), 0) from store.journal_entry_lines l
          where l.tenant_id = a.tenant_id and l.account_code = a.code
            and l.entry_id not in (select id from store.journal_entries where tenant_id = ${storeId} and source_type = 'shift_difference'))
-         <> (select coalesce(sum(amount), 0) from store.tenders t where t.tenant_id = a.tenant_id and t.account_code = a.code)`,
+         <> (select coalesce(sum(amount), 0) from store.tenders t where t.tenant_id = a.tenant_id and t.account_code = a.code)
+      union all
+      select 'the stock account is not what the goods cost', code from store.accounts a
+       where tenant_id = ${storeId} and code = '1104' and abs((select coalesce(sum(debit - credit), 0)
+           from store.journal_entry_lines l where l.tenant_id = a.tenant_id and l.account_code = a.code)
+         - (select coalesce(sum(quantity * unit_cost), 0) from store.stock_movements m
+             where m.tenant_id = a.tenant_id and type <> 'opening')) > 0.01`,
   )
 }

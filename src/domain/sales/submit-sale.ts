@@ -5,7 +5,6 @@ import { newId } from '#src/core/new-id.ts'
 import { sessionDisplayName, sessionRole } from '#src/core/session.ts'
 import { getSyncEngine, type SyncEngine } from '#src/core/sync-status.ts'
 import { computeIntegrityHash } from '#src/offline/integrity-hash.ts'
-import { outboxStore } from '#src/offline/outbox-counts.ts'
 import {
   buildSaleItemsPayload,
   buildSalePayload,
@@ -79,7 +78,6 @@ async function queueSale(
     shiftId: shiftId ?? null,
     integrityHash: await computeIntegrityHash(JSON.stringify(sealed)),
   })
-  void outboxStore.getState().refresh(tenantId)
   return {
     saleId: queued.id,
     invoiceNumber: queued.offlineRef,

@@ -1,3 +1,4 @@
+import { useAppStore } from '#src/core/app-store.ts'
 import { readStoredText, writeStoredText } from '#src/core/browser-storage.ts'
 
 const reloadKey = 'vantu_pos_preload_reload'
@@ -20,7 +21,8 @@ let waiting: ReturnType<typeof setInterval> | undefined
 export function reloadAfterFailedModules(): void {
   window.addEventListener('vite:preloadError', (event) => {
     const { pathname } = window.location
-    if (!navigator.onLine || readStoredText(reloadKey, 'session') === pathname) return
+    const isOnline = navigator.onLine && useAppStore.getState().online
+    if (!isOnline || readStoredText(reloadKey, 'session') === pathname) return
     if (isPageInUse()) {
       clearInterval(waiting)
       waiting = reloadWhenQuiet(pathname)

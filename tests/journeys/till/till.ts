@@ -1,5 +1,6 @@
 import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
+import { newId } from '#src/core/new-id.ts'
 import { queryClient } from '#src/core/query-client.ts'
 import { getSyncEngine } from '#src/core/sync-status.ts'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
@@ -77,8 +78,34 @@ export const tillWith = (api: ApiClient) => ({
       notes: null,
     }),
 
+  /** Sales that the server does not have yet. */
+  waiting: async () => {
+    const { pending, failed } = (await getSyncEngine()?.queue.counts()) ?? { pending: 0, failed: 0 }
+    return pending + failed
+  },
+
   /** The button "post now" of the status dialog; fails as that does. */
   postNow: () => postNow(api, queryClient, getSyncEngine() as SyncEngine),
+
+  /** In milliseconds, from now until the server has the whole queue. */
+  async timeFlush() {
+    const start = performance.now()
+    while ((await this.waiting()) > 0) await getSyncEngine()?.syncNow()
+    return performance.now() - start
+  },
+
+  /** What the server itself takes for the same sales: each is sent again under a new id, one after the other. */
+  async timePlainLoop() {
+    const sales = (await getSyncEngine()?.queue.list('synced')) ?? []
+    const start = performance.now()
+    for (const { sale, items } of sales) {
+      await api.rpc('post_sale', {
+        p_sale: { ...sale, id: newId(), offline_synced: true },
+        p_items: items.map((item) => ({ ...item, id: newId() })),
+      })
+    }
+    return performance.now() - start
+  },
 
   backup: async () => JSON.stringify(await buildRecoveryVault(useAppStore.getState().tenant?.id)),
   restore: (backup: string) => applyRecoveryVault(backup),

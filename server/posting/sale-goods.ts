@@ -1,0 +1,103 @@
+import type { Db } from '../database/connection.ts'
+import { bundleComponents, modifierComponents, type SaleInput, type SaleItemInput } from './sale-input.ts'
+import { type Batch, drawBatches, goodsLeaving, type SaleProduct } from './sale-rules.ts'
+
+/** Refuses a sale made online; of one that has already happened it keeps the reason. */
+export type Objection = (reason: string, code?: string) => void
+
+export interface Goods {
+  products: Map<string, SaleProduct>
+  draws: ReturnType<typeof drawBatches>['draws']
+  costs: { itemId: string; cost: number }[]
+}
+
+/** Locks what the sale touches and says what leaves the shelf, from which batches and at which cost. */
+export async function takeGoods(
+  db: Db,
+  items: readonly SaleItemInput[],
+  late: boolean,
+  object: Objection,
+): Promise<Goods> {
+  const sold = items.flatMap((item) => item.product_id ?? [])
+  const ingredients = await db.rows<{ parent: string; product_id: string; qty: number }>`
+    select parent_product_id as parent, component_product_id as product_id, qty
+      from product_components where kind = 'recipe' and parent_product_id = any(${sold}::uuid[])`
+  const recipes = Map.groupBy(ingredients, (row) => row.parent)
+  const parts = items.flatMap((item) => [
+    ...bundleComponents(item.meta?.bundle_components).map((part) => part.product_id),
+    ...modifierComponents(item.meta?.modifiers).map((part) => part.component_product_id),
+  ])
+  const ids = [...new Set([...sold, ...parts, ...ingredients.map((row) => row.product_id)])]
+  const rows = await db.rows<SaleProduct>`
+    select id, name, cost_price, is_service, is_active, track_batch, warranty_months
+      from products where id = any(${ids}::uuid[]) order by id for no key update`
+  const products = new Map(rows.map((product) => [product.id, product]))
+  for (const item of items) {
+    if (!item.product_id || !products.has(item.product_id))
+      object(`المنتج «${item.product_name}» لم يعد موجوداً`)
+  }
+
+  const goods = goodsLeaving(items, products, recipes)
+  const tracked = [...new Set(goods.map((part) => part.productId))].filter(
+    (id) => products.get(id)?.track_batch,
+  )
+  const batches =
+    tracked.length === 0
+      ? []
+      : await db.rows<Batch>`
+          select id, product_id, qty, coalesce(expiry_date < app.today(), false) as is_expired
+            from product_batches where product_id = any(${tracked}::uuid[]) and qty > 0
+           order by product_id, expiry_date nulls last, created_at for update`
+  const picks = new Map(items.map((item) => [item.id, item.batch_picks ?? []]))
+  const { draws, short, expired } = drawBatches(goods, picks, (id) => tracked.includes(id), batches, late)
+  const nameOf = (id: string) => products.get(id)?.name ?? ''
+  for (const id of short) object(`كمية الدفعات الصالحة غير كافية للصنف «${nameOf(id)}»`, 'out_of_stock')
+  for (const id of expired) object(`الصنف «${nameOf(id)}» منتهي الصلاحية`, 'expired')
+  return {
+    products,
+    draws,
+    costs: draws.map((draw) => ({
+      itemId: draw.itemId,
+      cost: draw.quantity * (products.get(draw.productId)?.cost_price ?? 0),
+    })),
+  }
+}
+
+export function unitCost(item: SaleItemInput, costs: Goods['costs']): number {
+  const units = item.quantity + item.free_qty
+  const cost = costs.reduce((sum, line) => (line.itemId === item.id ? sum + line.cost : sum), 0)
+  return units > 0 ? cost / units : 0
+}
+
+export async function sellSerials(
+  db: Db,
+  sale: SaleInput,
+  items: readonly SaleItemInput[],
+  products: Goods['products'],
+  day: string,
+  object: Objection,
+): Promise<void> {
+  const wanted = items.flatMap((item) =>
+    (item.serials_json ?? []).map((serial) => ({
+      serial,
+      product_id: item.product_id,
+      months: Math.ceil(products.get(item.product_id ?? '')?.warranty_months ?? 0),
+    })),
+  )
+  if (wanted.length === 0) return
+  const sold = await db.rows<{ serial: string }>`
+    update serial_numbers s
+       set status = 'sold', sale_id = ${sale.id}, refund_id = null,
+           warranty_until = case when w.months > 0 then (${day}::date + make_interval(months => w.months))::date end
+      from jsonb_to_recordset(${JSON.stringify(wanted)}::jsonb) as w (serial text, product_id uuid, months int)
+     where s.product_id = w.product_id and s.serial = w.serial and s.status = 'in_stock'
+    returning s.serial`
+  const found = new Set(sold.map((row) => row.serial))
+  const tracked = await db.rows<{ serial: string }>`
+    select serial from serial_numbers s where (product_id, serial) in
+      (select product_id, serial from jsonb_to_recordset(${JSON.stringify(wanted)}::jsonb) as w (serial text, product_id uuid))`
+  // A serial that nobody ever received is only a note on the line; one that is known must be in stock.
+  for (const { serial } of tracked) {
+    if (!found.has(serial)) object(`الرقم التسلسلي ${serial} غير متاح للبيع`, 'serial_taken')
+  }
+}
