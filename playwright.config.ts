@@ -13,7 +13,8 @@ export default defineConfig({
     timezoneId: 'Asia/Riyadh',
     trace: 'retain-on-failure',
     screenshot: 'only-on-failure',
-    launchOptions: { executablePath: findChromium() },
+    // Without a graphics card its stand-in in software costs more than the pages themselves.
+    launchOptions: { executablePath: findChromium(), args: ['--disable-gpu'] },
   },
   projects: [
     { name: 'desk', use: { viewport: { width: 1366, height: 768 } }, testIgnore: '**/*.phone.spec.ts' },

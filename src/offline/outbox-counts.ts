@@ -88,6 +88,19 @@ export async function listPendingOutboxOps(
   }
 }
 
+/** The document was made without a connection and is not on the server yet, which would refuse what refers to it. */
+export async function isWaitingHere(id: string | null | undefined): Promise<boolean> {
+  if (!id || !isOfflineDbAvailable()) return false
+  try {
+    const db = await openOfflineDb()
+    return (await db.ops_queue.get(id)) !== undefined
+  } catch (failure) {
+    // Then it is for the server to say.
+    console.warn('The outbox could not be read', failure)
+    return false
+  }
+}
+
 async function readOps(tenantId: string): Promise<OutboxOp[]> {
   const db = await openOfflineDb()
   const ops = await db.ops_queue.where('tenantId').equals(tenantId).toArray()

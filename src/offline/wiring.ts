@@ -45,8 +45,9 @@ export async function startOfflineSync(
       return posted
     },
     async fetchSnapshot() {
-      // The new copy replaces the old one whole, so customers made offline must be on the server by then.
-      await flushOutbox(api, tenantId, 'pre_sales')
+      // The new copy replaces the old one whole, so customers made offline must be on the server by then. What the
+      // server could not take at first gets its next try here: a till may stay online for weeks.
+      await flushOutbox(api, tenantId)
       return offlineSnapshotApi.snapshot(api)
     },
     recordAudit: (entry) => services.recordActivity(api, entry),

@@ -49,7 +49,7 @@ test('without a connection a shift is opened and closed on the device, and reach
   await signIn(page, store)
   await expect(page.getByText('لا توجد ورديات')).toBeVisible()
 
-  await page.context().route(/\/(rest|auth)\/v1\/|\/config\.json/, (route) => route.abort())
+  await page.context().setOffline(true)
   await page.getByRole('button', { name: 'فتح وردية' }).click()
   await page.getByLabel('الرصيد الافتتاحي').fill('50')
   await page.keyboard.press('Enter')
@@ -62,7 +62,7 @@ test('without a connection a shift is opened and closed on the device, and reach
   await expect(page.getByRole('row', { name: /مغلقة/ })).toHaveCount(1)
   expect(await shiftsApi.list(store.owner)).toEqual([])
 
-  await page.context().unrouteAll()
+  await page.context().setOffline(false)
   await expect
     .poll(async () => (await shiftsApi.list(store.owner)).map((shift) => [shift.status, shift.difference]), {
       timeout: 30_000,

@@ -32,13 +32,13 @@ test('the top menus give up words and then a row, but never a menu', async ({ pa
 test('nothing that the frame draws pushes a page sideways', async ({ page }) => {
   const name = encodeURIComponent('مطعم ومقهى حدائق الشرق للمأكولات البحرية والمشويات')
   const notice = encodeURIComponent('صيانة مجدولة الليلة من 2:00 إلى 2:30 صباحاً.')
-  for (const width of [360, 390, 820, 1024, 1280, 1440]) {
-    for (const rest of ['lang=ar', 'lang=en&layout=top&mode=full']) {
+  for (const rest of ['lang=ar', 'lang=en&layout=top&mode=full']) {
+    await page.goto(`frame.html?${rest}&type=restaurant&name=${name}&notice=${notice}&pending=3&preview`)
+    await expect(page.getByTestId('offline-banner')).toBeVisible()
+    for (const width of [360, 390, 820, 1024, 1280, 1440]) {
       await page.setViewportSize({ width, height: 720 })
-      await page.goto(`frame.html?${rest}&type=restaurant&name=${name}&notice=${notice}&pending=3&preview`)
-      await expect(page.getByTestId('offline-banner')).toBeVisible()
-      const wider = await page.evaluate(() => document.documentElement.scrollWidth - innerWidth)
-      expect(wider, `${width} ${rest}`).toBeLessThanOrEqual(0)
+      const wider = () => page.evaluate(() => document.documentElement.scrollWidth - innerWidth)
+      await expect.poll(wider, `${width} ${rest}`).toBeLessThanOrEqual(0)
     }
   }
 })

@@ -20,6 +20,6 @@ export default defineConfig({
     viewport: { width: 1280, height: 800 },
     locale: 'ar-SA',
     timezoneId: 'Asia/Riyadh',
-    launchOptions: { executablePath: findChromium(), args: ['--no-sandbox'] },
+    launchOptions: { executablePath: findChromium() },
   },
 })

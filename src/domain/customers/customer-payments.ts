@@ -6,6 +6,7 @@ import { validateRows } from '#src/core/rows.ts'
 import { rpcRows } from '#src/core/rpc.ts'
 import { isConnectivityError } from '#src/offline/failures.ts'
 import { enqueueOutboxOp } from '#src/offline/outbox.ts'
+import { isWaitingHere } from '#src/offline/outbox-counts.ts'
 import { toast } from '#src/ui/toast.tsx'
 import { numberOrZero, optionalText, textOr } from '../catalogue/record-fields.ts'
 
@@ -83,6 +84,18 @@ export const customerPaymentsApi = {
       notes: input.notes,
       created_at: new Date().toISOString(),
     }
+    const keepHere = async (): Promise<CustomerPaymentResult> => {
+      const { id, offlineRef } = await enqueueOutboxOp({
+        id: payment.id,
+        kind: 'customer_payment',
+        refPrefix: 'PAY',
+        payload: payment,
+        createdAt: payment.created_at,
+      })
+      toast.info(`تم حفظ دفعة العميل محلياً (${offlineRef}) — ستُرحَّل تلقائياً عند عودة الإنترنت`)
+      return { id, balance_after: 0, entry_number: offlineRef }
+    }
+    if (await isWaitingHere(input.customerId)) return keepHere()
     try {
       const reply = await api.rpc('post_customer_payment', { p_payment: payment })
       const row = ((Array.isArray(reply) ? reply[0] : reply) ?? {}) as Record<string, unknown>
@@ -93,15 +106,7 @@ export const customerPaymentsApi = {
       }
     } catch (error) {
       if (!isConnectivityError(error)) throw error
-      const { id, offlineRef } = await enqueueOutboxOp({
-        id: payment.id,
-        kind: 'customer_payment',
-        refPrefix: 'PAY',
-        payload: payment,
-        createdAt: payment.created_at,
-      })
-      toast.info(`تم حفظ دفعة العميل محلياً (${offlineRef}) — ستُرحَّل تلقائياً عند عودة الإنترنت`)
-      return { id, balance_after: 0, entry_number: offlineRef }
+      return keepHere()
     }
   },
 }

@@ -118,7 +118,8 @@ export const customersApi = {
   async create(api: ApiClient, input: CustomerInput): Promise<CustomerRecord> {
     const id = newId()
     try {
-      const [created] = parse(await api.insert(table, { id, ...input, is_active: true }))
+      // A browser sends a request again by itself when the line breaks: the customer may be there already.
+      const [created] = parse(await api.insert(table, { id, ...input, is_active: true }, { upsert: true }))
       if (!created) throw new Error('لم يُرجِع الخادم العميل المُنشأ')
       return created
     } catch (error) {

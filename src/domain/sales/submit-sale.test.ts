@@ -4,6 +4,7 @@ import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { type SyncEngine, setSyncEngine } from '#src/core/sync-status.ts'
 import { openOfflineDb } from '#src/offline/database.ts'
+import { enqueueOutboxOp } from '#src/offline/outbox.ts'
 import { SaleQueue, saleQueueStore } from '#src/offline/sale-queue.ts'
 import { newCartLine } from '../cart/line.ts'
 import { posProduct } from '../catalogue/records.ts'
@@ -59,6 +60,18 @@ it('a sale whose answer got lost waits under the id that the server may know alr
 it('offline, the server is not asked', async () => {
   run(true)
   expect(await submitSale(api, sale)).toMatchObject({ pending: true })
+  expect(rpc).not.toHaveBeenCalled()
+})
+
+it('a sale to a customer who is still only on this device waits behind them, also online', async () => {
+  run(false)
+  const { id } = await enqueueOutboxOp({
+    kind: 'customer_create',
+    refPrefix: 'CUS',
+    tenantId: 'store',
+    payload: {},
+  })
+  expect(await submitSale(api, { ...sale, customerId: id })).toMatchObject({ pending: true })
   expect(rpc).not.toHaveBeenCalled()
 })
 

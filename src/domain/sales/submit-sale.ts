@@ -5,6 +5,7 @@ import { newId } from '#src/core/new-id.ts'
 import { sessionDisplayName, sessionRole } from '#src/core/session.ts'
 import { getSyncEngine, type SyncEngine } from '#src/core/sync-status.ts'
 import { computeIntegrityHash } from '#src/offline/integrity-hash.ts'
+import { isWaitingHere } from '#src/offline/outbox-counts.ts'
 import {
   buildSaleItemsPayload,
   buildSalePayload,
@@ -37,7 +38,9 @@ export async function submitSale(api: ApiClient, input: SubmitSaleInput): Promis
   const sale = buildSalePayload({ ...input, id: newId(), meta })
   const items = buildSaleItemsPayload(input.items)
   const engine = getSyncEngine()
-  if (engine?.isOffline) return queueSale(engine, sale, items, input)
+  if (engine && (engine.isOffline || (await isWaitingHere(input.customerId)))) {
+    return queueSale(engine, sale, items, input)
+  }
   try {
     const posted = await salePostingApi.postSale(api, sale, items)
     return {

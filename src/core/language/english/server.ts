@@ -92,6 +92,7 @@ export const texts: Record<string, string> = {
   'سند توصيل': 'Delivery note',
   'تذكرة صيانة': 'Repair ticket',
   'أمر شراء': 'Purchase order',
+  'بيع بلا اتصال': 'Sold offline',
   'لا يوجد حضور مفتوح لتسجيل الانصراف': 'There is no open attendance to check out of',
   'المنتج غير موجود': 'Product not found',
   'هالك مخزون': 'Stock written off',
