@@ -75,6 +75,8 @@ export async function openGateway() {
       { port, method, path: url, headers: { ...headers, connection: 'close' }, agent: false },
       (answered) => {
         if (accident === 'lost') answered.resume().once('end', () => request.socket.destroy())
+        // The page may have gone while the server was at work.
+        else if (response.destroyed) answered.resume()
         else
           pipeline(
             answered,
