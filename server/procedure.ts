@@ -79,6 +79,10 @@ async function answerOnce(db: Db, key: string, name: string, run: () => Promise<
     return first.answer
   }
   const answer = await run()
+  // Nobody presses the same button again after a week.
+  await db.rows`
+    delete from idempotent_answers where key in
+      (select key from idempotent_answers where created_at < now() - interval '7 days' for update skip locked)`
   await db.query('update idempotent_answers set answer = $2 where key = $1', [
     key,
     JSON.stringify(answer ?? null),

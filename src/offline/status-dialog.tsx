@@ -82,8 +82,11 @@ function OpenStatusDialog({ onClose }: { onClose: () => void }) {
       }
       footer={
         <div className="grid w-full grid-cols-2 gap-2">
-          <Button onClick={onClose}>إغلاق</Button>
+          <Button size="sm" onClick={onClose}>
+            إغلاق
+          </Button>
           <Button
+            size="sm"
             icon="receipt"
             data-testid="offline-open-queue"
             onClick={() => {
@@ -94,6 +97,7 @@ function OpenStatusDialog({ onClose }: { onClose: () => void }) {
             الفواتير المعلّقة
           </Button>
           <Button
+            size="sm"
             icon="arrowDown"
             loading={refresh.busy}
             disabled={busy || offline}
@@ -102,6 +106,7 @@ function OpenStatusDialog({ onClose }: { onClose: () => void }) {
             تحديث البيانات المحلية
           </Button>
           <Button
+            size="sm"
             variant="primary"
             icon="repeat"
             data-testid="offline-sync-now"
