@@ -90,7 +90,7 @@ const prefetches: [
   [queryKeys.list('accounts', { activeOnly: true }), 5 * minutes, (reads, api) => reads.activeAccounts(api)],
   [queryKeys.list('customers', 'names'), 5 * minutes, (reads, api) => reads.customerNames(api)],
   [queryKeys.list('suppliers', 'names'), 5 * minutes, (reads, api) => reads.supplierNames(api)],
-  [queryKeys.list('shifts', { limit: 200 }), 2 * minutes, (reads, api) => reads.shifts(api, 200)],
+  [queryKeys.list('shifts', { limit: 200 }), 2 * minutes, (reads, api) => reads.shifts(api, 200), ['shifts']],
   [
     queryKeys.rpc('accounting_dashboard', allDatesRange),
     2 * minutes,
