@@ -1,6 +1,6 @@
 // Lists the Arabic texts of the interface that would stay Arabic for English readers.
-//   check-translation.mjs [folder or file …]
-// A text of several words needs English of its own: what single words give is readable at best.
+//   check-translation.mjs [--english] [folder or file …]
+// With --english it shows every text beside its English, to be read as a visitor would.
 import { readdirSync, readFileSync, statSync } from 'node:fs'
 import { dirname, join, relative, resolve } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
@@ -10,7 +10,6 @@ import { prepareEnglish } from '../src/core/language/english-data.ts'
 import { setEnglishData, translateUiText } from '../src/core/language/translate.ts'
 import { translationRules } from '../src/core/language/translation-rules.ts'
 import { normaliseSpaces } from '../src/core/language/ui-text.ts'
-import { wordTable } from '../src/core/language/word-table.ts'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 const languageFolder = join(root, 'src/core/language')
@@ -26,19 +25,20 @@ const notShown = new Set([
   'TSInterfaceDeclaration',
 ])
 
-const asked = process.argv.slice(2)
+const showsEnglish = process.argv.includes('--english')
+const asked = process.argv.slice(2).filter((word) => word !== '--english')
 const places = asked.length ? asked.map((path) => resolve(path)) : [join(root, 'src'), join(root, 'server')]
 
 const areas = await readAreas()
 const sources = { areas, curated: curatedDictionary, rules: translationRules }
 const texts = places.flatMap(filesBelow).flatMap(textsOf)
+// Without the table of single words: what they give together is readable at best.
 setEnglishData(prepareEnglish(sources))
-const unwritten = texts.filter((text) => !hasEnglish(text))
-setEnglishData(prepareEnglish({ ...sources, words: wordTable }))
-const missing = unwritten.filter((text) => text.key.includes(' ') || !hasEnglish(text))
+const missing = texts.filter((text) => !hasEnglish(text))
 const faults = [...brokenEntries(), ...differentEnglish()]
 
-report(missing)
+if (showsEnglish) printBeside(texts)
+else report(missing)
 for (const fault of faults) console.log(fault)
 const count = new Set(missing.map(({ key }) => key)).size
 console.log(
@@ -141,6 +141,7 @@ function visit(node, add) {
     case 'CallExpression':
       if (node.callee.type === 'MemberExpression' && node.callee.object.name === 'console') return
       if (node.callee.name === 'arabicCountPhrase') return visitCount(node, add)
+      if (node.callee.name === 'withEnglish') return
       break
     case 'JSXElement':
     case 'JSXFragment':
@@ -246,6 +247,12 @@ function report(found) {
   for (const { file, line, key } of found) {
     if (!seen.has(key)) console.log(`${file}:${line}  ${key}`)
     seen.add(key)
+  }
+}
+
+function printBeside(found) {
+  for (const key of new Set(found.map((text) => text.key))) {
+    console.log(`${key}\n    ${translateUiText(filled(key, '5'))}`)
   }
 }
 

@@ -1,4 +1,4 @@
-// npm test [-- step …]
+// npm test [-- step … [file …]]
 import { spawn } from 'node:child_process'
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
@@ -6,16 +6,25 @@ import { prepareToolchain, root } from './toolchain.mjs'
 
 await prepareToolchain()
 
+const steps = ['lint', 'types', 'translation', 'rules', 'services', 'kit', 'journeys']
+const wanted = process.argv.slice(2).filter((word) => steps.includes(word))
+/** Parts of file names: `services suppliers` runs the service tests whose path holds the word. */
+const files = process.argv.slice(2).filter((word) => !steps.includes(word))
+if (files.length && !wanted.length) {
+  console.error(`Say which step: ${steps.join(', ')}. «npm test -- services ${files[0]}» runs one file.`)
+  process.exit(1)
+}
+
 const bin = (name) => join(root, 'node_modules/.bin', name)
 const vitest = (project) => ({
-  command: [bin('vitest'), 'run', '--project', project, '--reporter=default', '--reporter=json'],
+  command: [bin('vitest'), 'run', '--project', project, '--reporter=default', '--reporter=json', ...files],
   report: (file) => [`--outputFile.json=${file}`],
   count: ({ numPassedTests, numFailedTests }) => [numPassedTests, numFailedTests],
 })
 
 const playwright = (...words) => ({
   prepare: async () => (await import('../tests/harness/chromium.ts')).installChromium(),
-  command: [bin('playwright'), 'test', '--reporter=dot,json', ...words],
+  command: [bin('playwright'), 'test', '--reporter=dot,json', ...words, ...files],
   environment: (file) => ({ PLAYWRIGHT_JSON_OUTPUT_FILE: file }),
   count: ({ stats }) => [stats.expected + stats.flaky, stats.unexpected],
 })
@@ -33,19 +42,11 @@ const rows = [
   { journeys: playwright() },
 ]
 
-const wanted = process.argv.slice(2)
-const known = rows.flatMap(Object.keys)
-const unknown = wanted.filter((name) => !known.includes(name))
-if (unknown.length) {
-  console.error(`Unknown: ${unknown.join(', ')}. The steps are ${known.join(', ')}.`)
-  process.exit(1)
-}
-
 let passed = 0
 let failed = 0
 for (const row of rows) {
-  const steps = Object.entries(row).filter(([name]) => !wanted.length || wanted.includes(name))
-  await Promise.all(steps.map(([name, step]) => carryOut(name, step)))
+  const chosen = Object.entries(row).filter(([name]) => !wanted.length || wanted.includes(name))
+  await Promise.all(chosen.map(([name, step]) => carryOut(name, step)))
 }
 console.log(`${passed} passed, ${failed} failed`)
 process.exit(failed || !passed ? 1 : 0)

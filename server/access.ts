@@ -1,6 +1,5 @@
 import type { PermissionKey } from '#src/access/permissions.ts'
-import { type Caller, can, holds, isAdmin, type Right } from './caller.ts'
-import { isManager } from './rights.ts'
+import { type Caller, can, holds, isAdmin, isManager, type Right } from './caller.ts'
 
 /*
  * Who may read and write which table of the store through table requests, also inside embedded records, filters and

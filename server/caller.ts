@@ -20,11 +20,20 @@ export const can = (caller: Caller, permission: PermissionKey) => hasPermission(
 /** Owner and admin are one role for every decision. */
 export const isAdmin = (caller: Caller) => normalizeRole(caller.role) === 'admin'
 
-/** Every signed-in member of staff, the owner and admins, or who holds one of the permissions. */
-export type Right = 'staff' | 'admin' | PermissionKey | readonly PermissionKey[]
+/** Managers look after other people's shifts and figures; everybody else sees their own. */
+export const isManager = (caller: Caller): boolean => isAdmin(caller) || caller.role === 'manager'
+
+/**
+ * Every signed-in member of staff, managers and above, the owner and admins, who holds one of the permissions, or what a
+ * rule of its own says.
+ */
+export type Right =
+  'staff' | 'manager' | 'admin' | PermissionKey | readonly PermissionKey[] | ((caller: Caller) => boolean)
 
 export function holds(caller: Caller, right: Right): boolean {
+  if (typeof right === 'function') return right(caller)
   if (right === 'staff') return true
+  if (right === 'manager') return isManager(caller)
   if (right === 'admin') return isAdmin(caller)
   const permissions: readonly PermissionKey[] = typeof right === 'string' ? [right] : right
   return permissions.some((permission) => can(caller, permission))

@@ -56,6 +56,7 @@ export async function callProcedure(
       details: `${problem?.path.join('.')}: ${problem?.message}`,
     })
   }
+  tellUnread(name, input, parsed.data)
   if (isOpen(called)) return database.platform((db) => called.run(db, parsed.data))
   if (!caller) throw new Refusal('انتهت الجلسة — أعد تسجيل الدخول', { status: 401, code: 'PGRST301' })
   if (!holds(caller, called.may)) throw forbidden()
@@ -65,6 +66,32 @@ export async function callProcedure(
       : called.run(db, parsed.data, caller),
   )
 }
+
+const told = new Set<string>()
+
+/** An argument that nobody reads is a mistyped name more often than a harmless rest. */
+function tellUnread(name: string, sent: unknown, read: unknown): void {
+  for (const path of unreadNames(sent, read)) {
+    const line = `${name} does not read ${path}`
+    // Any caller can invent names: what is remembered has an end.
+    if (told.has(line) || told.size >= 500) continue
+    told.add(line)
+    console.warn(line)
+  }
+}
+
+function unreadNames(sent: unknown, read: unknown, above = ''): string[] {
+  if (Array.isArray(sent) && Array.isArray(read)) return unreadNames(sent[0], read[0], above)
+  if (!isRecord(sent) || !isRecord(read)) return []
+  return Object.keys(sent)
+    .slice(0, 100)
+    .flatMap((key) =>
+      key in read ? unreadNames(sent[key], read[key], `${above}${key}.`) : `${above}${key.slice(0, 60)}`,
+    )
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /** The same key again answers what the first call answered and changes nothing. */
 async function answerOnce(db: Db, key: string, name: string, run: () => Promise<unknown>): Promise<unknown> {

@@ -7,9 +7,6 @@ export function assertCan(caller: Caller, permission: PermissionKey): void {
   if (!can(caller, permission)) throw forbidden()
 }
 
-/** Managers look after other people's shifts and figures; everybody else sees their own. */
-export const isManager = (caller: Caller): boolean => isAdmin(caller) || caller.role === 'manager'
-
 /**
  * The member of staff that a document is for. A device's queue holds the work of several people; only an admin's token
  * posts somebody else's, any other sender is told to come back with that person's own.

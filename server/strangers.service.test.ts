@@ -1,6 +1,6 @@
 import { beforeAll, describe, expect, it } from 'vitest'
 import { z } from 'zod'
-import type { ApiClient } from '#src/core/api-client.ts'
+import type { ApiClient, ProcedureName } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { database, newStore, type TestStore } from '#tests/harness/store.ts'
 import { tableAccess } from './access.ts'
@@ -145,7 +145,7 @@ describe('a stranger from another store', () => {
     const procedures = [...(await loadProcedures())].filter(([name]) => !publicNames.has(name))
     const attempts = procedures.map(([name, { args }]) => {
       const sent = exampleOf(z.toJSONSchema(args, { io: 'input', unrepresentable: 'any' }) as Schema, '')
-      return [name, () => stranger.rpc(name, sent as Record<string, unknown>)]
+      return [name, () => stranger.rpc(name as ProcedureName, sent as never)]
     })
     expect(attempts.length).toBeGreaterThan(10)
     expect(await tryAll(Object.fromEntries(attempts))).toEqual({ leaks: [], broken: [] })

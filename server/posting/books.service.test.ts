@@ -11,7 +11,7 @@ const stockOf = async (till: ApiClient, product: TestProduct) => {
   return (row as { stock_qty: number }).stock_qty
 }
 
-const payment = (customerId: string, amount: number, type = 'payment') => ({
+const payment = (customerId: string, amount: number, type: 'payment' | 'deposit' = 'payment') => ({
   p_payment: { id: randomUUID(), customer_id: customerId, amount, payment_method: 'cash', type },
 })
 
@@ -110,7 +110,7 @@ describe('a sale', () => {
     const [me] = (await shop.owner.select('staff', { filters: { role: 'eq.owner' } })) as unknown as {
       user_id: string
     }[]
-    await shop.owner.rpc('set_supervisor_pin', { p_user_id: me?.user_id, p_pin: '4711' })
+    await shop.owner.rpc('set_supervisor_pin', { p_user_id: me?.user_id as string, p_pin: '4711' })
     await cashier.rpc('verify_supervisor_pin', {
       p_pin: '4711',
       p_action: 'pos_line_discount',
@@ -420,7 +420,7 @@ it('the books agree after any sequence of postings', async () => {
         store.owner.rpc('post_voucher', {
           p_voucher: {
             id: randomUUID(),
-            type: pick(['receipt', 'payment']),
+            type: pick(['receipt', 'payment'] as const),
             amount: 7.5,
             account_code: '1103',
             party_type: 'customer',
@@ -435,7 +435,7 @@ it('the books agree after any sequence of postings', async () => {
       })
     }
     const [shift] = (await store.owner.rpc('shifts_list', {})) as { id: string }[]
-    await store.owner.rpc('close_shift', { p_shift_id: shift?.id, p_closing: 123.45 })
+    await store.owner.rpc('close_shift', { p_shift_id: shift?.id as string, p_closing: 123.45 })
     expect(await faultsInBooks(store.id), `seed ${seed}`).toEqual([])
   }
   expect(await faultsInBooks(shop.id)).toEqual([])

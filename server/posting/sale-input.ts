@@ -22,7 +22,10 @@ export const saleInput = z.object({
   total: amount,
   paid: amount,
   change_amount: amount,
-  payment_method: z.enum(['cash', 'card', 'bankak', 'credit', 'split', 'wallet', 'transfer']).catch('cash'),
+  payment_method: z
+    .enum(['cash', 'card', 'bankak', 'credit', 'split', 'wallet', 'transfer'])
+    .default('cash')
+    .catch('cash'),
   notes: text,
   sale_channel: text,
   extra_fee: amount,

@@ -1,9 +1,10 @@
 import { z } from 'zod'
+import { isManager } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { correctClosedShift, settleShift, shiftFigures } from '../posting/shifts.ts'
 import { procedure } from '../procedure.ts'
 import { forbidden, notFound, Refusal } from '../refusal.ts'
-import { isManager, postingFor } from '../rights.ts'
+import { postingFor } from '../rights.ts'
 
 interface Shift {
   id: string

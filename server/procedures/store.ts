@@ -4,13 +4,13 @@ import { businessTypeById, businessTypes } from '#src/access/business-types.ts'
 import { ensureContrastOnWhite, normalizeHexColor } from '#src/core/brand/colors.ts'
 import { tillPathSegment } from '#src/core/till-path.ts'
 import { recordActivity } from '../activity.ts'
+import { isManager } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { FileAnswer } from '../file-answer.ts'
 import { writtenWithTheChange } from '../identity/activity-keys.ts'
 import { nextNumber } from '../posting/numbers.ts'
 import { procedure } from '../procedure.ts'
 import { forbidden, notFound } from '../refusal.ts'
-import { isManager } from '../rights.ts'
 
 const storeAddress = z.object({ p_slug: z.string().nullish(), p_host: z.string().nullish() })
 

@@ -1,5 +1,8 @@
+import type { ProcedureArgs } from '#server/procedures/contract.ts'
 import { ApiError, offlineOperationMessage, parseApiError } from './api-error.ts'
 import type { PlatformConfig } from './config.ts'
+
+export type ProcedureName = keyof ProcedureArgs
 
 /**
  * Column → operator text: `eq.5`, `is.true`, `in.(pending,deposited)`, `not.is.null`, `ilike.*rice*`.
@@ -201,14 +204,14 @@ export class ApiClient {
    * The reply as it came: a row, a list, a scalar; null for an empty body. A posting whose arguments carry no
    * identifier of their own passes a key, made once per confirmed dialog: a repeat then posts nothing twice.
    */
-  async rpc(
-    name: string,
-    args: object = {},
+  async rpc<Name extends ProcedureName>(
+    name: Name,
+    args?: ProcedureArgs[Name],
     signal?: AbortSignal,
     idempotencyKey?: string,
   ): Promise<unknown> {
     const headers: Record<string, string> = idempotencyKey ? { 'Idempotency-Key': idempotencyKey } : {}
-    const { data } = await this.send('POST', `${this.cfg.restUrl}/rpc/${name}`, args, headers, signal)
+    const { data } = await this.send('POST', `${this.cfg.restUrl}/rpc/${name}`, args ?? {}, headers, signal)
     return data
   }
 

@@ -1,5 +1,6 @@
 import type { z } from 'zod'
-import type { ApiClient } from './api-client.ts'
+import type { ProcedureArgs } from '#server/procedures/contract.ts'
+import type { ApiClient, ProcedureName } from './api-client.ts'
 import { ApiError } from './api-error.ts'
 import { validateRows } from './rows.ts'
 
@@ -13,11 +14,11 @@ export type RpcOptions = {
  * A procedure that answers one record, alone or as the first of a list. A reply that does not fit the schema
  * fails with the message: `const openShift = rpcObject('open_shift', shift, 'رد غير متوقع …')`.
  */
-export function rpcObject<T>(
-  procedure: string,
+export function rpcObject<Name extends ProcedureName, T>(
+  procedure: Name,
   schema: z.ZodType<T>,
   unexpectedReply = 'رد غير متوقع من الخادم',
-): (api: ApiClient, args?: object, options?: RpcOptions) => Promise<T> {
+): (api: ApiClient, args?: ProcedureArgs[Name], options?: RpcOptions) => Promise<T> {
   return async (api, args, { signal, idempotencyKey } = {}) => {
     const reply = await api.rpc(procedure, args, signal, idempotencyKey)
     const parsed = schema.safeParse(Array.isArray(reply) ? reply[0] : reply)
@@ -27,10 +28,10 @@ export function rpcObject<T>(
 }
 
 /** A procedure that answers a list: the rows that fit the schema, none when the reply is no list. */
-export function rpcRows<T>(
-  procedure: string,
+export function rpcRows<Name extends ProcedureName, T>(
+  procedure: Name,
   schema: z.ZodType<T>,
-): (api: ApiClient, args?: object, options?: RpcOptions) => Promise<T[]> {
+): (api: ApiClient, args?: ProcedureArgs[Name], options?: RpcOptions) => Promise<T[]> {
   return async (api, args, { signal, idempotencyKey } = {}) => {
     const reply = await api.rpc(procedure, args, signal, idempotencyKey)
     return validateRows(schema, Array.isArray(reply) ? reply : [])

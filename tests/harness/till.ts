@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import type { ProcedureArgs } from '#server/procedures/contract.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { round4 } from '#src/domain/cart/rounding.ts'
 import type { TestStore } from './store.ts'
@@ -79,4 +80,4 @@ export function saleOf(lines: readonly Sold[], header: Record<string, unknown> =
 }
 
 export const sell = (till: ApiClient, sale: ReturnType<typeof saleOf>) =>
-  till.rpc('post_sale', sale) as Promise<Answer>
+  till.rpc('post_sale', sale as ProcedureArgs['post_sale']) as Promise<Answer>

@@ -41,6 +41,10 @@ export async function setLanguage(language: Language): Promise<void> {
   announce()
 }
 
+/** For a word that means two things («دفعة» is a payment and a batch): said with its English where it is shown. */
+export const withEnglish = (arabic: string, english: string): string =>
+  current === 'en' && textsLoaded ? english : arabic
+
 export const toggleLanguage = (): Promise<void> => setLanguage(wanted === 'ar' ? 'en' : 'ar')
 
 export const useLanguage = (): Language => useSyncExternalStore(subscribe, getLanguage, getLanguage)

@@ -196,7 +196,7 @@ function wordByWord(phrase: string): string | undefined {
 
 function translateWord(token: string): string | undefined {
   const words = english?.words
-  if (!words) return undefined
+  if (!words?.size) return undefined
   const whole = english?.curated.get(token) ?? english?.exact.get(token) ?? words.get(token)
   if (whole !== undefined) return whole
   const rest = token.slice(1)

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import type { ProcedureArgs } from '#server/procedures/contract.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
 
 export type PostSaleResult = {
@@ -68,7 +69,11 @@ export const salePostingApi = {
     sale: Record<string, unknown>,
     items: readonly Record<string, unknown>[],
   ): Promise<PostSaleResult> {
-    const reply = await api.rpc('post_sale', { p_sale: sale, p_items: items })
+    // A queue may hand on what an older version of the application wrote; the server reads what it can of it.
+    const reply = await api.rpc('post_sale', {
+      p_sale: sale,
+      p_items: items,
+    } as unknown as ProcedureArgs['post_sale'])
     return parsePostSaleResult(reply, String(sale.id ?? ''))
   },
 }

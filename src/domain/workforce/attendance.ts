@@ -77,7 +77,7 @@ export const useHrCheckIn = () => useAttendanceCall('attendance_check_in')
 /** Ends the working day of a member of staff; without an id, the signed-in user's own. */
 export const useHrCheckOut = () => useAttendanceCall('attendance_check_out')
 
-function useAttendanceCall(name: string) {
+function useAttendanceCall(name: 'attendance_check_in' | 'attendance_check_out') {
   const api = useApi()
   const invalidate = useInvalidateHr()
   return useMutation({

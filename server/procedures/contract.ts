@@ -1,0 +1,39 @@
+import type { z } from 'zod'
+import type * as attendance from './attendance.ts'
+import type * as customers from './customers.ts'
+import type * as offline from './offline.ts'
+import type * as sales from './sales.ts'
+import type * as security from './security.ts'
+import type * as shifts from './shifts.ts'
+import type * as staff from './staff.ts'
+import type * as stock from './stock.ts'
+import type * as store from './store.ts'
+import type * as treasury from './treasury.ts'
+
+/** Every area file of this folder. Types alone: the web application reads them, and nothing of the server with them. */
+type Areas = typeof attendance &
+  typeof customers &
+  typeof offline &
+  typeof sales &
+  typeof security &
+  typeof shifts &
+  typeof staff &
+  typeof stock &
+  typeof store &
+  typeof treasury
+
+/** What each procedure takes, by its name. A call of any other name or argument does not compile. */
+export type ProcedureArgs = ToCome & {
+  [Name in keyof Areas as Areas[Name] extends { may: unknown; args: z.ZodType }
+    ? Name
+    : never]: Areas[Name] extends {
+    args: infer Args extends z.ZodType
+  }
+    ? z.input<Args>
+    : never
+}
+
+/** Called already by pages that do without the answer until there is one. */
+interface ToCome {
+  staff_week_roster: { p_week_start: string | null }
+}
