@@ -422,7 +422,11 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
     update: 'print_templates',
     delete: 'print_templates',
   },
-  merchant_notifications: { read: 'staff' },
+  // What was missing in a drawer is for those who look after the drawers of others.
+  merchant_notifications: {
+    read: 'staff',
+    rows: { unless: isManager, own: (row) => `${row}.kind <> 'shift_shortage'`, namedBy: [] },
+  },
 }
 
 /** Settings that screens other than the settings page write; all others need the permission `settings`. */

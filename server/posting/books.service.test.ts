@@ -3,8 +3,9 @@ import { beforeAll, describe, expect, it } from 'vitest'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { round2 } from '#src/domain/cart/rounding.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
+import { seeded } from '#tests/harness/seeded.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
-import { newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
+import { newCustomer, newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
 
 const stockOf = async (till: ApiClient, product: TestProduct) => {
   const [row] = await till.select('products', { filters: { id: `eq.${product.id}` } })
@@ -164,15 +165,24 @@ describe('a refund', () => {
     expect(both.map((one) => one.status).sort()).toEqual(['fulfilled', 'rejected'])
   })
 
-  it('of a sale on account goes back to the account, and no money moves', async () => {
-    const sale = saleOf([{ product: milk, quantity: 2 }], { payment_method: 'credit', customer_id: saad.id })
-    const before = await balance()
-    await sell(shop.owner, sale)
-    await shop.owner.rpc('post_refund', {
-      p_refund: { sale_id: sale.p_sale.id },
-      p_items: [{ product_id: milk.id, quantity: 2 }],
+  it('takes what is still owed for the sale off the debt and pays out the rest, whatever it was paid with', async () => {
+    const debtor = await newCustomer(shop)
+    const cashier = await shop.as('manager', {})
+    const shift = (await cashier.rpc('open_shift', { p_opening: 0 })) as { id: string }
+    const sale = saleOf([{ product: milk, quantity: 2 }], {
+      payment_method: 'credit',
+      customer_id: debtor.id,
+      paid: 8,
     })
-    expect(await balance()).toBe(before)
+    await sell(cashier, sale)
+    expect(await debtor.balance()).toBe(15)
+    const refund = { p_refund: { sale_id: sale.p_sale.id }, p_items: [{ product_id: milk.id, quantity: 2 }] }
+    expect(await cashier.rpc('post_refund', refund)).toMatchObject({ total: 23, cash: 8 })
+    expect(await debtor.balance()).toBe(0)
+    expect(await cashier.rpc('shift_live_stats', { p_shift_id: shift.id })).toMatchObject({
+      expected_cash: 0,
+      cash_refunds: 8,
+    })
   })
 
   it('gives an insurer its share back, also when it has paid, and the customer only the own part', async () => {
@@ -211,34 +221,50 @@ describe('a refund', () => {
 
 describe('an exchange', () => {
   /** Gives back two pieces and takes one; answers what that has done to the drawer. */
-  async function exchange(header: object) {
+  async function exchange(header: object, replacement: (refundId: string) => object) {
     const cashier = await shop.as('manager', {})
     const shift = (await cashier.rpc('open_shift', { p_opening: 0 })) as { id: string }
     const sale = saleOf([{ product: milk, quantity: 2 }], { ...header })
     await sell(cashier, sale)
-    await cashier.rpc('post_refund', {
+    const refund = (await cashier.rpc('post_refund', {
       p_refund: { sale_id: sale.p_sale.id, reason: 'استبدال' },
       p_items: [{ product_id: milk.id, quantity: 2 }],
-    })
-    await sell(
+    })) as { id: string }
+    const notes = `استبدال - مرتجع ${sale.p_sale.id}`
+    const posted = await sell(
       cashier,
-      saleOf([{ product: milk, quantity: 1 }], { notes: `استبدال - مرتجع ${sale.p_sale.id}` }),
+      saleOf([{ product: milk, quantity: 1 }], { notes, ...replacement(refund.id) }),
     )
     const stats = (await cashier.rpc('shift_live_stats', { p_shift_id: shift.id })) as {
       expected_cash: number
     }
-    return stats.expected_cash
+    return { cash: stats.expected_cash, warnings: posted.warnings }
   }
 
-  it('of goods paid in cash leaves the price of the new ones in the drawer', async () => {
-    expect(await exchange({})).toBe(11.5)
+  it.each([
+    ['cash leaves the price of the new ones in the drawer', {}, 11.5, 0],
+    ['card pays the difference out', { payment_method: 'card' }, -11.5, 0],
+    ['nothing moves no cash: the customer owes the difference less', { payment_method: 'credit' }, 0, 11.5],
+  ])('of goods paid with %s', async (_rule, header, cash, owed) => {
+    const debtor = await newCustomer(shop)
+    const replacement = (refundId: string) => ({ exchange_refund_id: refundId })
+    const made = await exchange({ customer_id: debtor.id, ...header }, replacement)
+    expect(made.cash).toBe(cash)
+    expect(await debtor.balance()).toBe(owed)
   })
 
-  it('of goods paid by card or not at all moves no cash: nobody has handed any over', async () => {
-    expect(await exchange({ payment_method: 'card' })).toBe(0)
-    const before = await balance()
-    expect(await exchange({ payment_method: 'credit', customer_id: saad.id })).toBe(0)
-    expect(await balance()).toBe(before + 11.5)
+  it('is no way to hide the cash of a sale: words count for nothing, and one refund has one sale', async () => {
+    const debtor = await newCustomer(shop)
+    const onAccount = { payment_method: 'credit', customer_id: debtor.id }
+    expect((await exchange(onAccount, () => ({}))).cash).toBe(11.5)
+    const [used] = (await shop.owner.select('refunds', {
+      filters: { exchange_sale_id: 'not.is.null' },
+      limit: 1,
+    })) as { id: string }[]
+    const again = { exchange_refund_id: used?.id }
+    await expect(exchange(onAccount, () => again)).rejects.toMatchObject({ code: 'exchange_refused' })
+    const queued = await exchange(onAccount, () => ({ ...again, offline_synced: true }))
+    expect(queued).toEqual({ cash: 11.5, warnings: [expect.stringMatching(/استبدال/)] })
   })
 })
 
@@ -440,12 +466,3 @@ it('the books agree after any sequence of postings', async () => {
   }
   expect(await faultsInBooks(shop.id)).toEqual([])
 })
-
-/** The same numbers for the same seed, so that a failure can be run again. */
-function seeded(seed: number): () => number {
-  let state = seed * 2_654_435_761
-  return () => {
-    state = (Math.imul(state ^ (state >>> 15), 2_246_822_519) + 0x9e3779b9) >>> 0
-    return ((state ^ (state >>> 13)) >>> 0) / 2 ** 32
-  }
-}

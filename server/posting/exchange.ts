@@ -1,46 +1,40 @@
-import { round4 } from '#src/domain/cart/rounding.ts'
+import { settleExchange } from '#src/domain/sales/refund-plan.ts'
 import type { Db } from '../database/connection.ts'
+import { lockParties } from './ledger.ts'
+import type { Objection } from './sale-goods.ts'
 import type { SaleInput } from './sale-input.ts'
 import type { Tender } from './tenders.ts'
 
 /**
- * An exchange is a refund and then a sale that the till calls paid in cash, although the customer hands over only the
- * difference. So what the refund gave back pays first, and in the way it was given: as less debt, on a card, in cash.
+ * An exchange is a refund and then a sale that the till calls paid in cash, although only the difference changes hands.
+ * What the refund took off the customer's debt may come back onto it; it runs before products are locked, since it
+ * locks that customer.
  */
 export async function payExchange(
   db: Db,
-  sale: SaleInput,
+  { sale, userId }: { sale: SaleInput; userId: string },
   tenders: Tender[],
+  object: Objection,
 ): Promise<{ sale: SaleInput; tenders: Tender[] }> {
-  if (!sale.notes || sale.payment_method !== 'cash') return { sale, tenders }
-  const refund = await db.row<{ customer_id: string | null; on_account: number; tenders: Tender[] }>`
+  if (!sale.exchange_refund_id) return { sale, tenders }
+  // Each refund has one sale, rung up by whoever took the goods back: it must not hide the cash of other sales.
+  const refund = await db.row<{ customer_id: string | null; cash: number; offDebt: number }>`
     with refund as (
       update refunds set exchange_sale_id = ${sale.id}
-       where id = (select id from refunds where sale_id = app.exchanged_sale(${sale.notes}) and exchange_sale_id is null
-                    order by created_at desc limit 1 for update)
-      returning id, sale_id
+       where id = ${sale.exchange_refund_id} and user_id = ${userId} and exchange_sale_id is null
+      returning sale_id, total - credit_party_amount - debt_amount as cash, debt_amount
     )
-    select s.customer_id,
-           (select coalesce(sum(l.credit), 0) from journal_entries e join journal_entry_lines l on l.entry_id = e.id
-             where e.source_id = refund.id and l.account_code = '1103' and l.party_id = s.customer_id) as on_account,
-           (select coalesce(jsonb_agg(jsonb_build_object('method', method, 'amount', -amount)), '[]')
-              from tenders where source_id = refund.id and method <> 'cash') as tenders
-      from refund join sales s on s.id = refund.sale_id`
-  if (!refund) return { sale, tenders }
-
-  let open = sale.total
-  const take = (most: number) => {
-    const part = Math.min(open, most)
-    open = round4(open - part)
-    return part
+    select s.customer_id, cash, debt_amount as "offDebt" from refund join sales s on s.id = sale_id`
+  if (!refund) {
+    object('المرتجع المرتبط بهذا الاستبدال غير موجود أو سبق استبداله', 'exchange_refused')
+    return { sale, tenders }
   }
-  const onAccount = take(refund.on_account)
-  const asRefunded = refund.tenders.map(({ method, amount }) => ({ method, amount: take(amount) }))
+  const { onAccount, cash } = settleExchange(refund, sale.total - sale.credit_party_amount)
+  const isSameCustomer = !sale.customer_id || sale.customer_id === refund.customer_id
+  if (onAccount === 0 || sale.payment_method !== 'cash' || !isSameCustomer) return { sale, tenders }
+  await lockParties(db, [refund.customer_id])
   return {
-    sale:
-      onAccount > 0
-        ? { ...sale, customer_id: refund.customer_id, paid: round4(sale.total - onAccount) }
-        : sale,
-    tenders: [...asRefunded, { method: 'cash', amount: open }],
+    sale: { ...sale, customer_id: refund.customer_id, paid: cash },
+    tenders: [{ method: 'cash', amount: cash }],
   }
 }

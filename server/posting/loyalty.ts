@@ -1,3 +1,4 @@
+import { round4 } from '#src/domain/cart/rounding.ts'
 import type { Db } from '../database/connection.ts'
 
 /** The only way that loyalty points change. */
@@ -15,4 +16,18 @@ export async function movePoints(
            ${entry.note ?? null} from moved
     returning balance_after`
   return balance ?? 0
+}
+
+/**
+ * Takes back what a sale earned and gives back what it redeemed, in proportion to its goods: `share` of them, from 0 to
+ * 1, are back by now.
+ */
+export async function returnPoints(db: Db, saleId: string, share: number, note: string): Promise<void> {
+  const moved = await db.rows<{ customer_id: string; given: number; now: number }>`
+    select customer_id, coalesce(sum(points) filter (where kind <> 'adjust'), 0) as given, sum(points) as now
+      from loyalty_point_entries where sale_id = ${saleId} group by customer_id`
+  for (const { customer_id: customerId, given, now } of moved) {
+    const points = round4(given * (1 - share) - now)
+    if (points !== 0) await movePoints(db, { customerId, saleId, kind: 'adjust', points, note })
+  }
 }

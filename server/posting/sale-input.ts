@@ -37,6 +37,7 @@ export const saleInput = z.object({
   coupon_id: identifier,
   coupon_code: text,
   held_id: identifier,
+  exchange_refund_id: identifier,
   created_at: z.iso.datetime({ offset: true }).optional().catch(undefined),
   user_id: identifier,
   loyalty_earn: amount,

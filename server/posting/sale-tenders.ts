@@ -22,7 +22,9 @@ export function saleTenders(sale: SaleInput, decimals: number): Tender[] {
     ]
   }
   const method = sale.payment_method === 'credit' ? 'cash' : sale.payment_method
-  // Paid and total travel with four decimals, and may be rounded to either side: one coin less is nothing owed.
-  const isPaid = due - sale.paid < 1.1 / 10 ** decimals
+  // Paid and total travel with four decimals, and may be rounded to either side: one coin less is nothing owed, except
+  // on account, where it is what the customer owes.
+  const slack = sale.payment_method === 'credit' ? 0 : 1.1 / 10 ** decimals
+  const isPaid = due - sale.paid <= slack
   return [{ method, amount: isPaid ? due : rounded(sale.paid) }]
 }

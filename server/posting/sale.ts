@@ -66,11 +66,12 @@ export async function postSale(
   }
   for (const reason of saleObjections(context.sale, items, context.facts)) object(reason)
 
+  const asPaid = saleTenders(context.sale, context.decimals)
+  const { sale, tenders } = await payExchange(db, context, asPaid, object)
   const goods = await takeGoods(db, items, late, object)
   const bookingDay = await firstOpenDay(db, day)
   if (bookingDay !== day) object('الفترة المالية مقفلة — لا يمكن الترحيل بهذا التاريخ', 'period_locked')
   const shiftId = await shiftFor(db, { shiftId: input.shift_id, userId, at })
-  const { sale, tenders } = await payExchange(db, context.sale, saleTenders(context.sale, context.decimals))
 
   const number = await nextInvoiceNumber(db)
   const status = isPending ? 'pending' : 'completed'

@@ -1,5 +1,6 @@
 import type { Db } from '../database/connection.ts'
 import { Refusal } from '../refusal.ts'
+import { account, postEntry } from './ledger.ts'
 
 export interface Movement {
   productId: string
@@ -10,7 +11,7 @@ export interface Movement {
   lineId?: string | null
   /** Base units; above zero they come in. */
   quantity: number
-  /** Defaults to the product's present cost. */
+  /** Of a base unit, pieces that came free included. Defaults to the product's present cost. */
   unitCost?: number | null
   /** Goods bought or opened at a price renew the moving average. */
   renewsCost?: boolean
@@ -30,8 +31,15 @@ export interface StockAfter {
   product_id: string
   name: string
   stock_qty: number
+  /** What moved altogether: nothing when goods only changed their place. */
+  moved: number
   /** Value that moved, at the movements' unit costs: above zero it came in. */
   value: number
+  /**
+   * What of that value is not in stock but belongs to cost of goods: pieces that were oversold at a guessed cost and
+   * bought dearer since, or goods that left at another price than their average. `bookCostDifference` books it.
+   */
+  cost_difference: number
 }
 
 /** Locks products in the order of their ids, the one order in which everybody takes them. */
@@ -84,23 +92,24 @@ export async function moveStock(
              sum(quantity) filter (where renews_cost) as bought,
              sum(quantity * unit_cost) filter (where renews_cost) as paid
         from given group by product_id
+    ), averages as (
+      select t.*, p.stock_qty as held, p.cost_price as cost,
+             case
+               when coalesce(t.bought, 0) <= 0 then p.cost_price
+               when p.stock_qty <= 0 then t.paid / t.bought
+               else (p.stock_qty * p.cost_price + t.paid) / (p.stock_qty + t.bought)
+             end as average
+        from totals t join products p on p.tenant_id = app.store_id() and p.id = t.product_id
     )
     update products p
-       set stock_qty = p.stock_qty + t.quantity,
-           cost_price = case
-             when coalesce(t.bought, 0) <= 0 then p.cost_price
-             when p.stock_qty <= 0 then round(t.paid / t.bought, 4)
-             else round((p.stock_qty * p.cost_price + t.paid) / (p.stock_qty + t.bought), 4)
-           end
-      from totals t
-     where p.tenant_id = app.store_id() and p.id = t.product_id
-    returning p.id as product_id, p.name, p.stock_qty, t.value`
-  const short = after.find((product) => product.stock_qty < 0)
-  if (
-    short &&
-    !source.alreadyHappened &&
-    moving.some((m) => m.productId === short.product_id && m.quantity < 0)
-  ) {
+       set stock_qty = p.stock_qty + a.quantity,
+           cost_price = case when a.average = a.cost then a.cost else round(a.average, 4) end
+      from averages a
+     where p.tenant_id = app.store_id() and p.id = a.product_id
+    returning p.id as product_id, p.name, p.stock_qty, a.quantity as moved, a.value,
+              round(a.held * a.cost + a.value - p.stock_qty * a.average, 4) as cost_difference`
+  const short = after.find((product) => product.stock_qty < 0 && product.moved < 0)
+  if (short && !source.alreadyHappened) {
     throw new Refusal(`الكمية المتاحة من المنتج «${short.name}» لا تكفي`, {
       status: 409,
       code: 'out_of_stock',
@@ -108,4 +117,23 @@ export async function moveStock(
     })
   }
   return after
+}
+
+/** Every posting that moves goods at a price of their own calls it after its own entries, which hold the whole value. */
+export async function bookCostDifference(
+  db: Db,
+  document: { sourceId: string; date?: string | null },
+  moved: readonly StockAfter[],
+): Promise<void> {
+  const difference = moved.reduce((sum, product) => sum + product.cost_difference, 0)
+  if (Math.abs(difference) < 0.000_05) return
+  await postEntry(db, {
+    ...document,
+    sourceType: 'cost_difference',
+    description: 'فرق تكلفة بضاعة بيعت قبل توريدها',
+    lines: [
+      { account: account.cogs, debit: difference },
+      { account: account.inventory, credit: difference },
+    ],
+  })
 }

@@ -2,9 +2,9 @@ import type { Caller } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { lockParties, reverseEntry } from './ledger.ts'
-import { movePoints } from './loyalty.ts'
+import { returnPoints } from './loyalty.ts'
 import { correctClosedShift, shiftFor } from './shifts.ts'
-import { type Movement, moveStock } from './stock.ts'
+import { bookCostDifference, type Movement, moveStock, type StockAfter } from './stock.ts'
 import { type TenderMethod, takeTender } from './tenders.ts'
 
 /** Takes a sale back as a whole: goods, money, books, coupon, points. Everything is dated today. */
@@ -31,7 +31,7 @@ export async function voidSale(db: Db, caller: Caller, saleId: string, reason: s
 
   await lockParties(db, [sale.customer_id, sale.credit_party_id])
   await undoCouponAndPoints(db, saleId)
-  await returnGoods(db, saleId, sale.invoice_number)
+  const goods = await returnGoods(db, saleId, sale.invoice_number)
   await db.query(
     `update sales set status = 'voided',
             meta = coalesce(meta, '{}') || jsonb_strip_nulls(jsonb_build_object('void_reason', $2::text, 'voided_by', $3::text))
@@ -61,22 +61,24 @@ export async function voidSale(db: Db, caller: Caller, saleId: string, reason: s
       description: `إلغاء فاتورة ${sale.invoice_number}`,
     })
   }
+  await bookCostDifference(db, { sourceId: saleId }, goods)
   await correctClosedShift(db, shiftId)
   await correctClosedShift(db, sale.shift_id === shiftId ? null : sale.shift_id)
 }
 
 /** Puts back what a sale took: into the same batches, at the same cost, its serials in stock again. */
-export async function returnGoods(db: Db, saleId: string, label: string): Promise<void> {
+export async function returnGoods(db: Db, saleId: string, label: string): Promise<StockAfter[]> {
   const goods = await db.rows<Movement>`
     select product_id as "productId", branch_id as "branchId", batch_id as "batchId", line_id as "lineId",
            unit_cost as "unitCost", -sum(quantity) as quantity, true as "renewsCost"
       from stock_movements where source_id = ${saleId}
      group by product_id, branch_id, batch_id, line_id, unit_cost having sum(quantity) <> 0`
-  await moveStock(db, { type: 'void', sourceId: saleId, sourceLabel: label }, goods)
+  const moved = await moveStock(db, { type: 'void', sourceId: saleId, sourceLabel: label }, goods)
   await db.query(
     `update serial_numbers set status = 'in_stock', sale_id = null, warranty_until = null where sale_id = $1 and status = 'sold'`,
     [saleId],
   )
+  return moved
 }
 
 export async function undoCouponAndPoints(db: Db, saleId: string): Promise<void> {
@@ -84,16 +86,5 @@ export async function undoCouponAndPoints(db: Db, saleId: string): Promise<void>
     `update coupons set used_count = greatest(used_count - 1, 0) where id = (select coupon_id from sales where id = $1)`,
     [saleId],
   )
-  const points = await db.rows<{ customer_id: string; points: number }>`
-    select customer_id, sum(points) as points from loyalty_point_entries where sale_id = ${saleId}
-     group by customer_id having sum(points) <> 0`
-  for (const moved of points) {
-    await movePoints(db, {
-      customerId: moved.customer_id,
-      saleId,
-      kind: 'adjust',
-      points: -moved.points,
-      note: 'إلغاء فاتورة',
-    })
-  }
+  await returnPoints(db, saleId, 1, 'إلغاء فاتورة')
 }

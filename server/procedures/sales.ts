@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { recordActivity } from '../activity.ts'
-import { postRefund } from '../posting/refund.ts'
+import { postRefund, refundableSale } from '../posting/refund.ts'
 import { postSale } from '../posting/sale.ts'
 import { saleInput, saleItemInput } from '../posting/sale-input.ts'
 import { voidSale } from '../posting/void.ts'
@@ -49,19 +49,37 @@ export const void_sale = procedure({
   },
 })
 
+/** What of a sale can still come back, and all that decides what it is worth. */
+export const refundable_sale = procedure({
+  may: 'refunds',
+  args: z.object({ p_sale_id: z.guid() }),
+  run: (db, { p_sale_id }) => refundableSale(db, p_sale_id),
+})
+
+const goodsHandedIn = z.object({
+  sale_item_id: z.guid().nullish(),
+  product_id: z.guid().nullish(),
+  quantity: z.number(),
+  unit_price: z.number().nullish(),
+  serials: z.array(z.string()).nullish(),
+})
+
 export const post_refund = procedure({
   may: 'refunds',
   args: z.object({
-    p_refund: z.object({ sale_id: z.guid(), reason: z.string().nullish() }),
-    p_items: z.array(
-      z.object({ product_id: z.guid(), quantity: z.number(), unit_price: z.number().nullish() }),
-    ),
+    p_refund: z.object({
+      sale_id: z.guid(),
+      reason: z.string().nullish(),
+      branch_id: z.guid().nullish(),
+    }),
+    p_items: z.array(goodsHandedIn),
   }),
   run: async (db, { p_refund, p_items }, caller) => {
     await spendApproval(db, caller, ['pos_refund', 'pos_exchange'])
     const refund = await postRefund(db, caller, {
       sale_id: p_refund.sale_id,
       reason: p_refund.reason?.trim() || null,
+      branch_id: p_refund.branch_id ?? null,
       items: p_items,
     })
     await recordActivity(db, {

@@ -73,7 +73,9 @@ export const open_shift = procedure({
     if (args.p_tenant_id && args.p_tenant_id !== caller.storeId) throw forbidden('هذه الوردية تخص متجراً آخر')
     const userId = await postingFor(db, caller, args.p_user_id)
     await db.row`select pg_advisory_xact_lock(hashtextextended(${userId}, 1))`
-    const id = await openShift(db, userId, args.p_opening, args.p_shift_id ?? null, args.p_opened_at ?? null)
+    // Counted cash is money: less than a coin nobody can put into a drawer.
+    const opening = (await db.value<number>`select app.money(${args.p_opening}::numeric)`) ?? 0
+    const id = await openShift(db, userId, opening, args.p_shift_id ?? null, args.p_opened_at ?? null)
     return (await readShifts(db, { id }))[0]
   },
 })
@@ -172,7 +174,7 @@ export const close_shift = procedure({
     if (shift.user_id !== caller.userId && !isManager(caller)) throw forbidden('هذه الوردية تخص مستخدماً آخر')
     if (shift.status === 'open') {
       await db.query(
-        `update shifts set status = 'closed', closing_balance = $2, notes = coalesce(nullif(trim($3), ''), notes),
+        `update shifts set status = 'closed', closing_balance = app.money($2::numeric), notes = coalesce(nullif(trim($3), ''), notes),
                 closed_at = greatest(coalesce($4::timestamptz, now()), opened_at) where id = $1`,
         [args.p_shift_id, args.p_closing ?? null, args.p_notes ?? null, args.p_closed_at ?? null],
       )

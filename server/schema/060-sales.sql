@@ -171,8 +171,11 @@ create table refunds (
   branch_id uuid,
   subtotal numeric not null default 0,
   tax numeric not null default 0,
-  -- The money given back or taken off what the customer owes.
+  -- What the goods were worth: the other party's share and the customer's debt came down by these parts of it, and the
+  -- rest was paid out in cash.
   total numeric not null default 0,
+  credit_party_amount numeric not null default 0,
+  debt_amount numeric not null default 0,
   cogs numeric not null default 0,
   reason text,
   is_exchange boolean generated always as (coalesce(reason like '%استبدال%', false)) stored,
@@ -203,6 +206,8 @@ create table refund_items (
   tax_amount numeric not null default 0,
   cost_price numeric not null default 0,
   total numeric not null default 0,
+  -- Those that came back; the others of the line are still with the customer.
+  serials_json jsonb,
   primary key (tenant_id, id),
   foreign key (tenant_id, refund_id) references refunds on delete cascade,
   foreign key (tenant_id, sale_item_id) references sale_items,

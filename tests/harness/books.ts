@@ -43,7 +43,9 @@ export async function faultsInBooks(storeId: string, from = database()) {
       select 'the stock account is not what the goods cost', code from store.accounts a
        where tenant_id = ${storeId} and code = '1104' and abs((select coalesce(sum(debit - credit), 0)
            from store.journal_entry_lines l where l.tenant_id = a.tenant_id and l.account_code = a.code)
-         - (select coalesce(sum(quantity * unit_cost), 0) from store.stock_movements m
-             where m.tenant_id = a.tenant_id and type <> 'opening')) > 0.01`,
+         + (select coalesce(sum(quantity * unit_cost), 0) from store.stock_movements m
+             where m.tenant_id = a.tenant_id and type = 'opening')
+         -- Average costs have four decimals, which large stocks show.
+         - (select sum(stock_qty * cost_price) from store.products p where p.tenant_id = a.tenant_id)) > 0.5`,
   )
 }

@@ -34,6 +34,26 @@ export async function newProduct(
   return row as unknown as TestProduct
 }
 
+/** A customer with room for debt, whose balance can be asked for. */
+export async function newCustomer(shop: TestStore, customer: Record<string, unknown> = {}) {
+  const [row] = (await shop.owner.insert('customers', {
+    name: `عميل ${randomUUID().slice(0, 6)}`,
+    credit_limit: 100_000,
+    ...customer,
+  })) as { id: string }[]
+  const id = String(row?.id)
+  const read = async () =>
+    (await shop.owner.select('customers', { filters: { id: `eq.${id}` } }))[0] as {
+      balance: number
+      loyalty_points: number
+    }
+  return {
+    id,
+    balance: async () => (await read()).balance,
+    points: async () => (await read()).loyalty_points,
+  }
+}
+
 type Sold = { product: TestProduct; quantity: number; discount?: number; extra?: Record<string, unknown> }
 
 /** The sale as the till sends it: 15 percent tax on top, paid in full unless said otherwise. */

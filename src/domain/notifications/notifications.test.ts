@@ -1,5 +1,10 @@
 import { describe, expect, it } from 'vitest'
-import { type AppNotification, maxNotifications, withNotification } from './notifications.ts'
+import {
+  type AppNotification,
+  maxNotifications,
+  notificationsStore,
+  withNotification,
+} from './notifications.ts'
 
 const noon = Date.parse('2026-03-31T12:00:00Z')
 const hour = 3_600_000
@@ -19,6 +24,18 @@ describe('a notification', () => {
   it('of the cloud comes once for all time', () => {
     const row = { title: '', body: '', sourceType: 'cloud_notif', sourceId: 'r1' }
     expect(withNotification(withNotification([], row, noon), row, noon + 100 * hour)).toHaveLength(1)
+  })
+
+  it('that the server sent to one person is not shown to the next one on the device', () => {
+    const { notify, showTo } = notificationsStore.getState()
+    const titles = () => notificationsStore.getState().items.map((item) => item.title)
+    showTo('manager')
+    notify({ title: 'عجز في وردية', body: '', sourceType: 'cloud_notif', sourceId: 'r1' })
+    notify({ title: 'مخزون منخفض', body: '', sourceType: 'low_stock', sourceId: 'p1' })
+    showTo('manager')
+    expect(titles()).toHaveLength(2)
+    showTo('cashier')
+    expect(titles()).toEqual(['مخزون منخفض'])
   })
 
   it('pushes the oldest out of a full list', () => {

@@ -27,9 +27,13 @@ export const notificationDedupWindowMs = 3_600_000
 type NotificationsState = {
   /** Newest first. */
   items: AppNotification[]
+  /** Whom the list was shown to last. */
+  readerId: string | null
   notify(input: NotificationInput): void
   markRead(id: string): void
   markAllRead(): void
+  /** Forgets what the server told somebody else on this device: not every cashier may know it. */
+  showTo(userId: string): void
   /** Forgets what is older than a week. */
   cleanup(): void
   clear(): void
@@ -37,13 +41,20 @@ type NotificationsState = {
 
 // Each browser tab has a list of its own, which a reload keeps.
 const saved = deviceRecord('vantu_pos_notifications', z.array(notification), [], 'session')
+const savedReader = deviceRecord('vantu_pos_notifications_reader', z.string(), null, 'session')
 
 export const notificationsStore = create<NotificationsState>()((set, get) => ({
   items: saved.read(),
+  readerId: savedReader.read(),
   notify: (input) => set({ items: withNotification(get().items, input, Date.now()) }),
   markRead: (id) =>
     set({ items: get().items.map((item) => (item.id === id ? { ...item, isRead: true } : item)) }),
   markAllRead: () => set({ items: get().items.map((item) => ({ ...item, isRead: true })) }),
+  showTo: (userId) => {
+    if (get().readerId === userId) return
+    savedReader.write(userId)
+    set({ readerId: userId, items: get().items.filter((item) => item.sourceType !== 'cloud_notif') })
+  },
   cleanup: () => {
     const oldest = Date.now() - notificationMaxAgeMs
     const { items } = get()

@@ -37,6 +37,8 @@ export type SubmitSaleInput = {
   loyaltyEarn: number
   loyaltyRedeem: number
   storefrontOrderId?: string | null
+  /** The refund whose goods this sale replaces. */
+  exchangeRefundId?: string | null
   meta?: Meta | null
 }
 
@@ -90,6 +92,7 @@ export function buildSalePayload(input: SubmitSaleInput & { id: string }): SaleP
     ...(isUuid(userId) && { user_id: userId }),
     ...(input.loyaltyEarn > 0 && { loyalty_earn: round4(input.loyaltyEarn) }),
     ...(input.loyaltyRedeem > 0 && { loyalty_redeem: round4(input.loyaltyRedeem) }),
+    ...(isUuid(input.exchangeRefundId) && { exchange_refund_id: input.exchangeRefundId }),
     ...(isUuid(storefrontOrderId) && { storefront_order_id: storefrontOrderId }),
     ...(meta && { meta }),
     ...(party && { credit_party_id: party.partyId, credit_party_amount: partyShare }),

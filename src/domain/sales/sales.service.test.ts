@@ -107,10 +107,10 @@ describe('a refund', () => {
     expect(first).toMatchObject({ total: 23, refundNumber: expect.any(String) })
     expect(await refundsApi.create(shop.owner, refund, key)).toEqual(first)
 
-    const left = await refundsApi.saleItemsWithRemaining(shop.owner, sold.saleId)
-    expect(left.map((item) => [item.quantity, item.remaining_qty]).sort()).toEqual([
-      [1, 1],
+    const { lines } = await refundsApi.refundableSale(shop.owner, sold.saleId)
+    expect(lines.map((line) => [line.quantity, line.remaining_qty])).toEqual([
       [2, 0],
+      [1, 1],
     ])
     await expect(refundsApi.create(shop.owner, refund)).rejects.toMatchObject({ code: 'refund_exceeds_sale' })
     expect(await refundsApi.bySale(shop.owner, sold.saleId)).toHaveLength(1)

@@ -26,11 +26,13 @@ const typeOfSeverity: Record<string, AppNotification['type']> = {
 /** Brings what the platform and the e-invoicing service leave for the store into this window's list. */
 export function useCloudNotificationsPoll(): void {
   const api = useApi()
+  const userId = useAppStore((state) => state.session?.user.id)
   const hasToken = useAppStore((state) => Boolean(state.session?.accessToken))
   const online = useOnline()
   const offline = useIsOffline()
   const active = hasToken && online && !offline
   useEffect(() => {
+    if (userId) notificationsStore.getState().showTo(userId)
     if (!active) return
     let stopped = false
     const poll = () =>
@@ -50,7 +52,7 @@ export function useCloudNotificationsPoll(): void {
       clearTimeout(first)
       clearInterval(repeat)
     }
-  }, [api, active])
+  }, [api, active, userId])
 }
 
 async function readCloudNotifications(api: ApiClient) {

@@ -1,6 +1,7 @@
 import { type BrowserContext, expect, type Page } from '@playwright/test'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import type { Accident } from '#tests/harness/gateway.ts'
+import { seeded } from '#tests/harness/seeded.ts'
 import { postedSales, type Shop, test } from './shop.ts'
 
 type Step = [name: string, weight: number, run: (page: Page) => Promise<unknown>]
@@ -10,7 +11,7 @@ const openingCash = 50
 /** A day of a shop that is out of luck. The same seed gives the same day, so that a failure can be run again. */
 export async function newSchedule(context: BrowserContext, shop: Shop, seed: number) {
   const { store, gateway, product } = shop
-  const random = randomNumbers(seed)
+  const random = seeded(seed)
   const pick = <T>(list: readonly T[]) => list[Math.floor(random() * list.length)] as T
   const upTo = (most: number) => 1 + Math.floor(random() * most)
 
@@ -191,12 +192,4 @@ async function kill(page: Page): Promise<void> {
   const crashed = page.waitForEvent('crash')
   devtools.send('Page.crash').catch(() => undefined) // The answer dies with the page.
   await crashed
-}
-
-function randomNumbers(seed: number): () => number {
-  let state = seed * 2_654_435_761
-  return () => {
-    state = (Math.imul(state ^ (state >>> 15), 2_246_822_519) + 0x9e3779b9) >>> 0
-    return ((state ^ (state >>> 13)) >>> 0) / 2 ** 32
-  }
 }

@@ -32,12 +32,18 @@ export const texts: Record<string, string> = {
   'فاتورة {}': 'Invoice {}',
   'فاتورة مبيعات {}': 'Sales invoice {}',
   'مرتجع {} من فاتورة {}': 'Return {} of invoice {}',
+  'مرتجع من فاتورة {}': 'Return of invoice {}',
   'تكلفة فاتورة {}': 'Cost of invoice {}',
   'مرتجع {}': 'Return {}',
   'عكس تكلفة مرتجع {}': 'Cost reversal of return {}',
   'إلغاء فاتورة {}': 'Void of invoice {}',
   'الكمية المرتجعة أكبر من المتبقي في الفاتورة': 'More is being returned than is left on the invoice',
   'لا يمكن إرجاع فاتورة ملغاة أو غير مكتملة': 'A void or unfinished invoice cannot be returned',
+  'الرقم التسلسلي {} ليس ضمن الكمية المرتجعة من هذه الفاتورة':
+    'Serial number {} is not among what this invoice gets back',
+  'المرتجع المرتبط بهذا الاستبدال غير موجود أو سبق استبداله':
+    'The return behind this exchange does not exist or has been exchanged already',
+  'فرق تكلفة بضاعة بيعت قبل توريدها': 'Cost difference of goods sold before they were bought',
   'لا توجد كميات للإرجاع': 'Nothing to return',
   'الفاتورة ملغاة مسبقاً': 'This invoice is already void',
   'الفاتورة بانتظار مطابقة التحويل — اقبل التحويل أو ارفضه أولاً':

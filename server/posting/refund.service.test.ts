@@ -1,0 +1,133 @@
+import { randomUUID } from 'node:crypto'
+import { beforeAll, describe, expect, it } from 'vitest'
+import { newStore, type TestStore } from '#tests/harness/store.ts'
+import { newCustomer, newProduct, saleOf, sell } from '#tests/harness/till.ts'
+
+let shop: TestStore
+beforeAll(async () => {
+  shop = await newStore()
+})
+
+interface Refund {
+  id: string
+  total: number
+  cash: number
+}
+const giveBack = (store: TestStore, saleId: string, items: readonly object[], refund: object = {}) =>
+  store.owner.rpc('post_refund', {
+    p_refund: { sale_id: saleId, ...refund },
+    p_items: items,
+  }) as Promise<Refund>
+
+const rowOf = async (store: TestStore, table: string, filters: Record<string, string>) =>
+  (await store.owner.select(table, { filters }))[0] as Record<string, number | string | null>
+
+describe('goods that come back', () => {
+  it('are those of the named line, at its price, with what its modifiers added', async () => {
+    const [coffee, milk] = [await newProduct(shop), await newProduct(shop)]
+    const modifiers = [{ option_id: randomUUID(), component_product_id: milk.id, component_qty: 2 }]
+    const { p_sale, p_items } = saleOf([
+      { product: coffee, quantity: 1, discount: 5 },
+      { product: coffee, quantity: 1, extra: { meta: { modifiers } } },
+    ])
+    await sell(shop.owner, { p_sale, p_items })
+    const back = (index: number) => [{ sale_item_id: p_items[index]?.id, quantity: 1 }]
+    expect(await giveBack(shop, p_sale.id, back(1))).toMatchObject({ total: 11.5 })
+    expect(await rowOf(shop, 'products', { id: `eq.${milk.id}` })).toMatchObject({ stock_qty: 100 })
+    expect(await giveBack(shop, p_sale.id, back(0))).toMatchObject({ total: 5.75 })
+  })
+
+  it('lie in the branch where they were handed in', async () => {
+    const product = await newProduct(shop)
+    const [branch] = (await shop.owner.insert('branches', { name: 'فرع الشمال' })) as { id: string }[]
+    const { p_sale, p_items } = saleOf([{ product, quantity: 2 }])
+    await sell(shop.owner, { p_sale, p_items })
+    for (const branch_id of [branch?.id, null]) {
+      await giveBack(shop, p_sale.id, [{ product_id: product.id, quantity: 1 }], { branch_id })
+    }
+    const places = (await shop.owner.select('branch_stock', {
+      filters: { product_id: `eq.${product.id}` },
+      order: 'qty.asc',
+    })) as { branch_id: string; qty: number }[]
+    expect(places.map(({ qty }) => qty)).toEqual([1, 99])
+    expect(places[0]?.branch_id).toBe(branch?.id)
+  })
+
+  it('have their serial numbers with them: the named ones, and the others stay sold', async () => {
+    const phone = await newProduct(shop, { track_serial: true })
+    await shop.owner.insert(
+      'serial_numbers',
+      ['A1', 'B2'].map((serial) => ({ product_id: phone.id, serial })),
+    )
+    const { p_sale, p_items } = saleOf([
+      { product: phone, quantity: 2, extra: { serials_json: ['A1', 'B2'] } },
+    ])
+    await sell(shop.owner, { p_sale, p_items })
+    const back = (serials: string[]) =>
+      giveBack(shop, p_sale.id, [{ sale_item_id: p_items[0]?.id, quantity: 1, serials }])
+    await expect(back(['C3'])).rejects.toMatchObject({ code: 'serial_not_sold' })
+    await back(['B2'])
+    await expect(back(['B2'])).rejects.toMatchObject({ code: 'serial_not_sold' })
+    const status = async () => {
+      const filters = { product_id: `eq.${phone.id}` }
+      const rows = await shop.owner.select('serial_numbers', { filters, order: 'serial.asc' })
+      return (rows as { status: string }[]).map((row) => row.status)
+    }
+    expect(await status()).toEqual(['sold', 'returned'])
+    const sale = (await shop.owner.rpc('refundable_sale', { p_sale_id: p_sale.id })) as {
+      lines: { serials: string[] }[]
+    }
+    expect(sale.lines[0]?.serials).toEqual(['A1'])
+    await back([])
+    expect(await status()).toEqual(['returned', 'returned'])
+  })
+})
+
+it('a refund takes back the points that the goods earned and gives back those that paid for them', async () => {
+  const store = await newStore()
+  await store.owner.insert('settings', [
+    { key: 'loyalty_enabled', value: '1' },
+    { key: 'loyalty_earn_rate', value: '10' },
+    { key: 'loyalty_redeem_value', value: '1' },
+  ])
+  const [product, buyer] = [await newProduct(store), await newCustomer(store)]
+  const buyOne = async (header: object) => {
+    const { p_sale, p_items } = saleOf([{ product, quantity: 10 }], { customer_id: buyer.id, ...header })
+    await sell(store.owner, { p_sale, p_items })
+    return p_sale.id
+  }
+  const back = (id: string, quantity: number) => giveBack(store, id, [{ product_id: product.id, quantity }])
+  const first = await buyOne({ loyalty_earn: 1 })
+  expect(await buyer.points()).toBe(11.5)
+  const second = await buyOne({ discount: 4, loyalty_redeem: 4 })
+  expect(await buyer.points()).toBe(7.5)
+  await back(second, 5)
+  expect(await buyer.points()).toBe(9.5)
+  await back(second, 5)
+  await back(first, 4)
+  expect(await buyer.points()).toBe(6.9)
+  await back(first, 6)
+  expect(await buyer.points()).toBe(0)
+})
+
+it('a credit sale of one coin is owed, not paid', async () => {
+  const debtor = await newCustomer(shop)
+  const product = await newProduct(shop, { sell_price: 0.01 })
+  const credit = { payment_method: 'credit', customer_id: debtor.id }
+  await sell(shop.owner, saleOf([{ product, quantity: 1 }], credit))
+  expect(await debtor.balance()).toBe(0.01)
+})
+
+it('what is missing in a drawer is told to those who manage, and to no colleague', async () => {
+  const [cashier, manager] = [await shop.as('cashier'), await shop.as('manager')]
+  const shift = (await cashier.rpc('open_shift', { p_opening: 50.004 })) as { id: string }
+  expect(await cashier.rpc('close_shift', { p_shift_id: shift.id, p_closing: 20.001 })).toMatchObject({
+    opening_balance: 50,
+    difference: -30,
+  })
+  const read = { filters: { is_read: 'eq.false' } }
+  expect(await manager.select('merchant_notifications', read)).toMatchObject([{ kind: 'shift_shortage' }])
+  for (const filters of [read.filters, { kind: 'eq.shift_shortage' }]) {
+    expect(await cashier.select('merchant_notifications', { filters })).toEqual([])
+  }
+})
