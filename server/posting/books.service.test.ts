@@ -153,9 +153,7 @@ describe('a refund', () => {
     const refund = (quantity: number) =>
       shop.owner.rpc('post_refund', {
         p_refund: { sale_id: sale.p_sale.id, reason: null },
-        p_items: [
-          { product_id: milk.id, product_name: milk.name, quantity, unit_price: 10, total: 10 * quantity },
-        ],
+        p_items: [{ product_id: milk.id, quantity, unit_price: 10 }],
       }) as Promise<{ total: number }>
     const before = await stockOf(shop.owner, milk)
     expect((await refund(1)).total).toBe(10.35)

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { beforeAll, describe, expect, it } from 'vitest'
+import type { ProcedureArgs } from '#server/procedures/contract.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
 import { newCustomer, newProduct, saleOf, sell } from '#tests/harness/till.ts'
 
@@ -13,7 +14,12 @@ interface Refund {
   total: number
   cash: number
 }
-const giveBack = (store: TestStore, saleId: string, items: readonly object[], refund: object = {}) =>
+const giveBack = (
+  store: TestStore,
+  saleId: string,
+  items: ProcedureArgs['post_refund']['p_items'],
+  refund: object = {},
+) =>
   store.owner.rpc('post_refund', {
     p_refund: { sale_id: saleId, ...refund },
     p_items: items,

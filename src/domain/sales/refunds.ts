@@ -122,19 +122,14 @@ export const refundsApi = {
           sale_id: input.saleId,
           reason: input.reason?.trim() || null,
           branch_id: input.branchId ?? null,
-          created_at: new Date().toISOString(),
         },
-        p_items: input.items.map(
-          ({ sale_item_id, product_id, product_name, quantity, unit_price, serials }) => ({
-            ...(sale_item_id && { sale_item_id }),
-            ...(serials?.length && { serials }),
-            product_id,
-            product_name,
-            quantity: round4(quantity),
-            unit_price: round4(unit_price),
-            total: round4(quantity * unit_price),
-          }),
-        ),
+        p_items: input.items.map(({ sale_item_id, product_id, quantity, unit_price, serials }) => ({
+          ...(sale_item_id && { sale_item_id }),
+          ...(serials?.length && { serials: [...serials] }),
+          product_id,
+          quantity: round4(quantity),
+          unit_price: round4(unit_price),
+        })),
       },
       idempotencyKey ? { idempotencyKey } : {},
     )
