@@ -18,7 +18,7 @@ export interface Caller {
 export const can = (caller: Caller, permission: PermissionKey) => hasPermission(caller, permission)
 
 /** Owner and admin are one role for every decision. */
-export const isAdmin = (caller: Caller) => normalizeRole(caller.role) === 'admin'
+export const isAdmin = ({ role }: Pick<Caller, 'role'>) => normalizeRole(role) === 'admin'
 
 /** Every signed-in member of staff, the owner and admins, or who holds one of the permissions. */
 export type Right = 'staff' | 'admin' | PermissionKey | readonly PermissionKey[]
