@@ -1,7 +1,7 @@
 import { parseArgs } from 'node:util'
 import type { Database } from '#server/database/connection.ts'
 import { readyDatabase } from '#server/database/ready.ts'
-import { resetPassword } from '#server/identity/accounts.ts'
+import { openDeletionRequests, resetPassword } from '#server/identity/accounts.ts'
 import { supportPreview } from '#server/identity/links.ts'
 import { openServerSecret } from '#server/identity/secret.ts'
 import { createStore, drawPassword } from '#server/seed/stores.ts'
@@ -14,10 +14,13 @@ const help = `npm run store -- new --name "بقالة النور" --slug alnoor 
     --type grocery         the business type (below); otherwise general
     --country SA           the country (below); otherwise SA
     --owner-name "سارة"     how the owner is called
+    --link                 the owner's address may have an account already, which then opens this store too
 npm run store -- list
     lists the stores and their owners
 npm run store -- password owner@example.com
-    draws a new password for an account and ends its sessions
+    draws a new password for an account, takes away its authenticator app, and ends its sessions
+npm run store -- requests
+    lists the open requests to close a store's account
 npm run store -- preview alnoor "Noura, support"
     makes the end of a link that shows the store as its owner sees it, for an hour, without changing anything
 
@@ -29,7 +32,15 @@ Countries: ${countryTable.map(({ code }) => code).join(', ')}`
 const commands: Record<string, (database: Database, words: string[]) => Promise<string>> = {
   async new(database, words) {
     const text = { type: 'string' } as const
-    const options = { name: text, slug: text, owner: text, type: text, country: text, 'owner-name': text }
+    const options = {
+      name: text,
+      slug: text,
+      owner: text,
+      type: text,
+      country: text,
+      'owner-name': text,
+      link: { type: 'boolean' },
+    } as const
     const { values } = parseArgs({ args: words, options })
     const { name, slug, owner } = values
     if (!name || !slug || !owner) throw new Error('A store needs --name, --slug and --owner.')
@@ -42,7 +53,7 @@ const commands: Record<string, (database: Database, words: string[]) => Promise<
       slug,
       businessType: values.type,
       country: values.country,
-      owner: { email: owner, name: values['owner-name'] ?? name },
+      owner: { email: owner, name: values['owner-name'] ?? name, link: values.link ?? false },
     })
     const password = store.password ?? 'the one this account already has'
     return `Store "${name}" is ready at the address ${slug}.<your domain>, here http://${slug}.localhost:<port>\n  ${owner}\n  password: ${password}`
@@ -63,10 +74,24 @@ const commands: Record<string, (database: Database, words: string[]) => Promise<
 
   async password(database, [email = '']) {
     const password = drawPassword()
-    if (!(await resetPassword(database, email, password))) {
+    const keys = await resetPassword(database, email, password)
+    if (keys === null) {
       throw new Error(`No account has the address "${email}". npm run store -- list shows the owners.`)
     }
-    return `${email}\n  new password: ${password}`
+    const left = keys
+      ? `\n  Passkeys and fingerprints that still open it: ${keys}. Their owner removes lost ones on the page «الأمان».`
+      : ''
+    return `${email}\n  new password: ${password}${left}`
+  },
+
+  async requests(database) {
+    const requests = await openDeletionRequests(database)
+    const lines = requests.map(
+      ({ created_at, slug, name, email, reason }) =>
+        // What people typed must not steer the terminal.
+        `${created_at.slice(0, 10)}  ${slug}  ${name}  ${email}\n  ${(reason ?? '—').replace(/\p{C}+/gu, ' ')}`,
+    )
+    return lines.join('\n') || 'No open request.'
   },
 
   async preview(database, [slug = '', supporter = '']) {

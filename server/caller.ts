@@ -18,7 +18,7 @@ export interface Caller {
 export const can = (caller: Caller, permission: PermissionKey) => hasPermission(caller, permission)
 
 /** Owner and admin are one role for every decision. */
-export const isAdmin = (caller: Caller) => normalizeRole(caller.role) === 'admin'
+export const isAdmin = ({ role }: Pick<Caller, 'role'>) => normalizeRole(role) === 'admin'
 
 /** Managers look after other people's shifts and figures; everybody else sees their own. */
 export const isManager = (caller: Caller): boolean => isAdmin(caller) || caller.role === 'manager'

@@ -1,6 +1,7 @@
 import type { z } from 'zod'
 import { type Caller, holds, type Right } from './caller.ts'
 import type { Database, Db } from './database/connection.ts'
+import { keyedHash } from './identity/secret.ts'
 import { forbidden, Refusal } from './refusal.ts'
 
 interface StoreProcedure<Args extends z.ZodType> {
@@ -62,7 +63,7 @@ export async function callProcedure(
   if (!holds(caller, called.may)) throw forbidden()
   return database.as(caller, called.rights ?? 'procedures', (db) =>
     idempotencyKey
-      ? answerOnce(db, idempotencyKey, name, () => called.run(db, parsed.data, caller))
+      ? answerOnce(db, idempotencyKey, name, parsed.data, () => called.run(db, parsed.data, caller))
       : called.run(db, parsed.data, caller),
   )
 }
@@ -93,26 +94,41 @@ function unreadNames(sent: unknown, read: unknown, above = ''): string[] {
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-/** The same key again answers what the first call answered and changes nothing. */
-async function answerOnce(db: Db, key: string, name: string, run: () => Promise<unknown>): Promise<unknown> {
+/** The same key again answers what the person's first call answered and changes nothing. */
+async function answerOnce(
+  db: Db,
+  key: string,
+  name: string,
+  args: unknown,
+  run: () => Promise<unknown>,
+): Promise<unknown> {
+  const sent = keyedHash('kept answers', JSON.stringify(args, withoutMoment))
   // The row is taken before the work, so that a second press waits for the first one's end.
   const taken = await db.row`
-    insert into idempotent_answers (key, procedure) values (${key}, ${name})
+    insert into idempotent_answers (key, procedure, arguments) values (${key}, ${name}, ${sent})
     on conflict do nothing returning key`
+  // Procedures that reach every store must say here whose answers they mean.
   if (!taken) {
-    const first = await db.row<{ procedure: string; answer: unknown }>`
-      select procedure, answer from idempotent_answers where key = ${key}`
-    if (first?.procedure !== name) throw new Refusal('مفتاح العملية مستخدم لعملية أخرى', { status: 409 })
+    const first = await db.row<{ procedure: string; arguments: string; answer: unknown }>`
+      select procedure, arguments, answer from idempotent_answers
+       where tenant_id = app.store_id() and user_id = app.user_id() and key = ${key}`
+    if (first?.procedure !== name || first.arguments !== sent) {
+      throw new Refusal('مفتاح العملية مستخدم لعملية أخرى', { status: 409, code: 'idempotency_key_reused' })
+    }
     return first.answer
   }
   const answer = await run()
   // Nobody presses the same button again after a week.
   await db.rows`
-    delete from idempotent_answers where key in
-      (select key from idempotent_answers where created_at < now() - interval '7 days' for update skip locked)`
-  await db.query('update idempotent_answers set answer = $2 where key = $1', [
-    key,
-    JSON.stringify(answer ?? null),
-  ])
+    delete from idempotent_answers where (tenant_id, user_id, key) in
+      (select tenant_id, user_id, key from idempotent_answers
+        where tenant_id = app.store_id() and created_at < now() - interval '7 days' for update skip locked)`
+  const kept = answer instanceof JsonText ? answer.text : JSON.stringify(answer ?? null)
+  await db.rows`
+    update idempotent_answers set answer = ${kept}
+     where tenant_id = app.store_id() and user_id = app.user_id() and key = ${key}`
   return answer
 }
+
+/** Each try may write down the document at its own moment. */
+const withoutMoment = (name: string, value: unknown) => (name === 'created_at' ? undefined : value)

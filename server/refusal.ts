@@ -16,5 +16,7 @@ export class Refusal extends Error {
 export const forbidden = (message = 'ليس لديك صلاحية لهذه العملية') =>
   new Refusal(message, { status: 403, code: '42501' })
 
+export const readOnlyPreview = () => forbidden('هذه جلسة معاينة للدعم الفني: للقراءة فقط ولا تقبل أي تعديل')
+
 export const notFound = (message = 'السجل غير موجود') =>
   new Refusal(message, { status: 404, code: 'PGRST116' })

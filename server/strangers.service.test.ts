@@ -4,6 +4,7 @@ import type { ApiClient, ProcedureName } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { database, newStore, type TestStore } from '#tests/harness/store.ts'
 import { tableAccess } from './access.ts'
+import type { Procedure } from './procedure.ts'
 import { loadProcedures } from './procedures/registry.ts'
 import { catalogueOf } from './tables/catalogue.ts'
 
@@ -143,15 +144,81 @@ describe('a stranger from another store', () => {
   it('reads and changes nothing through procedures', async () => {
     const before = await stateOf(victim.id)
     const procedures = [...(await loadProcedures())].filter(([name]) => !publicNames.has(name))
-    const attempts = procedures.map(([name, { args }]) => {
-      const sent = exampleOf(z.toJSONSchema(args, { io: 'input', unrepresentable: 'any' }) as Schema, '')
-      return [name, () => stranger.rpc(name as ProcedureName, sent as never)]
-    })
+    const attempts = procedures.map(([name, called]) => [
+      name,
+      () => call(stranger, name, argumentsOf(called)),
+    ])
     expect(attempts.length).toBeGreaterThan(10)
     expect(await tryAll(Object.fromEntries(attempts))).toEqual({ leaks: [], broken: [] })
     expect(await stateOf(victim.id)).toEqual(before)
   }, 120_000)
 })
+
+it('a key that another store or person has used answers nothing of theirs', async () => {
+  const store = await newStore({ type: 'restaurant' })
+  const manager = await store.as('manager')
+  await database().platform(
+    (db) => db.rows`update staff set display_name = ${mark} where tenant_id = ${store.id} and role = 'owner'`,
+  )
+  await store.owner.insert('products', { name: mark })
+  await store.owner.rpc('my_device_rename', { p_name: mark })
+  const names = [...(await loadProcedures())].filter(([name]) => !publicNames.has(name))
+  const attempts = names.map(([name, called]) => [
+    name,
+    async () => {
+      const sent = argumentsOf(called)
+      const key = `${name}-1`
+      for (const person of [stranger, store.owner]) {
+        await call(person, name, sent, key).catch(() => undefined)
+      }
+      return call(stranger, name, sent, key)
+    },
+  ])
+  expect(await tryAll(Object.fromEntries(attempts))).toEqual({ leaks: [], broken: [] })
+
+  const post = (by: ApiClient, p_kind: string) => call(by, 'next_document_number', { p_kind }, 'order-1')
+  expect([await post(store.owner, 'QT'), await post(store.owner, 'QT')]).toEqual(['QT-000001', 'QT-000001'])
+  await expect(post(store.owner, 'ORD')).rejects.toMatchObject({ status: 409 })
+  expect(await post(manager, 'QT')).toBe('QT-000002')
+}, 120_000)
+
+const madeCashier = { name: 'update_staff_member', args: { p_display_name: '', p_role: 'cashier' } }
+
+it.each([
+  ['admin', 'was let go', { name: 'set_staff_active', args: { p_active: false } }],
+  ['admin', 'was made a cashier', madeCashier],
+  ['manager', 'was made a cashier', madeCashier],
+])('a former %s who %s reaches nothing with the old token', async (role, _name, change) => {
+  const store = await newStore()
+  const person = await store.as(role)
+  const { id } = (await person.auth('/user', undefined, { method: 'GET' })) as { id: string }
+  await call(store.owner, change.name, { p_user_id: id, ...change.args })
+  const before = await stateOf(store.id)
+
+  const back = { p_user_id: id, p_display_name: '', p_role: 'admin', p_active: true }
+  const calls = [...(await loadProcedures())].filter(([name]) => !publicNames.has(name))
+  const reached: string[] = []
+  for (const [name, called] of calls) {
+    const sent = { ...argumentsOf(called), ...(name.includes('staff') && back) }
+    await call(person, name, sent).then(
+      () => reached.push(name),
+      () => undefined,
+    )
+  }
+  for (const table of Object.keys(tableAccess)) {
+    await person.select(table, { limit: 1 }).then(
+      () => reached.push(table),
+      () => undefined,
+    )
+  }
+  expect(reached).toEqual([])
+  expect(await stateOf(store.id)).toEqual(before)
+  await expect(person.rpc('my_device')).rejects.toMatchObject({ status: 401 })
+})
+
+/** A call by a name that only the running server knows. */
+const call = (by: ApiClient, name: string, args: object, key?: string) =>
+  by.rpc(name as ProcedureName, args as never, undefined, key)
 
 /** They tell everybody which store has an address. */
 const publicNames = new Set(['tenant_lookup', 'brand_lookup', 'brand_asset', 'pos_manifest'])
@@ -167,6 +234,9 @@ interface Schema {
   properties?: Record<string, Schema>
   items?: Schema
 }
+
+const argumentsOf = ({ args }: Procedure) =>
+  exampleOf(z.toJSONSchema(args, { io: 'input', unrepresentable: 'any' }) as Schema, '') as object
 
 /** Arguments that fit, with the victim's identifiers wherever one is asked for. */
 function exampleOf(schema: Schema, name: string): unknown {

@@ -91,6 +91,11 @@ export class Till {
     return this.auth('/token?grant_type=password', { email, password: typed })
   }
 
+  /** Types the password again, as whoever changes it or sets up an authenticator app must. */
+  prove(email: string, token: string, typed = password): Promise<Answer> {
+    return this.auth('/token?grant_type=password', { email, password: typed, verify_only: true }, token)
+  }
+
   refresh(refreshToken: string): Promise<Answer> {
     return this.auth('/token?grant_type=refresh_token', { refresh_token: refreshToken })
   }

@@ -114,10 +114,15 @@ function opening(caller: Caller | null, isReading = caller?.readOnly): string {
     'vantu.device': caller?.deviceId ?? '',
     'vantu.address': caller?.address ?? '',
   }
-  const settings = Object.entries(facts).map(
+  const steps = Object.entries(facts).map(
     ([name, value]) => `set_config('${name}', ${pg.escapeLiteral(value)}, true)`,
   )
-  return `begin${isReading ? ' read only' : ''}; select ${settings.join(', ')}`
+  // A support preview has no session, and neither has who is just signing in.
+  if (caller?.sessionId) {
+    const claims = [caller.sessionId, caller.deviceId, caller.role]
+    steps.push(`app.assert_session(${claims.map((text) => (text ? pg.escapeLiteral(text) : 'null'))})`)
+  }
+  return `begin${isReading ? ' read only' : ''}; select ${steps.join(', ')}`
 }
 
 const passing = new Set(['40001', '40P01'])
@@ -131,9 +136,12 @@ async function transaction<Answer>(
     const client = await pool.connect()
     let broken: Error | undefined
     try {
-      const [, answer] = await Promise.all([client.query(begin), work(client)])
+      const [begun, worked] = await Promise.allSettled([client.query(begin), work(client)])
+      // Work that was refused at the start still runs to its end: the next transaction on this connection is not its own.
+      if (begun.status === 'rejected') throw begun.reason
+      if (worked.status === 'rejected') throw worked.reason
       await client.query('commit')
-      return answer
+      return worked.value
     } catch (error) {
       await client.query('rollback').catch((failure: Error) => {
         broken = failure

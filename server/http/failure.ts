@@ -1,4 +1,4 @@
-import { Refusal } from '../refusal.ts'
+import { Refusal, readOnlyPreview } from '../refusal.ts'
 
 /** What every failed request answers: the client tells failures apart by status and code. */
 export interface Failure {
@@ -54,10 +54,9 @@ function refusedByDatabase(error: DatabaseError): Refusal | null {
         { status: 409, code, details },
       )
     case '25006':
-      return new Refusal('هذه جلسة معاينة للدعم الفني: للقراءة فقط ولا تقبل أي تعديل', {
-        status: 403,
-        code: '42501',
-      })
+      return readOnlyPreview()
+    case 'VS401':
+      return new Refusal('انتهت الجلسة — أعد تسجيل الدخول', { status: 401, code: 'session_ended' })
     case '42501':
       return new Refusal('ليس لديك صلاحية لهذه العملية', { status: 403, code })
     case 'P0001':

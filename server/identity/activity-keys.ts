@@ -1,28 +1,8 @@
 /**
- * Entries that the server writes by itself, with the change they tell of. What a client reports under these keys
- * would stand there twice, or not be true.
+ * What clients complete without a procedure of their own, and so report themselves. Every other entry is written by the
+ * server with the change that it tells of: taken from a client it would stand there twice, or not be true.
  */
-export const writtenWithTheChange: ReadonlySet<string> = new Set([
-  'login',
-  'logout',
-  'login_failed',
-  'user_locked',
-  'password_change',
-  'passkey_registered',
-  'passkey_deleted',
-  'mfa_enrolled',
-  'mfa_factor_deleted',
-  'device_revoked',
-  'device_renamed',
-  'device_forgotten',
-  'supervisor_pin_set',
-  'supervisor_pin_cleared',
-  'supervisor_pin_approved',
-  'supervisor_pin_failed',
-  'account_deletion_requested',
-  'staff_created',
-  'staff_updated',
-  'staff_activated',
-  'staff_deactivated',
-  'staff_password_reset',
-])
+const reported =
+  /^(offline_sale_discarded|shift_(opened|closed|shortage)|preorder_cancelled|insurance_claim_status|(appointment|doctor|insurer|patient|prescription|production_batch)_(added|updated|deleted|status_changed))$/
+
+export const isReportedByClients = (action: string): boolean => reported.test(action)

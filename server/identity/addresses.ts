@@ -9,7 +9,10 @@ export interface StoreAddress {
   name: string
 }
 
-/** The store that the client names, else the one whose address the page has; nothing when neither says. */
+/**
+ * The store that the client names, else the one whose address the page has; nothing when neither says. A page on a store's
+ * own domain is written by whoever holds that domain: nobody gets into another store there.
+ */
 export async function storeOf(
   db: Db,
   identity: Pick<Identity, 'siteDomain'>,
@@ -18,8 +21,16 @@ export async function storeOf(
 ): Promise<StoreAddress | undefined> {
   const host = visit.page.hostname
   const named = slug?.trim().toLowerCase() || subdomainStoreSlug(host, identity.siteDomain)
-  const store = await db.row<StoreAddress & { status: string }>`
-    select id, slug, name, status from stores where slug = ${named} or (${named}::text is null and host = ${host})`
+  const store = await db.row<StoreAddress & { status: string; is_elsewhere: boolean }>`
+    select id, slug, name, status,
+           exists (select from stores own where own.host = ${host} and own.id <> s.id) as is_elsewhere
+      from stores s where slug = ${named} or (${named}::text is null and host = ${host})`
+  if (store?.is_elsewhere) {
+    throw new Refusal('هذا العنوان يخص متجراً آخر — افتح متجرك من رابطه ثم سجّل الدخول', {
+      status: 403,
+      code: 'login_scope_mismatch',
+    })
+  }
   if (named && !store) throw new Refusal('المتجر غير موجود', { status: 404, code: 'tenant_not_found' })
   if (store && store.status !== 'active') {
     throw new Refusal('هذا المتجر موقوف — تواصل مع الدعم الفني', { status: 403, code: 'login_scope_denied' })

@@ -31,9 +31,10 @@ export function biometricRoutes(identity: Identity): Hono {
         if (!key) throw new Refusal('مفتاح البصمة غير صالح', { code: 'biometric_key_invalid' })
         const row = await database.as(caller, 'platform', async (db) => {
           const added = await db.row<{ name: string }>`
-          insert into platform.passkeys (account_id, kind, credential_id, public_key, name, device_type)
+          insert into platform.passkeys (account_id, kind, credential_id, public_key, name, device_type, given_by)
           values (${caller.userId}, 'biometric', ${body.credential_id}, ${key.export({ type: 'spki', format: 'der' })},
-                  ${body.name || 'بصمة الجهاز'}, 'native_biometric')
+                  ${body.name || 'بصمة الجهاز'}, 'native_biometric',
+                  (select password_given_by from platform.accounts where id = ${caller.userId}))
           returning id, credential_id, name, created_at`
           await recordKey(db, caller.userId, 'passkey_registered', `أُضيف مفتاح مرور «${added?.name}»`)
           return added
@@ -66,8 +67,13 @@ export function biometricRoutes(identity: Identity): Hono {
         const { ticket, known, store } = await database.platform(async (db) => ({
           ticket: await takeTicket(db, 'biometric_login', body.challenge_id, visit.now),
           store: await storeOf(db, identity, visit, body.tenant_slug),
-          known: await db.row<{ id: string; account_id: string; public_key: Buffer }>`
-          select id, account_id, public_key from platform.passkeys
+          known: await db.row<{
+            id: string
+            account_id: string
+            public_key: Buffer
+            given_by: string | null
+          }>`
+          select id, account_id, public_key, given_by from platform.passkeys
            where credential_id = ${body.credential_id} and kind = 'biometric'`,
         }))
         if (ticket?.credentialId !== body.credential_id) {
@@ -83,7 +89,7 @@ export function biometricRoutes(identity: Identity): Hono {
         }
         const member = await database.platform(async (db) => {
           await db.rows`update platform.passkeys set last_used_at = ${visit.now} where id = ${known.id}`
-          return memberOf(db, known.account_id, store)
+          return memberOf(db, known.account_id, store, known.given_by)
         })
         return c.json(await openSession(database, member, body, visit, 'بالبصمة'))
       })

@@ -1,5 +1,6 @@
 import { randomBytes, randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { database } from '#tests/harness/store.ts'
 import { type IdentityProvider, startIdentityProvider } from '#tests/identity-provider.ts'
 import { newShop, type Shop, type SignInService, signInService, type Till } from '#tests/sign-in-service.ts'
 
@@ -103,6 +104,33 @@ it.each([
   'javascript:alert(1)',
 ])('never hands a ticket to %s', async (pos_return) => {
   expect((await walk({ pos_return })).status).toBe(400)
+})
+
+it('believes only a proxy on its own computer that it was reached by HTTPS', async () => {
+  const query = new URLSearchParams({ tenant_slug: shop.slug, ...toPage() })
+  const startFrom = async (remoteAddress: string) => {
+    const headers = { 'x-forwarded-proto': 'https' }
+    const env = { incoming: { socket: { remoteAddress } } }
+    return (await service.app.request(`${portal}/auth/v1/oauth/google/start?${query}`, { headers }, env))
+      .status
+  }
+  expect(await startFrom('203.0.113.5')).toBe(302)
+  // What begins on an encrypted page never ends on an open one.
+  expect(await startFrom('127.0.0.1')).toBe(400)
+})
+
+it('hands a store’s own domain the tickets of that store alone', async () => {
+  const other = await newShop()
+  const host = `${other.slug}.example`
+  await database().platform((db) => db.rows`update stores set host = ${host} where id = ${other.id}`)
+  const ask = (tenant_slug: string, email: string) => {
+    provider.person = { sub: randomUUID(), email, email_verified: true }
+    return walk({ tenant_slug, pos_return: `https://${host}/` })
+  }
+  const refused = `https://${host}/#oauth_error=signup_disabled`
+  expect(landing(await ask(shop.slug, shop.ownerEmail))).toBe(refused)
+  expect(landing(await ask('', shop.ownerEmail))).toBe(refused)
+  expect(landing(await ask('', other.ownerEmail))).toContain('#oauth_ticket=')
 })
 
 it('an application gets its ticket after the person has said that it is theirs', async () => {

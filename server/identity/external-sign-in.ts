@@ -109,7 +109,9 @@ export function externalSignInRoutes(identity: Identity): Hono {
 
         const found = await database
           .platform(async (db): Promise<{ error: string } | FoundMember> => {
-            const store = await storeOf(db, identity, visit, started.storeSlug)
+            // The ticket goes to the page that asked, so that page's address decides.
+            const page = 'page' in back ? new URL(back.page) : visit.page
+            const store = await storeOf(db, identity, { ...visit, page }, started.storeSlug)
             const accountId = await accountOf(db, name, person)
             if (!accountId) return { error: 'signup_disabled' }
             const { storeId } = await memberOf(db, accountId, store)

@@ -2,6 +2,7 @@ import { createHash, generateKeyPairSync, type KeyObject, randomBytes, sign } fr
 import { isoCBOR } from '@simplewebauthn/server/helpers'
 import { beforeAll, expect, it } from 'vitest'
 import { biometricMessage } from '#src/core/biometric-message.ts'
+import { database } from '#tests/harness/store.ts'
 import { newShop, type Shop, type SignInService, signInService, type Till } from '#tests/sign-in-service.ts'
 
 let service: SignInService
@@ -57,6 +58,9 @@ it.each(['der', 'ieee-p1363'] as const)(
   'a fingerprint key signs in with a %s signature',
   async (dsaEncoding) => {
     const person = await shop.hire('cashier')
+    await database().platform(
+      (db) => db.rows`update platform.accounts set password_given_by = ${shop.id} where id = ${person.id}`,
+    )
     const { privateKey, publicKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' })
     const credential_id = `bio_${randomBytes(16).toString('hex')}`
     const registered = await till.auth(
@@ -70,16 +74,20 @@ it.each(['der', 'ieee-p1363'] as const)(
     )
     expect(registered.body).toMatchObject({ id: expect.any(String), credential_id, name: 'كاشير — صندوق 1' })
 
-    const signIn = async (key: KeyObject, message = biometricMessage) => {
-      const { challenge, challenge_id } = (await till.auth('/biometric/login/options', { credential_id }))
-        .body
+    const signIn = async (key: KeyObject, message = biometricMessage, at = till) => {
+      const { challenge, challenge_id } = (await at.auth('/biometric/login/options', { credential_id })).body
       const text = Buffer.from(message(challenge, credential_id))
       const signature = sign('sha256', text, { key, dsaEncoding }).toString('base64')
-      return till.auth('/biometric/login/verify', { challenge_id, credential_id, signature })
+      return at.auth('/biometric/login/verify', { challenge_id, credential_id, signature })
     }
     expect((await signIn(privateKey)).body.user.id).toBe(person.id)
     const other = generateKeyPairSync('ec', { namedCurve: 'P-256' }).privateKey
     expect(await signIn(other)).toMatchObject({ status: 401, body: { code: 'biometric_invalid' } })
+
+    const linked = await newShop()
+    await linked.hire('manager', person.email)
+    const there = await signIn(privateKey, biometricMessage, service.till(linked))
+    expect(there.body.code, 'made while a store knew the password').toBe('login_scope_denied')
     expect((await signIn(privateKey, (challenge) => challenge)).status).toBe(401)
   },
 )

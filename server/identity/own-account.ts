@@ -1,10 +1,12 @@
 import { Hono } from 'hono'
 import { z } from 'zod'
 import { recordActivity } from '../activity.ts'
+import type { Caller } from '../caller.ts'
+import type { Db } from '../database/connection.ts'
 import { Refusal } from '../refusal.ts'
 import { memberOf } from './members.ts'
 import { hashSecret } from './passwords.ts'
-import { signedIn, userRecord } from './sessions.ts'
+import { assertProven, endSessions, signedIn, userRecord } from './sessions.ts'
 import { type Identity, leavingCaller, readBody } from './visit.ts'
 
 /** Characters of JSON: device preferences, not a store of files. */
@@ -32,11 +34,11 @@ export function ownAccountRoutes(identity: Identity): Hono {
       const hash = password ? await hashNewPassword(password) : null
       const member = await database.as(caller, 'platform', async (db) => {
         const size = await db.value<number>`
-          update platform.accounts set password_hash = coalesce(${hash}, password_hash),
-                 metadata = metadata || ${JSON.stringify(data ?? {})}
+          update platform.accounts set metadata = metadata || ${JSON.stringify(data ?? {})}
            where id = ${caller.userId} returning length(metadata::text)`
         if ((size ?? 0) > metadataLimit) throw new Refusal('البيانات أكبر من المسموح', { status: 413 })
         if (hash) {
+          await choosePassword(db, caller, hash, identity.now())
           await recordActivity(db, {
             action: 'password_change',
             entityType: 'user',
@@ -52,7 +54,8 @@ export function ownAccountRoutes(identity: Identity): Hono {
     .post('/logout', async (c) => {
       const caller = leavingCaller(c)
       if (caller?.sessionId) {
-        await database.as(caller, 'platform', async (db) => {
+        // The session may have ended elsewhere already, which is no failure here.
+        await database.as({ ...caller, sessionId: null }, 'platform', async (db) => {
           const ended = await db.row`
             update platform.sessions set revoked_at = ${identity.now()} where id = ${caller.sessionId} and revoked_at is null
             returning id`
@@ -62,6 +65,14 @@ export function ownAccountRoutes(identity: Identity): Hono {
       }
       return c.body(null, 204)
     })
+}
+
+/** A password that its person has chosen opens every store of theirs, and no session but this one lives on. */
+export async function choosePassword(db: Db, caller: Caller, hash: string, now: Date): Promise<void> {
+  await assertProven(db, caller, now)
+  await db.rows`
+    update platform.accounts set password_hash = ${hash}, password_given_by = null where id = ${caller.userId}`
+  await endSessions(db, caller.userId, { except: caller.sessionId })
 }
 
 export const minPasswordLength = 8

@@ -93,8 +93,9 @@ export function passkeyRoutes(identity: Identity): Hono {
       const row = await database.as(caller, 'platform', async (db) => {
         const [added] = await db.query<PasskeyRow>(
           `insert into platform.passkeys (account_id, kind, credential_id, public_key, sign_count, name, device_type,
-                                          backed_up, transports, relying_party)
-           values ($1, 'passkey', $2, $3, $4, $5, $6, $7, $8, $9) returning ${passkeyRow}`,
+                                          backed_up, transports, relying_party, given_by)
+           values ($1, 'passkey', $2, $3, $4, $5, $6, $7, $8, $9,
+                   (select password_given_by from platform.accounts where id = $1)) returning ${passkeyRow}`,
           [
             caller.userId,
             credential.id,
@@ -166,8 +167,9 @@ export function passkeyRoutes(identity: Identity): Hono {
           public_key: Buffer
           sign_count: number
           transports: string[]
+          given_by: string | null
         }>`
-          select id, account_id, public_key, sign_count, transports from platform.passkeys
+          select id, account_id, public_key, sign_count, transports, given_by from platform.passkeys
            where credential_id = ${body.response.id} and kind = 'passkey'`,
       }))
       if (!ticket) throw challengeEnded()
@@ -197,7 +199,7 @@ export function passkeyRoutes(identity: Identity): Hono {
         await db.rows`
           update platform.passkeys set sign_count = ${newCounter}, backed_up = ${credentialBackedUp}, last_used_at = ${visit.now}
            where id = ${passkey.id}`
-        return memberOf(db, passkey.account_id, store)
+        return memberOf(db, passkey.account_id, store, passkey.given_by)
       })
       return c.json(await openSession(database, member, body, visit, 'بمفتاح مرور'))
     })

@@ -8,7 +8,8 @@ import { countTry, forgetTries, lockedRefusal, networkOf, takeBackTry } from './
 import { memberOf } from './members.ts'
 import { matchesSecret } from './passwords.ts'
 import { askSecondFactor } from './second-factor.ts'
-import { envelope, openSession, refreshSession } from './sessions.ts'
+import { keyedHash } from './secret.ts'
+import { envelope, markProven, openSession, refreshSession } from './sessions.ts'
 import { callerOf, type Identity, readBody, type Visit, visitOf } from './visit.ts'
 
 const passwordBody = z.object({
@@ -32,34 +33,45 @@ export function tokenRoutes(identity: Identity): Hono {
     }
     const body = await readBody(c, passwordBody)
     const store = await database.platform((db) => storeOf(db, identity, visit, body.tenant_slug))
-    const accountId = await checkPassword(identity, body, store, callerOf(identity, c), visit)
-    const member = await database.platform((db) => memberOf(db, accountId, store))
-    if (body.verify_only) return c.json({ verified: true })
+    const caller = callerOf(identity, c)
+    const { accountId, givenBy } = await checkPassword(identity, body, store, caller, visit)
+    const member = await database.platform((db) => memberOf(db, accountId, store, givenBy))
+    if (body.verify_only) {
+      if (caller?.userId === accountId) await database.platform((db) => markProven(db, caller, visit.now))
+      return c.json({ verified: true })
+    }
     const challenge = await database.platform((db) => askSecondFactor(db, member, visit.now))
     return c.json(challenge ?? (await openSession(database, member, body, visit, 'بكلمة المرور')))
   })
 }
 
-/** Answers whose password this is. An unknown account is refused like a wrong password, after the same time. */
+/**
+ * Answers whose password this is, and which store gave it to them. An unknown account is refused like a wrong password,
+ * after the same time.
+ */
 async function checkPassword(
   { database }: Identity,
   { email, password, device_key }: PasswordBody,
   store: StoreAddress | undefined,
   caller: Caller | null,
   visit: Visit,
-): Promise<string> {
+): Promise<{ accountId: string; givenBy: string | null }> {
   const { now } = visit
   const network = `address:${networkOf(visit.address)}`
   const tries = await database.platform(async (db) => {
     // The devices on which this person has signed in are counted by themselves: a stranger who guesses from
     // elsewhere can't lock the shop out of its own till.
-    const deviceId = await db.value<string>`
-      select d.id from platform.accounts a
-        join platform.sessions s on s.account_id = a.id
-        join platform.devices d on d.tenant_id = s.tenant_id and d.id = s.device_id
-       where a.email = ${email} and d.revoked_at is null and (d.device_key = ${device_key} or d.id = ${caller?.deviceId})
-       limit 1`
-    const subject = `password:${email}:${deviceId ?? ''}`
+    const known = await db.row<{ device_id: string | null }>`
+      select (select d.id from platform.sessions s
+                join platform.devices d on d.tenant_id = s.tenant_id and d.id = s.device_id
+               where s.account_id = a.id and d.revoked_at is null
+                 and (d.device_key = ${device_key} or d.id = ${caller?.deviceId})
+               limit 1) as device_id
+        from platform.accounts a where a.email = ${email}`
+    // Where no account has the address, somebody may have typed their password into its field.
+    const subject = known
+      ? `password:${email}:${known.device_id ?? ''}`
+      : `password:${keyedHash('unknown addresses', email)}`
     const fromAddress = await countTry(db, network, 100, now)
     if (!fromAddress.isAllowed) return { subject, fromAddress }
     return { subject, fromAddress, atAccount: await countTry(db, subject, 5, now) }
@@ -69,25 +81,26 @@ async function checkPassword(
   if (!atAccount.isAllowed) throw lockedRefusal('account_locked', atAccount.lockedUntil, now)
 
   const account = await database.platform(
-    (db) => db.row<{ id: string; password_hash: string | null }>`
-      select id, password_hash from platform.accounts where email = ${email}`,
+    (db) => db.row<{ id: string; password_hash: string | null; password_given_by: string | null }>`
+      select id, password_hash, password_given_by from platform.accounts where email = ${email}`,
   )
   const isRight = await matchesSecret(password, account?.password_hash)
   if (!account || !isRight) {
-    if (store) await recordFailure(database, store, email, visit, atAccount.lockedUntil !== null)
+    if (store) await recordFailure(database, store, account?.id, visit, atAccount.lockedUntil !== null)
     throw new Refusal('البريد الإلكتروني أو كلمة المرور غير صحيحة', { code: 'invalid_credentials' })
   }
   await database.platform(async (db) => {
     await forgetTries(db, subject)
     await takeBackTry(db, network)
   })
-  return account.id
+  return { accountId: account.id, givenBy: account.password_given_by }
 }
 
+/** Only the address of a member of staff is written down: anything else that was typed may be a password. */
 function recordFailure(
   database: Identity['database'],
   store: StoreAddress,
-  email: string,
+  accountId: string | undefined,
   visit: Visit,
   locks: boolean,
 ): Promise<void> {
@@ -96,14 +109,17 @@ function recordFailure(
     userId: '',
     role: '',
     permissions: {},
-    displayName: email,
+    displayName: '',
     sessionId: null,
     deviceId: null,
     readOnly: false,
     address: visit.address,
   }
   return database.as(stranger, 'platform', async (db) => {
-    await recordActivity(db, { action: 'login_failed', entityType: 'user', details: email })
-    if (locks) await recordActivity(db, { action: 'user_locked', entityType: 'user', details: email })
+    const email = await db.value<string>`
+      select email from staff where tenant_id = ${store.id} and user_id = ${accountId}`
+    const details = email ?? 'بريد لا يخص أحداً من موظفي المتجر'
+    await recordActivity(db, { action: 'login_failed', entityType: 'user', details })
+    if (locks) await recordActivity(db, { action: 'user_locked', entityType: 'user', details })
   })
 }

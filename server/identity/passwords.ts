@@ -1,5 +1,5 @@
-import { createHmac, randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
-import { serverKey } from './secret.ts'
+import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
+import { keyedHash } from './secret.ts'
 
 /** About 50 ms and 32 MB a try on a small server: slow for a thief, not for a person. */
 const cost = { N: 2 ** 15, r: 8, p: 1, maxmem: 64 * 1024 * 1024 }
@@ -34,10 +34,8 @@ export async function matchesSecret(secret: string, hash: string | null | undefi
  * A PIN alone has to tell which supervisor typed it, so all PINs of a store share one salt. A few digits are guessed
  * quickly by whoever holds their hashes: the server's own key goes in first, and the database does not have it.
  */
-export function hashPin(pin: string, storeId: string): Promise<Buffer> {
-  const keyed = createHmac('sha256', serverKey('supervisor pins')).update(pin).digest('base64url')
-  return derive(keyed, Buffer.from(storeId))
-}
+export const hashPin = (pin: string, storeId: string): Promise<Buffer> =>
+  derive(keyedHash('supervisor pins', pin), Buffer.from(storeId))
 
 /** Compared where there is no hash, so that an unknown account takes as long to refuse as a wrong password. */
 const absentHash = `scrypt$${cost.N}$${cost.r}$${cost.p}$${Buffer.alloc(16).toString('base64url')}$`

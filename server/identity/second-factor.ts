@@ -7,7 +7,7 @@ import { notFound, Refusal } from '../refusal.ts'
 import { countTry, forgetTries, lockedRefusal } from './attempts.ts'
 import { type Member, memberOf } from './members.ts'
 import { seal, unseal } from './secret.ts'
-import { envelope, openSession, signedIn } from './sessions.ts'
+import { assertProven, envelope, openSession, signedIn } from './sessions.ts'
 import { giveTicket, readTicket, takeTicket } from './tickets.ts'
 import { base32, matchingStep, totpDigits, totpPeriod } from './totp.ts'
 import { type Identity, readBody, visitOf } from './visit.ts'
@@ -69,6 +69,7 @@ export function secondFactorRoutes(identity: Identity): Hono {
       const { name } = await readBody(c, z.object({ name: z.string().trim().max(80).nullish() }))
       const secret = randomBytes(20)
       const enrolled = await database.as(caller, 'platform', async (db) => {
+        await assertProven(db, caller, identity.now())
         // What an earlier, cancelled enrolment left behind.
         await db.rows`delete from platform.totp_factors where account_id = ${caller.userId} and verified_at is null`
         return db.row<{ id: string; email: string; store: string }>`
@@ -101,10 +102,10 @@ export function secondFactorRoutes(identity: Identity): Hono {
     .post('/mfa/totp/verify', async (c) => {
       const caller = await signedIn(identity, c)
       const body = await readBody(c, z.object({ id: z.guid(), code }))
-      await checkCode(identity, caller.userId, body.code, body.id)
+      await checkCode(identity, caller.userId, body.code, { of: body.id })
       await database.as(caller, 'platform', async (db) => {
         await db.rows`
-          update platform.totp_factors set verified_at = ${identity.now()}
+          update platform.totp_factors set verified_at = coalesce(verified_at, ${identity.now()})
            where id = ${body.id} and account_id = ${caller.userId}`
         await recordActivity(db, {
           action: 'mfa_enrolled',
@@ -119,7 +120,7 @@ export function secondFactorRoutes(identity: Identity): Hono {
     .delete('/mfa/factors/:id', async (c) => {
       const caller = await signedIn(identity, c)
       const { code: given } = await readBody(c, z.object({ code }))
-      await checkCode(identity, caller.userId, given)
+      await checkCode(identity, caller.userId, given, { notNewerThan: c.req.param('id') })
       await database.as(caller, 'platform', async (db) => {
         const name = await db.value<string>`
           delete from platform.totp_factors where id = app.as_uuid(${c.req.param('id')}) and account_id = ${caller.userId}
@@ -139,18 +140,25 @@ export function secondFactorRoutes(identity: Identity): Hono {
 const challengeEnded = () =>
   new Refusal('انتهت مهلة التحقق — أعد تسجيل الدخول', { status: 401, code: 'mfa_token_invalid' })
 
-/** Uses up a code of one of the account's apps, or of the one that is being set up. Any other code is refused. */
+interface Factors {
+  /** The app that is being set up. */
+  of?: string
+  /** Whoever adds an app of their own to an open session must not take away the owner's with it. */
+  notNewerThan?: string
+}
+
+/** Uses up a code of one of the account's apps, or only of those that are named. Any other code is refused. */
 async function checkCode(
   { database, now }: Identity,
   accountId: string,
   given: string,
-  newFactorId: string | null = null,
+  from: Factors = {},
 ): Promise<void> {
   const moment = now()
   const subject = `code:${accountId}`
   const { tried, isRight } = await database.platform(async (db) => {
     const tried = await countTry(db, subject, 5, moment)
-    const isRight = tried.isAllowed && (await spendCode(db, accountId, given, moment, newFactorId))
+    const isRight = tried.isAllowed && (await spendCode(db, accountId, given, moment, from))
     if (isRight) await forgetTries(db, subject)
     return { tried, isRight }
   })
@@ -158,11 +166,13 @@ async function checkCode(
   if (!isRight) throw new Refusal('الرمز غير صحيح أو منتهٍ', { code: 'mfa_code_invalid' })
 }
 
-async function spendCode(db: Db, accountId: string, given: string, now: Date, newFactorId: string | null) {
+async function spendCode(db: Db, accountId: string, given: string, now: Date, { of, notNewerThan }: Factors) {
   const factors = await db.rows<{ id: string; secret: Buffer; last_step: number | null }>`
     select id, secret, last_step from platform.totp_factors
      where account_id = ${accountId}
-       and case when ${newFactorId}::uuid is null then verified_at is not null else id = ${newFactorId} end
+       and case when ${of}::uuid is null then verified_at is not null else id = ${of} end
+       and (${notNewerThan}::text is null or verified_at <=
+              (select verified_at from platform.totp_factors where id = app.as_uuid(${notNewerThan})))
        for update`
   for (const { id, secret, last_step } of factors) {
     const step = matchingStep(Buffer.from(unseal(secret), 'base64'), given, now, last_step)

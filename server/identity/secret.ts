@@ -1,9 +1,9 @@
-import { createCipheriv, createDecipheriv, hkdfSync, randomBytes } from 'node:crypto'
+import { createCipheriv, createDecipheriv, createHmac, hkdfSync, randomBytes } from 'node:crypto'
 import { existsSync, linkSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { StartProblem } from '../start-problem.ts'
 
-type Purpose = 'access tokens' | 'sealed values' | 'supervisor pins'
+type Purpose = 'access tokens' | 'sealed values' | 'supervisor pins' | 'unknown addresses' | 'kept answers'
 
 let secret: string | undefined
 const derivedKeys = new Map<Purpose, Buffer>()
@@ -48,6 +48,10 @@ export function serverKey(purpose: Purpose): Buffer {
   derivedKeys.set(purpose, key)
   return key
 }
+
+/** For secrets that are only compared, and that whoever holds the database would guess from a plain hash. */
+export const keyedHash = (purpose: Purpose, text: string): string =>
+  createHmac('sha256', serverKey(purpose)).update(text).digest('base64url')
 
 /** For secrets that the server itself has to read again: nobody who only holds the database can. */
 export function seal(text: string): Buffer {

@@ -4,7 +4,7 @@ import { z } from 'zod'
 import { recordActivity } from '../activity.ts'
 import type { Caller } from '../caller.ts'
 import type { Database, Db } from '../database/connection.ts'
-import { Refusal } from '../refusal.ts'
+import { Refusal, readOnlyPreview } from '../refusal.ts'
 import { type Member, memberOf } from './members.ts'
 import { randomText, sha256 } from './tickets.ts'
 import { signToken, tokenLifetime } from './tokens.ts'
@@ -91,12 +91,18 @@ export async function openSession(
   return database.as(callerFor(member, visit.address), 'platform', async (db) => {
     const deviceId = await bindDevice(db, member, from, visit, true)
     await db.rows`
-      insert into platform.sessions (id, tenant_id, account_id, device_id, refresh_hash, last_used_at, expires_at)
+      insert into platform.sessions (id, tenant_id, account_id, device_id, refresh_hash, created_at, last_used_at, expires_at)
       values (${sessionId}, ${member.storeId}, ${member.accountId}, ${deviceId}, ${sha256(refreshToken)}, ${visit.now},
-              ${visit.now}::timestamptz + ${sessionDays} * interval '1 day')`
+              ${visit.now}, ${visit.now}::timestamptz + ${sessionDays} * interval '1 day')`
     await db.rows`update platform.accounts set last_sign_in_at = ${visit.now} where id = ${member.accountId}`
     await db.rows`
       update staff set last_sign_in_at = ${visit.now} where tenant_id = ${member.storeId} and user_id = ${member.accountId}`
+    // A store that linked the account shares it from the first time that its person comes in, not by linking alone.
+    await db.rows`
+      update staff set is_shared_account = true
+       where user_id = ${member.accountId} and not is_shared_account
+         and exists (select from staff entered where entered.tenant_id = ${member.storeId}
+                        and entered.user_id = ${member.accountId} and entered.is_shared_account)`
     await recordActivity(db, {
       action: 'login',
       entityType: 'user',
@@ -133,7 +139,8 @@ export async function refreshSession(
     }
     const deviceId = (await bindDevice(db, member, from, visit, false)) ?? session.device_id
     await db.rows`
-      update platform.sessions set last_used_at = ${visit.now}, device_id = ${deviceId},
+      update platform.sessions set last_used_at = ${visit.now}, device_id = coalesce(device_id, ${deviceId}),
+             moved_to = case when device_id <> ${deviceId} then ${deviceId} else moved_to end,
              expires_at = ${visit.now}::timestamptz + ${sessionDays} * interval '1 day'
        where id = ${session.id}`
     return tokenAnswer(member, { sessionId: session.id, deviceId, refreshToken }, visit)
@@ -188,26 +195,57 @@ async function bindDevice(
   return bound?.id ?? null
 }
 
-/**
- * Who has signed in and sends this request. An access token stands for up to half an hour by itself; what touches the
- * account asks whether its session still lives. A support preview has none, and may only look.
- */
+/** Who has signed in and sends this request. A support preview has no session, and may only look. */
 export async function signedIn(identity: Identity, c: Context): Promise<Caller> {
   const caller = callerOf(identity, c)
   if (!caller) throw sessionEnded()
+  if (caller.readOnly) {
+    // Before anything is counted: wrong codes of a preview would lock the owner out.
+    if (c.req.method !== 'GET') throw readOnlyPreview()
+    return caller
+  }
   const lives = await identity.database.platform(
     (db) => db.value<boolean>`
       select exists (select from platform.sessions
                       where id = ${caller.sessionId} and revoked_at is null and expires_at > ${identity.now()})`,
   )
-  if (!lives && !caller.readOnly) throw sessionEnded()
+  if (!lives) throw sessionEnded()
   return caller
 }
 
-/** Ends all sessions of an account, in one store or everywhere. Their tokens are not renewed again. */
-export async function endSessions(db: Db, accountId: string, storeId: string | null = null): Promise<void> {
+/** Minutes for which a typed password, or a sign-in without one, stands for its person. */
+const proofMinutes = 5
+
+/**
+ * Whoever finds a session open must not take the account over: what decides who gets in later asks for the password
+ * again. The client has it checked first (`verify_only`), with the session's own token.
+ */
+export async function assertProven(db: Db, { sessionId }: Caller, now: Date): Promise<void> {
+  const proof = await db.row<{ has_password: boolean; proved_at: string | null }>`
+    select password_hash is not null as has_password,
+           case when password_hash is null then s.created_at else s.proved_at end as proved_at
+      from platform.sessions s join platform.accounts a on a.id = s.account_id where s.id = ${sessionId}`
+  if (proof?.proved_at && now.getTime() - Date.parse(proof.proved_at) < proofMinutes * 60_000) return
+  throw proof?.has_password
+    ? new Refusal('أدخل كلمة مرورك الحالية أولاً لتأكيد هويتك', { status: 403, code: 'password_needed' })
+    : new Refusal('سجّل الخروج ثم ادخل من جديد لتأكيد هويتك، وأعد المحاولة خلال خمس دقائق', {
+        status: 403,
+        code: 'sign_in_needed',
+      })
+}
+
+export async function markProven(db: Db, { sessionId }: Caller, now: Date): Promise<void> {
+  await db.rows`update platform.sessions set proved_at = ${now} where id = ${sessionId}`
+}
+
+/** Ends an account's sessions: those in one store or everywhere, all or all but one. */
+export async function endSessions(
+  db: Db,
+  accountId: string,
+  { storeId = null, except = null }: { storeId?: string | null; except?: string | null } = {},
+): Promise<void> {
   await db.rows`
     update platform.sessions set revoked_at = now()
-     where account_id = ${accountId} and revoked_at is null
+     where account_id = ${accountId} and revoked_at is null and id is distinct from ${except}
        and (${storeId}::uuid is null or tenant_id = ${storeId})`
 }

@@ -124,14 +124,25 @@ describe('tries', () => {
   })
 
   it('tells the owner about failed tries', async () => {
-    const email = `guessed@${shop.slug}.test`
-    for (let n = 0; n < 5; n++) await till.signIn(email)
+    const { email } = await shop.hire('cashier')
+    for (let n = 0; n < 5; n++) await till.signIn(email, 'wrong')
     const log = await database().platform(
       (db) => db.rows<{ action: string; ip: string }>`
         select action, ip from activity_log where tenant_id = ${shop.id} and details = ${email} order by sequence`,
     )
     expect(log.map(({ action }) => action)).toEqual([...Array(5).fill('login_failed'), 'user_locked'])
     expect(log[0]?.ip).toBe('10.0.0.1')
+  })
+
+  it('keeps nothing of a password that was typed into the wrong field', async () => {
+    const typed = `typed-${randomBytes(6).toString('hex')}`
+    expect((await till.signIn(typed)).status).toBe(400)
+    const kept = await database().platform(
+      (db) => db.value<number>`
+        select (select count(*) from platform.attempts a where a::text like ${`%${typed}%`})
+             + (select count(*) from activity_log l where l::text like ${`%${typed}%`})`,
+    )
+    expect(kept).toBe(0)
   })
 })
 
@@ -176,6 +187,31 @@ describe('the end of a session', () => {
     expect((await from.auth('/user', {}, access_token, 'GET')).status).toBe(401)
   })
 
+  it.each([
+    ['the device on which it began', (own: Till, _copy: Till) => own],
+    ['another device that had a copy of it', (_own: Till, copy: Till) => copy],
+  ])('ending %s ends it wherever it is used', async (_name, ended) => {
+    const { email } = await shop.hire('cashier')
+    const own = service.till(shop)
+    const thief = service.till(shop)
+    const { refresh_token } = (await own.signIn(email)).body
+    const tokens = [(await thief.refresh(refresh_token)).body, (await own.refresh(refresh_token)).body]
+    const device = await database().platform(
+      (db) =>
+        db.value<string>`select id from platform.devices where device_key = ${ended(own, thief).deviceKey}`,
+    )
+    const owner = (await till.signIn(shop.ownerEmail)).body.access_token
+    expect((await till.rpc('console_device_revoke', { p_device_id: device }, owner)).status).toBe(200)
+    for (const { access_token } of tokens) {
+      expect((await own.rpc('tenant_business_profile', {}, access_token)).status).toBe(401)
+      const read = await own.send('GET', '/rest/v1/branches', undefined, {
+        authorization: `Bearer ${access_token}`,
+      })
+      expect(read).toMatchObject({ status: 401, body: { code: 'session_ended' } })
+    }
+    for (const from of [own, thief]) expect((await from.refresh(refresh_token)).status).toBe(401)
+  })
+
   it('comes after ninety days without use, and not before', async () => {
     const clock = await signInService()
     const here = clock.till(shop)
@@ -193,13 +229,17 @@ describe('the end of a session', () => {
 it('a second factor: asked for after the password, each code once, and needed to switch it off', async () => {
   const person = await shop.hire('manager')
   const { access_token: token } = (await till.signIn(person.email)).body
-  const app = (await till.auth('/mfa/totp/enroll', { name: 'هاتفي' }, token)).body
+  const enrol = () => till.auth('/mfa/totp/enroll', { name: 'هاتفي' }, token)
+  expect((await enrol()).body.code, 'whoever finds the till open').toBe('password_needed')
+  await till.prove(person.email, token)
+  const app = (await enrol()).body
   expect(app.otpauth_uri).toContain(`secret=${app.secret}`)
   const factor = await database().platform(
     (db) => db.row<{ secret: Buffer }>`select secret from platform.totp_factors where id = ${app.id}`,
   )
   expect(factor?.secret.toString()).not.toContain(app.secret)
-  const code = () => totpCode(fromBase32(app.secret), Math.floor(service.now().getTime() / 30_000))
+  const code = (secret = app.secret) =>
+    totpCode(fromBase32(secret), Math.floor(service.now().getTime() / 30_000))
 
   expect((await till.signIn(person.email)).body.access_token).toBeDefined()
   expect((await till.auth('/mfa/totp/verify', { id: app.id, code: code() }, token)).status).toBe(200)
@@ -220,8 +260,15 @@ it('a second factor: asked for after the password, each code once, and needed to
   const remove = (given?: string) => till.auth(`/mfa/factors/${app.id}`, { code: given }, token, 'DELETE')
   expect((await remove()).body.code).toBe('mfa_code_invalid')
   service.pass(30)
+  const newer = (await enrol()).body
+  await till.auth('/mfa/totp/verify', { id: newer.id, code: code(newer.secret) }, token)
+  service.pass(30)
+  expect((await remove(code(newer.secret))).body.code, 'a newer app').toBe('mfa_code_invalid')
   expect((await remove(code())).status).toBe(204)
-  expect((await till.signIn(person.email)).body.access_token).toBeDefined()
+  expect((await till.signIn(person.email)).body.mfa_required, 'the newer app is left').toBe(true)
+
+  expect(await resetPassword(database(), person.email, password)).toBe(0)
+  expect((await till.signIn(person.email)).body.access_token, 'the phone was lost').toBeDefined()
 })
 
 it('a ticket of the portal opens the till once', async () => {
@@ -251,18 +298,41 @@ it('a support preview sees what the owner sees and changes nothing', async () =>
     await till.send('POST', '/rest/v1/categories', { name: 'جديد' }, { authorization: `Bearer ${token}` }),
   ]
   expect(writes.map(({ status }) => status)).toEqual([403, 403, 403, 403, 403])
+  for (let n = 0; n < 6; n++) {
+    // Counted, they would lock the owner's own code.
+    const guess = await till.auth(`/mfa/factors/${shop.ownerId}`, { code: '123456' }, token, 'DELETE')
+    expect(guess.status).toBe(403)
+  }
   expect((await till.signIn(shop.ownerEmail)).status).toBe(200)
 })
 
-it('keeps what the client remembers of its user, and a new password at once', async () => {
+it('keeps what the client remembers of its user', async () => {
   const person = await shop.hire('cashier')
   const { access_token: token } = (await till.signIn(person.email)).body
   await till.auth('/user', { data: { pos_device_prefs: { theme: 'dark' } } }, token, 'PUT')
   await till.auth('/user', { data: { other: 1 } }, token, 'PUT')
   const { body } = await till.auth('/user', {}, token, 'GET')
   expect(body.user_metadata).toMatchObject({ pos_device_prefs: { theme: 'dark' }, other: 1 })
-  expect((await till.auth('/user', { password: 'short' }, token, 'PUT')).status).toBe(400)
-  expect((await till.auth('/user', { password: 'a-new-password' }, token, 'PUT')).status).toBe(200)
+})
+
+it('a new password asks for the old one and ends every other session', async () => {
+  const person = await shop.hire('cashier')
+  const elsewhere = (await service.till(shop).signIn(person.email)).body
+  const here = (await till.signIn(person.email)).body
+  const change = (typed: string) => till.auth('/user', { password: typed }, here.access_token, 'PUT')
+  expect((await change('short')).status).toBe(400)
+  expect(await change('a-new-password')).toMatchObject({ status: 403, body: { code: 'password_needed' } })
+  await till.prove(person.email, here.access_token, 'wrong')
+  await till.prove(person.email, elsewhere.access_token)
+  expect((await change('a-new-password')).status, 'proven to another session').toBe(403)
+  await till.prove(person.email, here.access_token)
+  service.pass(301)
+  expect((await change('a-new-password')).status, 'too long ago').toBe(403)
+  await till.prove(person.email, here.access_token)
+  expect((await change('a-new-password')).status).toBe(200)
+
+  expect((await till.refresh(elsewhere.refresh_token)).status).toBe(401)
+  expect((await till.refresh(here.refresh_token)).status).toBe(200)
   expect((await till.signIn(person.email, 'a-new-password')).status).toBe(200)
   expect((await till.signIn(person.email)).status).toBe(400)
 })

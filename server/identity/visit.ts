@@ -2,7 +2,7 @@ import type { Context } from 'hono'
 import type { z } from 'zod'
 import type { Caller } from '../caller.ts'
 import type { Database } from '../database/connection.ts'
-import { clientAddress } from '../http/address.ts'
+import { clientAddress, isBehindProxy } from '../http/address.ts'
 import { Refusal } from '../refusal.ts'
 import type { Providers } from './providers.ts'
 import { verifyToken } from './tokens.ts'
@@ -29,7 +29,7 @@ export interface Visit {
 export function visitOf(identity: Identity, c: Context): Visit {
   const server = new URL(c.req.url)
   const forwarded = c.req.header('x-forwarded-proto')?.split(',')[0]?.trim()
-  if (forwarded === 'https') server.protocol = 'https:'
+  if (forwarded === 'https' && isBehindProxy(c)) server.protocol = 'https:'
   const origin = c.req.header('origin') ?? ''
   return {
     now: identity.now(),

@@ -1,4 +1,5 @@
 import { beforeAll, expect, it } from 'vitest'
+import { openDeletionRequests } from '#server/identity/accounts.ts'
 import { database } from '#tests/harness/store.ts'
 import { newShop, type Shop, type SignInService, signInService, type Till } from '#tests/sign-in-service.ts'
 
@@ -96,8 +97,6 @@ it('only the owner asks for the end of the store, and once', async () => {
   const ask = (token: string) => till.rpc('request_account_deletion', { p_reason: 'انتقال' }, token)
   expect((await ask(admin)).status).toBe(403)
   expect([(await ask(owner)).status, (await ask(owner)).status]).toEqual([200, 200])
-  const requests = await database().platform(
-    (db) => db.value<number>`select count(*) from platform.deletion_requests where tenant_id = ${shop.id}`,
-  )
-  expect(requests).toBe(1)
+  const requests = (await openDeletionRequests(database())).filter(({ slug }) => slug === shop.slug)
+  expect(requests).toMatchObject([{ email: shop.ownerEmail, reason: 'انتقال' }])
 })

@@ -108,15 +108,16 @@ interface Device {
 }
 
 /** The store's devices, latest first. One is active as long as somebody's session lives on it. */
-const devicesOf = (db: Db, { storeId, sessionId }: Caller) => db.rows<Device>`
+const devicesOf = (db: Db, { storeId, deviceId }: Caller) => db.rows<Device>`
   select d.id, d.name, d.label, coalesce(d.name, d.label) as display_name, d.platform, d.os, d.browser, d.form_factor,
          d.standalone, d.app_version, d.surface, d.user_id, m.email, m.display_name as user_name, m.role,
          d.first_seen_at, d.last_seen_at, d.last_login_at, d.revoked_at, d.last_ip,
          case when d.revoked_at is not null then 'revoked'
-              when exists (select from platform.sessions s where s.tenant_id = d.tenant_id and s.device_id = d.id
+              when exists (select from platform.sessions s
+                            where s.tenant_id = d.tenant_id and (s.device_id = d.id or s.moved_to = d.id)
                               and s.revoked_at is null and s.expires_at > now()) then 'active'
               else 'idle' end as status,
-         exists (select from platform.sessions s where s.id = ${sessionId} and s.device_id = d.id) as is_current
+         d.id is not distinct from ${deviceId}::uuid as is_current
     from platform.devices d left join staff m on m.tenant_id = d.tenant_id and m.user_id = d.user_id
    where d.tenant_id = ${storeId}
    order by d.last_seen_at desc`
@@ -186,7 +187,7 @@ export const console_device_revoke = procedure({
       update platform.devices set revoked_at = now() where tenant_id = ${caller.storeId} and id = ${device.id}`
     await db.rows`
       update platform.sessions set revoked_at = now()
-       where tenant_id = ${caller.storeId} and device_id = ${device.id} and revoked_at is null`
+       where tenant_id = ${caller.storeId} and (device_id = ${device.id} or moved_to = ${device.id}) and revoked_at is null`
     await recordDevice(db, 'device_revoked', device)
     return { devices: await devicesOf(db, caller) }
   },

@@ -1,4 +1,7 @@
+import { randomBytes } from 'node:crypto'
 import { beforeAll, expect, it } from 'vitest'
+import { createStore } from '#server/seed/stores.ts'
+import { database } from '#tests/harness/store.ts'
 import {
   newShop,
   password,
@@ -55,7 +58,12 @@ it('a new member signs in with what the owner chose, and again after a change', 
 it('an account of another store is linked and stays its own person’s', async () => {
   const other = await newShop()
   const person = await other.hire('manager')
-  const linked = (await create(person.email, 'taken-over-now')).body
+  await service.till(other).signIn(person.email)
+  expect(await create(person.email, 'taken-over-now')).toMatchObject({
+    status: 409,
+    body: { code: 'account_exists' },
+  })
+  const linked = (await create(person.email, '')).body
   expect(linked).toMatchObject({ user_id: person.id, linked_existing_account: true, is_shared_account: true })
   const reset = { p_user_id: person.id, ...terms, p_password: 'taken-over-now' }
   expect((await till.rpc('update_staff_member', reset, owner)).status).toBe(403)
@@ -65,6 +73,41 @@ it('an account of another store is linked and stays its own person’s', async (
   expect((await till.signIn(person.email)).body.code).toBe('user_banned')
   expect((await service.till(other).signIn(person.email)).status).toBe(200)
   expect((await create(`unknown@${shop.slug}.test`, '')).status).toBe(404)
+})
+
+it('a password that a store gave opens that store alone, until its person has chosen one', async () => {
+  const email = `given@${shop.slug}.test`
+  const other = await newShop()
+  const elsewhere = service.till(other)
+  const otherOwner = (await elsewhere.signIn(other.ownerEmail)).body.access_token
+  const { user_id } = (await create(email, 'given-password')).body
+  await create(email, '', otherOwner, elsewhere)
+
+  // The other store's link has never been used: it takes nothing from this one, also where no address names a store.
+  const typed = { email, password: 'given-password' }
+  const portal = { origin: 'http://localhost:3000' }
+  expect((await till.send('POST', '/auth/v1/token?grant_type=password', typed, portal)).status).toBe(200)
+  const reset = { p_user_id: user_id, ...terms, p_password: 'given-again' }
+  expect((await till.rpc('update_staff_member', reset, owner)).status).toBe(200)
+  expect((await elsewhere.rpc('update_staff_member', reset, otherOwner)).status).toBe(403)
+
+  expect((await elsewhere.signIn(email, 'given-again')).body.code).toBe('login_scope_denied')
+  const { access_token } = (await till.signIn(email, 'given-again')).body
+  await till.prove(email, access_token, 'given-again')
+  await till.auth('/user', { password: 'chosen-myself' }, access_token, 'PUT')
+  expect((await elsewhere.signIn(email, 'chosen-myself')).status).toBe(200)
+  expect((await till.rpc('update_staff_member', reset, owner)).status, 'shared from now on').toBe(403)
+})
+
+it('an address that has an account owns a new store only when that is meant', async () => {
+  const make = (link: boolean) =>
+    createStore(database(), {
+      slug: `l${randomBytes(6).toString('hex')}`,
+      name: 'الفرع الثاني',
+      owner: { email: shop.ownerEmail, name: 'المالك', link },
+    })
+  await expect(make(false)).rejects.toThrow(shop.slug)
+  expect(await make(true)).toMatchObject({ ownerId: shop.ownerId, password: null })
 })
 
 it('the owner stays the owner, whoever else is an admin', async () => {

@@ -1,11 +1,12 @@
 import { z } from 'zod'
 import { recordActivity } from '../activity.ts'
+import { type Caller, isAdmin } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { forgetPasswordTries } from '../identity/attempts.ts'
-import { hashNewPassword } from '../identity/own-account.ts'
+import { choosePassword, hashNewPassword } from '../identity/own-account.ts'
 import { endSessions } from '../identity/sessions.ts'
 import { procedure } from '../procedure.ts'
-import { notFound, Refusal } from '../refusal.ts'
+import { forbidden, notFound, Refusal } from '../refusal.ts'
 import { addMember } from '../seed/stores.ts'
 
 const terms = {
@@ -34,7 +35,8 @@ export const create_staff_member = procedure({
       .trim()
       .toLowerCase()
       .max(254)
-      .regex(/^[^\s@]+@[^\s@]+\.[^\s@]+$/),
+      // Only what is short enough: the pattern's time grows with the square of the text.
+      .pipe(z.string().regex(/^[^\s@]+@[^\s@]+\.[^\s@]+$/)),
     p_password: z.string().max(1000).default(''),
     ...terms,
   }),
@@ -44,6 +46,7 @@ export const create_staff_member = procedure({
       select exists (select from staff where tenant_id = ${storeId} and user_id = a.id) as is_member
         from platform.accounts a where email = ${email}`
     if (known?.is_member) throw new Refusal('هذا البريد مضاف إلى موظفي المتجر من قبل', { status: 409 })
+    if (known && args.p_password) throw hasAccount()
     if (!known && !args.p_password) {
       throw new Refusal('لا يوجد حساب بهذا البريد — أدخل كلمة مرور لإنشاء حساب جديد', { status: 404 })
     }
@@ -52,9 +55,11 @@ export const create_staff_member = procedure({
       name: args.p_display_name || email,
       role: args.p_role,
       permissions: args.p_permissions,
-      // An account that exists keeps its own.
       passwordHash: known ? null : await hashNewPassword(args.p_password),
+      passwordGivenBy: storeId,
     })
+    // Another store made the account while the password was being hashed.
+    if (!known && !isNew) throw hasAccount()
     const row = await db.row<{ row: object }>`
       update staff m set phone = ${args.p_phone}, salary = ${args.p_salary}, commission_rate = ${args.p_commission_rate}
        where tenant_id = ${storeId} and user_id = ${userId} returning to_jsonb(m) - 'tenant_id' as row`
@@ -67,8 +72,9 @@ export const update_staff_member = procedure({
   may: 'admin',
   rights: 'platform',
   args: z.object({ p_user_id: z.guid(), ...terms, p_password: z.string().max(1000).nullish() }),
-  run: async (db, args, { storeId, userId }) => {
-    const member = await memberToChange(db, storeId, args.p_user_id)
+  run: async (db, args, caller) => {
+    const { storeId, userId } = caller
+    const member = await memberToChange(db, caller, args.p_user_id)
     const name = args.p_display_name || member.display_name
     await db.rows`
       update staff set display_name = ${name}, role = case when role = 'owner' then role else ${args.p_role} end,
@@ -79,7 +85,7 @@ export const update_staff_member = procedure({
     if (!args.p_password) return null
 
     const isSelf = args.p_user_id === userId
-    if (member.is_shared) {
+    if (member.is_shared_account && !isSelf) {
       throw new Refusal('هذا الموظف مرتبط بمنشأة أخرى بنفس البريد — يغيّر كلمة مروره بنفسه فقط', {
         status: 403,
       })
@@ -88,8 +94,12 @@ export const update_staff_member = procedure({
       throw new Refusal('كلمة مرور مالك المتجر يغيّرها بنفسه فقط', { status: 403 })
     }
     const hash = await hashNewPassword(args.p_password)
-    await db.rows`update platform.accounts set password_hash = ${hash} where id = ${args.p_user_id}`
-    if (!isSelf) await endSessions(db, args.p_user_id)
+    if (isSelf) await choosePassword(db, caller, hash, new Date())
+    else {
+      await db.rows`
+        update platform.accounts set password_hash = ${hash}, password_given_by = ${storeId} where id = ${args.p_user_id}`
+      await endSessions(db, args.p_user_id)
+    }
     await forgetPasswordTries(db, args.p_user_id)
     await recordStaff(db, 'staff_password_reset', args.p_user_id, name)
     return null
@@ -100,24 +110,43 @@ export const set_staff_active = procedure({
   may: 'admin',
   rights: 'platform',
   args: z.object({ p_user_id: z.guid(), p_active: z.boolean() }),
-  run: async (db, { p_user_id, p_active }, { storeId, userId }) => {
-    const member = await memberToChange(db, storeId, p_user_id)
+  run: async (db, { p_user_id, p_active }, caller) => {
+    const { storeId, userId } = caller
+    const member = await memberToChange(db, caller, p_user_id)
     if (!p_active && (member.role === 'owner' || p_user_id === userId)) {
       throw new Refusal('لا يمكن تعطيل مالك المتجر أو حسابك الحالي', { status: 409 })
     }
     await db.rows`
       update staff set is_active = ${p_active} where tenant_id = ${storeId} and user_id = ${p_user_id}`
-    if (!p_active) await endSessions(db, p_user_id, storeId)
+    if (!p_active) await endSessions(db, p_user_id, { storeId })
     await recordStaff(db, p_active ? 'staff_activated' : 'staff_deactivated', p_user_id, member.display_name)
     return null
   },
 })
 
-async function memberToChange(db: Db, storeId: string, userId: string) {
-  const member = await db.row<{ display_name: string; role: string; is_shared: boolean }>`
-    select display_name, role,
-           exists (select from staff other where other.user_id = m.user_id and other.tenant_id <> m.tenant_id) as is_shared
-      from staff m where tenant_id = ${storeId} and user_id = ${userId} for update`
+const hasAccount = () =>
+  new Refusal('لهذا البريد حساب قائم — اترك كلمة المرور فارغة لربطه بمتجرك، ويدخل صاحبه بكلمة مروره هو', {
+    status: 409,
+    code: 'account_exists',
+  })
+
+interface StaffMember {
+  user_id: string
+  display_name: string
+  role: string
+  is_active: boolean
+  /** The person also works, with this account, in another store. */
+  is_shared_account: boolean
+}
+
+async function memberToChange(db: Db, caller: Caller, userId: string): Promise<StaffMember> {
+  const people = await db.rows<StaffMember>`
+    select user_id, display_name, role, is_active, is_shared_account from staff
+     where tenant_id = ${caller.storeId} and user_id in (${caller.userId}, ${userId}) order by user_id for update`
+  // Whoever was being let go, or made less, has waited for these rows until that was done.
+  const self = people.find((person) => person.user_id === caller.userId)
+  if (!self?.is_active || !isAdmin(self)) throw forbidden()
+  const member = people.find((person) => person.user_id === userId)
   if (!member) throw notFound('الموظف غير موجود')
   return member
 }

@@ -7,7 +7,7 @@ import { recordActivity } from '../activity.ts'
 import { isManager } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { FileAnswer } from '../file-answer.ts'
-import { writtenWithTheChange } from '../identity/activity-keys.ts'
+import { isReportedByClients } from '../identity/activity-keys.ts'
 import { nextNumber } from '../posting/numbers.ts'
 import { procedure } from '../procedure.ts'
 import { forbidden, notFound } from '../refusal.ts'
@@ -163,7 +163,7 @@ export const record_activity = procedure({
     p_details: z.unknown(),
   }),
   run: async (db, { p_action, p_entity, p_entity_id, p_details }) => {
-    if (writtenWithTheChange.has(p_action)) return
+    if (!isReportedByClients(p_action)) return
     const details = typeof p_details === 'string' ? p_details : p_details ? JSON.stringify(p_details) : ''
     await recordActivity(db, {
       action: p_action,

@@ -171,14 +171,18 @@ create table counters (
 create function app.document_number(prefix text, value bigint) returns text language sql immutable parallel safe
   return prefix || '-' || lpad(value::text, greatest(6, length(value::text)), '0');
 
--- What a posting without an identifier of its own answered, so that a second press pays once.
+-- What a posting without an identifier of its own answered, so that a second press pays once. Every client makes its own
+-- keys, so they say nothing without the store and the person.
 create table idempotent_answers (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  user_id uuid not null default app.user_id(),
   key text not null,
   procedure text not null,
+  -- A keyed hash: arguments may hold a password.
+  arguments text not null,
   answer jsonb,
   created_at timestamptz not null default now(),
-  primary key (tenant_id, key)
+  primary key (tenant_id, user_id, key)
 );
 
 create table activity_log (

@@ -7,6 +7,8 @@ create table accounts (
   email text not null unique check (email = lower(email)),
   -- Null until the person chooses one: such an account signs in through a provider or a passkey.
   password_hash text,
+  -- The store whose admin chose the password, which then opens no other; null once its person has chosen one.
+  password_given_by uuid,
   display_name text not null default '',
   metadata jsonb not null default '{}',
   banned_at timestamptz,
@@ -42,17 +44,43 @@ create table sessions (
   id uuid primary key default gen_random_uuid(),
   tenant_id uuid not null references store.stores on delete cascade,
   account_id uuid not null references accounts on delete cascade,
+  -- The device on which it began. It ends with this one, wherever it is used.
   device_id uuid,
+  -- Another device that has renewed it since: ending that one ends it too.
+  moved_to uuid,
   -- SHA-256 of the refresh token, which is random and long: it needs no slow hash.
   refresh_hash bytea not null unique,
   created_at timestamptz not null default now(),
   last_used_at timestamptz not null default now(),
+  -- When its person last typed the account's password into it.
+  proved_at timestamptz,
   expires_at timestamptz not null,
   revoked_at timestamptz,
-  foreign key (tenant_id, device_id) references devices on delete cascade
+  foreign key (tenant_id, device_id) references devices on delete cascade,
+  foreign key (tenant_id, moved_to) references devices on delete set null (moved_to)
 );
 create index sessions_of_account on sessions (account_id);
 create index sessions_of_device on sessions (tenant_id, device_id);
+create index sessions_moved on sessions (tenant_id, moved_to) where moved_to is not null;
+
+-- Opens every request of somebody who has signed in. An access token stands for half an hour by itself: it counts only
+-- while its session and its device do, and a role above the cashier's only while its person has it.
+create function app.assert_session(session uuid, device uuid, claimed text) returns void
+language plpgsql stable security definer as $$
+begin
+  if not exists (
+    select from platform.sessions s
+     where s.id = session and s.revoked_at is null
+       and not exists (select from platform.devices d
+                        where d.tenant_id = s.tenant_id and d.id = device and d.revoked_at is not null)
+       and (claimed = 'cashier'
+            or exists (select from store.staff m
+                        where m.tenant_id = s.tenant_id and m.user_id = s.account_id and m.is_active and m.role = claimed)))
+  then
+    raise exception 'The session has ended' using errcode = 'VS401';
+  end if;
+end
+$$;
 
 create table passkeys (
   id uuid primary key default gen_random_uuid(),
@@ -66,6 +94,8 @@ create table passkeys (
   backed_up boolean,
   transports text[] not null default '{}',
   relying_party text,
+  -- As with the password that the account had when the key was made: that store's admin may have made it.
+  given_by uuid,
   created_at timestamptz not null default now(),
   last_used_at timestamptz
 );

@@ -11,7 +11,13 @@ export interface NewStore {
   name: string
   businessType?: string
   country?: string
-  owner: { email: string; name: string; password?: string }
+  owner: {
+    email: string
+    name: string
+    password?: string
+    /** The address may have an account already, which then opens this store too. */
+    link?: boolean
+  }
 }
 
 export interface CreatedStore {
@@ -81,9 +87,19 @@ export async function createStore(
       }),
     ])
     const { userId, isNew } = await addMember(db, { ...wanted.owner, role: 'owner', passwordHash: hash })
+    if (!isNew && !wanted.owner.link) throw new Error(await accountInUse(db, userId, storeId))
     await fill?.(db)
     return { storeId, ownerId: userId, password: isNew ? drawn : null }
   })
+}
+
+/** Whoever opens those stores would open the new one too, and whoever made the account may know its password. */
+async function accountInUse(db: Db, userId: string, newStore: string): Promise<string> {
+  const stores = await db.rows<{ slug: string; name: string; role: string }>`
+    select slug, name, role from staff m join stores s on s.id = m.tenant_id
+     where user_id = ${userId} and s.id <> ${newStore} order by s.created_at`
+  const list = stores.map(({ slug, name, role }) => `  ${slug}  ${name}  (${role})`).join('\n')
+  return `This address has an account already:\n${list || '  no store'}\nWith --link the same account opens the new store as its owner.`
 }
 
 async function seedTaxRates(db: Db, standard: number): Promise<void> {
@@ -97,7 +113,7 @@ async function seedTaxRates(db: Db, standard: number): Promise<void> {
   )
 }
 
-/** Adds somebody to the store of the running transaction; an account that exists already keeps its password. */
+/** Adds somebody to the store of the running transaction. An account that exists already keeps its password. */
 export async function addMember(
   db: Db,
   member: {
@@ -105,12 +121,15 @@ export async function addMember(
     name: string
     role: string
     passwordHash: string | null
+    /** The store whose admin chose the password; left out when the platform drew it. */
+    passwordGivenBy?: string
     permissions?: Record<string, boolean>
   },
 ): Promise<{ userId: string; isNew: boolean }> {
   const email = member.email.trim().toLowerCase()
   const created = await db.value<string>`
-    insert into platform.accounts (email, display_name, password_hash) values (${email}, ${member.name}, ${member.passwordHash})
+    insert into platform.accounts (email, display_name, password_hash, password_given_by)
+    values (${email}, ${member.name}, ${member.passwordHash}, ${member.passwordGivenBy})
     on conflict (email) do nothing returning id`
   const userId =
     created ?? ((await db.value<string>`select id from platform.accounts where email = ${email}`) as string)
@@ -118,7 +137,6 @@ export async function addMember(
     `insert into staff (user_id, display_name, email, role, permissions, is_shared_account) values ($1, $2, $3, $4, $5, $6)`,
     [userId, member.name, email, member.role, JSON.stringify(member.permissions ?? {}), !created],
   )
-  if (!created) await db.query('update staff set is_shared_account = true where user_id = $1', [userId])
   return { userId, isNew: Boolean(created) }
 }
 

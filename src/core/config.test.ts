@@ -7,6 +7,7 @@ import {
   parseStoreAddress,
   resolveTenantFromHost,
   saveTenantSelection,
+  storePage,
   subdomainStoreSlug,
 } from './config.ts'
 
@@ -79,6 +80,13 @@ describe('the page address', () => {
     ['[::1]', false],
   ])('%s is a store’s own domain: %s', (host, own) => {
     expect(isCustomStoreHost(host, 'example.com:88')).toBe(own)
+  })
+
+  it.each([
+    ['https://typo.example.com:88/typopos/login', 'https://noor.example.com:88/'],
+    ['http://192.168.1.5:3000/?tenant=typo', 'http://192.168.1.5:3000/'],
+  ])('from %s the store noor is found at %s', (page, expected) => {
+    expect(storePage(page, 'noor', 'example.com:88')).toBe(expected)
   })
 
   it('remembers the store of a parameter, and reads none on a store’s own domain', () => {

@@ -224,6 +224,13 @@ export function subdomainStoreSlug(host: string, siteDomain: string): string | n
   return label && !label.includes('.') && !['www', 'api', 'admin'].includes(label) ? label : null
 }
 
+/** Where a browser on this page finds the store: an address that names another one would win over what was chosen. */
+export function storePage(page: string, slug: string, siteDomain: string): string {
+  const { protocol, hostname, host } = new URL(page)
+  const itsHost = subdomainStoreSlug(hostname, siteDomain) ? host.replace(/^[^.]+/, slug) : host
+  return `${protocol}//${itsHost}/`
+}
+
 /** True for a domain that can only be a store's own. */
 export function isCustomStoreHost(host: string, siteDomain: string): boolean {
   const name = host.toLowerCase().replace(/\.$/, '')

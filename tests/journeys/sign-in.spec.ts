@@ -44,6 +44,8 @@ test('wrong passwords are slowed down, and the right one opens the till when the
 test('a second factor is asked for, and a code counts once', async ({ page }) => {
   const store = await newStore()
   const cashier = await store.as('cashier')
+  const proof = { email: await emailOf(cashier), password: testPassword, verify_only: true }
+  await cashier.auth('/token?grant_type=password', { ...proof, tenant_slug: store.slug })
   const { id, secret } = (await cashier.auth('/mfa/totp/enroll', {})) as { id: string; secret: string }
   const codeAfter = (steps: number) => totpCode(fromBase32(secret), stepAt(new Date()) + steps)
   const spent = codeAfter(0)

@@ -26,10 +26,14 @@ test('a first start leads through the sign-in to the page that was asked for', a
   await expect(page).toHaveURL(till(store, '/shifts?tab=registers'))
 })
 
-test('an address without a store says so', async ({ page }) => {
+test('an address without a store says so, and leads to the one that is meant', async ({ page }) => {
+  const store = await newStore()
   const { port } = new URL(testServer().origin)
   await page.goto(`http://nobody-here.localhost:${port}/`)
   await expect(page.getByText('لم يُعثر على المتجر «nobody-here»')).toBeVisible()
+  await page.getByLabel('رمز المتجر أو رابط الكاشير').fill(store.slug)
+  await page.getByRole('button', { name: 'ربط المتجر والمتابعة' }).click()
+  await expect(page).toHaveURL(`${store.address}/login`)
 })
 
 test('another store’s till path is refused, and leads to the right one', async ({ page }) => {

@@ -1,5 +1,11 @@
 import { type ChangeEvent, type FormEvent, useState } from 'react'
-import { getCloudOrigin, isNativeShell, parseStoreAddress, saveTenantSelection } from '#src/core/config.ts'
+import {
+  getCloudOrigin,
+  isNativeShell,
+  parseStoreAddress,
+  saveTenantSelection,
+  storePage,
+} from '#src/core/config.ts'
 import { useConfig } from '#src/core/runtime.tsx'
 import { Button } from '#src/ui/button.tsx'
 import { Icon } from '#src/ui/icon.tsx'
@@ -62,7 +68,8 @@ function StoreForm({ tenantError, changing }: StorePanelProps) {
     saveTenantSelection(choice.slug, choice.cloudOrigin)
     const { persistRecoveryVault } = await import('#src/offline/recovery-vault.ts')
     await persistRecoveryVault()
-    globalThis.location.reload()
+    if (isNativeShell()) globalThis.location.reload()
+    else globalThis.location.assign(storePage(globalThis.location.href, choice.slug, cfg.siteDomain))
   }
 
   async function restore(event: ChangeEvent<HTMLInputElement>) {

@@ -1,4 +1,14 @@
 export const texts: Record<string, string> = {
+  'هذا العنوان يخص متجراً آخر — افتح متجرك من رابطه ثم سجّل الدخول':
+    'This address belongs to another store — open your store by its link, then sign in',
+  'أنشأ هذا الحساب متجر آخر، ولا يفتح هذا المتجر إلا بكلمة مرور اخترتها بنفسك — اخترها هناك من صفحة «الأمان»':
+    'Another store made this account. Only a password that you chose yourself opens this store — choose one there on the Security page',
+  'بريد لا يخص أحداً من موظفي المتجر': 'An address that none of the store’s staff has',
+  'أدخل كلمة مرورك الحالية أولاً لتأكيد هويتك': 'Enter your current password first to confirm that it is you',
+  'سجّل الخروج ثم ادخل من جديد لتأكيد هويتك، وأعد المحاولة خلال خمس دقائق':
+    'Sign out and in again to confirm that it is you, then try again within five minutes',
+  'لهذا البريد حساب قائم — اترك كلمة المرور فارغة لربطه بمتجرك، ويدخل صاحبه بكلمة مروره هو':
+    'This address has an account already — leave the password empty to link it to your store. Its owner signs in with their own password',
   // Refused sign-ins
   'هذا المتجر موقوف — تواصل مع الدعم الفني': 'This store is suspended — contact support',
   'محاولات كثيرة — أعد المحاولة بعد {}': 'Too many attempts — try again in {#}',
