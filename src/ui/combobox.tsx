@@ -27,6 +27,8 @@ export interface ComboboxProps<T> {
   /** Shown for a text without hits; null shows no list then. */
   emptyText?: string | null
   label?: string
+  /** Names the field where no label is to be seen, as in a table. */
+  'aria-label'?: string
   hint?: string
   error?: string
   placeholder?: string
@@ -64,6 +66,7 @@ export function Combobox<T>({
   className,
   ...rest
 }: ComboboxProps<T>) {
+  const name = label ?? rest['aria-label'] ?? placeholder
   const id = useId()
   const inputRef = useRef<HTMLInputElement>(null)
   const boxRef = useRef<HTMLSpanElement>(null)
@@ -95,7 +98,8 @@ export function Combobox<T>({
   function type(next: string): void {
     edits.current += 1
     search.type(next)
-    setMarked(firstMark)
+    // Enter must not replace a choice by the first of all when nothing was typed: it goes on to the next field.
+    setMarked(next.trim() ? firstMark : -1)
     setOpen(true)
   }
 
@@ -146,7 +150,8 @@ export function Combobox<T>({
       else setMarked(Math.max(marked - 1, 0))
     }
     if (event.key !== 'Enter') return
-    const something = byCode ? text.trim() !== '' : open && !(current && hits.length === 0)
+    const wanted = text.trim() !== '' || marked >= 0
+    const something = byCode ? text.trim() !== '' : open && wanted && !(current && hits.length === 0)
     // A scanner ends every code with Enter, which must not submit the form round the field.
     if (something || byCode) event.preventDefault()
     if (something) void onEnter()
@@ -168,7 +173,7 @@ export function Combobox<T>({
           id={id}
           icon={icon}
           role="combobox"
-          aria-label={label ?? placeholder}
+          aria-label={name}
           aria-autocomplete="list"
           aria-expanded={listShown}
           aria-controls={listShown ? `${id}-list` : undefined}
@@ -203,7 +208,7 @@ export function Combobox<T>({
       <PopoverMenu
         id={`${id}-list`}
         role="listbox"
-        aria-label={label ?? placeholder}
+        aria-label={name}
         anchorRef={boxRef}
         open={listShown}
         onClose={() => setOpen(false)}

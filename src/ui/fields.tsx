@@ -12,7 +12,7 @@ interface FieldFrameProps {
 }
 
 /** Label line, control and error text: the same round every field. */
-function FieldFrame({ id, label, hint, error, className, children }: FieldFrameProps) {
+export function FieldFrame({ id, label, hint, error, className, children }: FieldFrameProps) {
   return (
     <label htmlFor={id} className={classNames('flex min-w-0 flex-col gap-1', className)}>
       {label && (
@@ -36,7 +36,7 @@ function FieldFrame({ id, label, hint, error, className, children }: FieldFrameP
 }
 
 /** Identifier, accessible name, description and error mark of the control inside a frame. */
-function fieldWiring(
+export function fieldWiring(
   id: string,
   { label, hint, error, ...own }: Pick<FieldFrameProps, 'label' | 'hint' | 'error'> & NamingProps,
 ) {

@@ -62,9 +62,10 @@ function printInFrame(html: string, timeoutMs: number): Promise<void> {
     window.addEventListener('afterprint', () => finish(1000), { signal })
     window.addEventListener('focus', () => printing && finish(2000), { signal })
 
-    const fonts = page.document.fonts?.ready
-    const fontsOrPatience = fonts ? Promise.race([fonts, rest(450)]) : Promise.resolve()
-    fontsOrPatience
+    // A picture that can't be had must not keep the document from paper.
+    const pictures = [...page.document.images].map((image) => image.decode().catch(() => undefined))
+    const complete = Promise.all([page.document.fonts?.ready, ...pictures])
+    Promise.race([complete, rest(pictures.length ? 1500 : 450)])
       .then(() => rest(80))
       .then(() => {
         if (signal.aborted) return undefined

@@ -1,11 +1,15 @@
+import { useAppStore } from '#src/core/app-store.ts'
 import { formatDateTime } from '#src/core/dates.ts'
 import type { ExportTable } from './csv.ts'
 import { printHtmlDocument } from './print-html.ts'
+import { storeLogo } from './printed-store.ts'
 
 const timeLimitMs = 12_000
 
 export function printReport(table: ExportTable, businessName: string): Promise<void> {
-  return printHtmlDocument(buildReportHtml(table, businessName), timeLimitMs, table.title || 'Vantu Report')
+  const logo = storeLogo(useAppStore.getState())
+  const html = buildReportHtml(table, businessName, new Date(), logo)
+  return printHtmlDocument(html, timeLimitMs, table.title || 'Vantu Report')
 }
 
 /** Prints a complete document that a screen has built: a voucher, a statement, a ticket. */
@@ -16,7 +20,12 @@ export function printDocumentHtml(html: string): Promise<void> {
 // untranslated: reports are Arabic documents, whatever the language of the screen
 const countedAs = 'سجل'
 
-export function buildReportHtml(table: ExportTable, businessName: string, now: Date = new Date()): string {
+export function buildReportHtml(
+  table: ExportTable,
+  businessName: string,
+  now: Date = new Date(),
+  logo?: string | null,
+): string {
   const { title, subtitle, columns, rows, footerTotals } = table
   const line = `${businessName}${subtitle ? ` — ${subtitle}` : ''} · ${formatDateTime(now)} · ${rows.length} ${countedAs}`
   const cells = (tag: 'th' | 'td', texts: readonly string[]) =>
@@ -29,6 +38,7 @@ export function buildReportHtml(table: ExportTable, businessName: string, now: D
 <style>${reportStyle}</style>
 </head>
 <body>
+${logo ? `<img class="logo" src="${escapeHtmlText(logo).replaceAll('"', '&quot;')}" alt="">` : ''}
 <h1>${escapeHtmlText(title)}</h1>
 <div class="sub">${escapeHtmlText(line)}</div>
 <table>
@@ -47,10 +57,15 @@ export function escapeHtmlText(text: string): string {
 /** On a right-to-left page the sign of `-5.00` would stand behind the number. */
 const figureInPlace = (text: string) => text.replace(/^[+-]\d[\d.,]*/, '<bdi dir="ltr">$&</bdi>')
 
-const reportStyle = `
+/** The page's own fonts, for documents that are printed from it. */
+export const documentFontFaces = `
 @font-face { font-family: "Cairo"; src: url("/fonts/Cairo-Variable.ttf") format("truetype"); font-weight: 200 1000; }
-@font-face { font-family: "SaudiRiyal"; src: url("/fonts/saudi-riyal-regular.woff2") format("woff2"); unicode-range: U+20C1; }
+@font-face { font-family: "SaudiRiyal"; src: url("/fonts/saudi-riyal-regular.woff2") format("woff2"); font-weight: 100 599; unicode-range: U+20C1, U+E900; }
+@font-face { font-family: "SaudiRiyal"; src: url("/fonts/saudi-riyal-bold.woff2") format("woff2"); font-weight: 600 900; unicode-range: U+20C1, U+E900; }`
+
+const reportStyle = `${documentFontFaces}
 body { font-family: "Cairo", "SaudiRiyal", "Segoe UI", Tahoma, Arial, sans-serif; color: #1a1a2e; margin: 16px; font-size: 12px; }
+.logo { float: left; max-width: 72px; max-height: 48px; }
 h1 { font-size: 18px; margin: 0 0 2px; color: #1a3a5c; }
 .sub { color: #6b7280; font-size: 11px; margin-bottom: 12px; }
 table { width: 100%; border-collapse: collapse; }

@@ -1,0 +1,15 @@
+export const texts: Record<string, string> = {
+  'ابحث بالكود أو الاسم…': 'Search by code or name…',
+  سيُنشأ: 'Will be created',
+  'اختر الملف أو اسحبه إلى هنا': 'Choose the file or drop it here',
+  'اكتب التاريخ هكذا: 2026/03/04': 'Write the date like this: 2026/03/04',
+  'اختيار صورة': 'Choose picture',
+  'إزالة الصورة': 'Remove picture',
+  'حذف السطر {}': 'Remove line {}',
+  'حذف الصف {}': 'Remove row {}',
+  'حذف البند {}': 'Remove item {}',
+  'تحديد الكمية': 'Set quantity',
+  'تفاصيل المجاميع': 'How the total comes about',
+  المعروض: 'Showing',
+  'تحديد الكل': 'Select all',
+}

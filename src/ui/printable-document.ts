@@ -1,0 +1,126 @@
+import { formatDateTime } from '#src/core/dates.ts'
+import type { PrintedStore } from './printed-store.ts'
+import { documentFontFaces, escapeHtmlText } from './report-print.ts'
+
+export interface PrintedTable {
+  heading?: string
+  columns?: readonly string[]
+  rows: readonly (readonly string[])[]
+  /** One text a column. */
+  totals?: readonly string[]
+  /** Shares its line with the next table that says so. */
+  half?: boolean
+}
+
+export interface PrintableDocument {
+  /** From `usePrintedStore`. */
+  store: PrintedStore
+  title: string
+  /** The period, the filters. */
+  subtitle?: string
+  /** What stands above the tables: number, date, supplier. */
+  facts?: readonly (readonly [label: string, value: string])[]
+  /** Every row is printed, and heads are repeated on each page. A table without rows is left out. */
+  tables?: readonly PrintedTable[]
+  /** What the tables come to, at the end; the last one is the largest. */
+  sums?: readonly (readonly [label: string, value: string])[]
+  notes?: string
+  /** Lines over which people sign. */
+  signatures?: readonly string[]
+  /** As `A5 landscape`; otherwise the paper that the printer has. */
+  paper?: string
+  direction?: 'rtl' | 'ltr'
+}
+
+/** A complete page for `printDocumentHtml`: an order, a statement, a pay slip, a report. All texts are taken as texts. */
+// untranslated: documents for customers and authorities are Arabic, whatever the language of the screen
+export function printableDocument(document: PrintableDocument, now: Date = new Date()): string {
+  const { store, title, subtitle, facts = [], tables = [], sums = [], notes, signatures = [] } = document
+  const direction = document.direction ?? 'rtl'
+  const filled = tables.filter((table) => table.rows.length > 0)
+  return `<!doctype html>
+<html dir="${direction}" lang="${direction === 'rtl' ? 'ar' : 'en'}">
+<head>
+<meta charset="utf-8">
+<title>${escapeHtml(title)}</title>
+<style>${documentStyle}
+@page { margin: 10mm; ${document.paper ? `size: ${document.paper};` : ''} }</style>
+</head>
+<body>
+<header>
+${store.logo ? `<img src="${escapeHtml(store.logo)}" alt="">` : ''}
+<div class="store"><b>${escapeHtml(store.name)}</b>${store.taxNumber ? `<span>الرقم الضريبي: ${figures(store.taxNumber)}</span>` : ''}</div>
+<div class="title"><h1>${escapeHtml(title)}</h1>${subtitle ? `<p>${figures(subtitle)}</p>` : ''}</div>
+</header>
+${facts.length ? `<dl class="facts">${pairs(facts)}</dl>` : ''}
+<main>${filled.map(tableHtml).join('\n')}</main>
+${sums.length ? `<dl class="sums">${pairs(sums)}</dl>` : ''}
+${notes ? `<p class="notes">${escapeHtml(notes)}</p>` : ''}
+${signatures.length ? `<div class="signatures">${signatures.map((name) => `<span>${escapeHtml(name)}</span>`).join('')}</div>` : ''}
+<footer>${figures(formatDateTime(now))}</footer>
+</body>
+</html>`
+}
+
+function tableHtml({ heading, columns, rows, totals, half }: PrintedTable): string {
+  const line = (tag: 'th' | 'td', cells: readonly string[]) =>
+    `<tr>${cells.map((cell) => `<${tag}>${figures(cell)}</${tag}>`).join('')}</tr>`
+  return `<section${half ? ' class="half"' : ''}>${heading ? `<h2>${escapeHtml(heading)}</h2>` : ''}
+<table>${columns ? `<thead>${line('th', columns)}</thead>` : ''}
+<tbody>${rows.map((row) => line('td', row)).join('\n')}</tbody>
+${totals ? `<tbody class="totals">${line('th', totals)}</tbody>` : ''}</table></section>`
+}
+
+const pairs = (list: readonly (readonly [string, string])[]) =>
+  list.map(([label, value]) => `<div><dt>${escapeHtml(label)}</dt><dd>${figures(value)}</dd></div>`).join('')
+
+/** Dates, amounts with their currency, and codes keep their order inside Arabic words. */
+const figures = (text: string) =>
+  text
+    .split(leftToRight)
+    .map((part, index) => (index % 2 ? `<bdi dir="ltr">${escapeHtml(part)}</bdi>` : escapeHtml(part)))
+    .join('')
+
+const sign = String.raw`(?:^[+\-−]\s(?=\d)|(?<![^\s(])[+\-−](?=\d))?`
+const word = String.raw`[A-Za-z\-]*\d[\w.,:/%\-–]*`
+const currency = String.raw`(?:\s(?:[\u20C1$]|\p{L}\.\p{L}(?!\p{L})))?`
+const leftToRight = new RegExp(`(${sign}${word}(?:\\s\\d\\d:\\d\\d)?${currency})`, 'u')
+
+const escapeHtml = (text: string) => escapeHtmlText(text).replaceAll('"', '&quot;')
+
+const documentStyle = `
+${documentFontFaces}
+* { box-sizing: border-box; }
+body { margin: 16px; color: #1a1a2e; font: 12px/1.5 "Cairo", "SaudiRiyal", "Segoe UI", Tahoma, Arial, sans-serif; font-variant-numeric: tabular-nums; }
+header { display: flex; align-items: center; gap: 12px; padding-bottom: 8px; margin-bottom: 10px; border-bottom: 2px solid #12203a; }
+header img { max-width: 64px; max-height: 56px; object-fit: contain; }
+.store b, .store span { display: block; }
+.store b { font-size: 15px; }
+.title { margin-inline-start: auto; text-align: end; }
+h1 { margin: 0; font-size: 18px; }
+h2 { margin: 0 0 4px; font-size: 14px; }
+p { margin: 0; }
+header p, header span, footer { color: #4b5768; font-size: 11px; }
+dl { margin: 0 0 10px; }
+dl div { display: flex; gap: 8px; }
+dt { color: #4b5768; }
+dd { margin: 0; font-weight: 700; }
+.facts { columns: 2; }
+.facts dt { min-width: 90px; }
+main { display: flex; flex-wrap: wrap; gap: 12px 16px; }
+section { flex: 1 0 100%; }
+section.half { flex-basis: calc(50% - 8px); break-inside: avoid; }
+table { width: 100%; border-collapse: collapse; }
+th, td { padding: 5px 7px; border: 0.5px solid #c9d2d8; text-align: start; }
+th { background: #edf2f3; font-weight: 700; }
+tr { break-inside: avoid; }
+.totals th { border-top: 1.5px solid #12203a; }
+.sums { width: max-content; min-width: 45%; margin: 10px 0; margin-inline-start: auto; break-inside: avoid; }
+.sums div { justify-content: space-between; padding: 2px 7px; }
+.sums div:last-child { border-top: 1.5px solid #12203a; font-size: 15px; }
+.notes { margin-top: 10px; white-space: pre-line; }
+.signatures { display: flex; gap: 40px; margin-top: 48px; break-inside: avoid; }
+.signatures span { flex: 1; padding-top: 4px; border-top: 1px solid #4b5768; text-align: center; }
+footer { margin-top: 12px; }
+@media print { body { margin: 0; -webkit-print-color-adjust: exact; print-color-adjust: exact; } }
+`

@@ -1,0 +1,21 @@
+import { type AppState, useAppStore } from '#src/core/app-store.ts'
+import { useBusinessName } from '#src/core/brand/business-name.ts'
+
+/** Whose paper it is. */
+export interface PrintedStore {
+  name: string
+  /** An address of a picture, also a `data:` one. */
+  logo?: string | null
+  taxNumber?: string
+}
+
+/** Name, logo and tax number for the head of a printed document. */
+export function usePrintedStore(): PrintedStore {
+  const name = useBusinessName()
+  const logo = useAppStore(storeLogo)
+  const taxNumber = useAppStore((state) => state.settings.tax_number)
+  return { name, logo, taxNumber }
+}
+
+export const storeLogo = ({ settings, tenant }: AppState): string | null =>
+  settings.store_logo || tenant?.logoUrl || null
