@@ -1,7 +1,9 @@
 import { defineConfig } from '@playwright/test'
 import { findChromium } from '../harness/chromium.ts'
 
-const address = 'http://127.0.0.1:5189'
+// Copies of the project on one computer each need a port of their own.
+const port = process.env.KIT_PORT ?? '5189'
+const address = `http://127.0.0.1:${port}`
 
 /** The kit page alone, without a server: `playwright test -c tests/kit`. */
 export default defineConfig({
@@ -9,7 +11,7 @@ export default defineConfig({
   outputDir: '../../test-results',
   workers: 2,
   webServer: {
-    command: `${process.execPath} node_modules/vite/bin/vite.js -c tests/kit/vite.config.ts --port 5189`,
+    command: `${process.execPath} node_modules/vite/bin/vite.js -c tests/kit/vite.config.ts --port ${port}`,
     cwd: '../..',
     env: { NODE_ENV: 'production' }, // React's checks for developers would slow down what is measured.
     url: `${address}/tests/kit/lists.html`,

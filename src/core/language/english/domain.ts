@@ -229,4 +229,6 @@ export const texts: Record<string, string> = {
   'إنهاء جهاز': 'Device signed out',
   'تسمية جهاز': 'Device renamed',
   'حذف جهاز': 'Device removed',
+  'تعذّر فتح الوردية': 'Could not open the shift',
+  'تعذّر إغلاق الوردية': 'Could not close the shift',
 }
