@@ -13,13 +13,14 @@ const root = fileURLToPath(new URL('..', import.meta.url))
 
 /** Tables, procedures and sign-in, and the page: as it was built, or straight from its sources. */
 export async function requestListener(
-  { dataFolder, siteDomain, development }: Settings,
+  { dataFolder, siteDomain, portalUrl, development }: Settings,
   database: Database,
   server: Server,
 ): Promise<RequestListener> {
   const app = await createApp({
     database,
     siteDomain,
+    portalUrl,
     identity: identityRoutes({ database, dataFolder, siteDomain }),
     files: development ? undefined : { page: join(root, 'dist'), earlier: join(dataFolder, 'earlier-pages') },
   })

@@ -12,6 +12,8 @@ export interface Settings {
   databaseUrl: string | undefined
   /** The domain whose sub-domains are the stores; it may carry a port. */
   siteDomain: string | undefined
+  /** The account portal that the page links to. */
+  portalUrl: string | undefined
   /** Serves the page from its sources and renews it while they change. */
   development: boolean
 }
@@ -21,7 +23,8 @@ export const settingsHelp = `npm start -- [options]        the same as environme
   --host 127.0.0.1            HOST           0.0.0.0 opens the server to the network
   --data data                 DATA_FOLDER    where the server keeps its database
   --database postgres://…     DATABASE_URL   a PostgreSQL of your own, 15 or later, instead of the built-in one
-  --site shop.example         SITE_DOMAIN    the domain below which each store has its address`
+  --site shop.example         SITE_DOMAIN    the domain below which each store has its address
+  --portal https://…          PORTAL_URL     where people manage their account and draw a new password`
 
 export function readSettings(args: string[], env: NodeJS.ProcessEnv): Settings | 'help' {
   const given = readArguments(args)
@@ -36,15 +39,34 @@ export function readSettings(args: string[], env: NodeJS.ProcessEnv): Settings |
     dataFolder: resolve(given.data ?? (env.DATA_FOLDER || 'data')),
     databaseUrl: given.database ?? (env.DATABASE_URL || undefined),
     siteDomain: given.site ?? (env.SITE_DOMAIN || undefined),
+    portalUrl: readPortal(given.portal ?? env.PORTAL_URL),
     development: given.dev ?? false,
   }
+}
+
+function readPortal(text: string | undefined): string | undefined {
+  if (!text) return undefined
+  const address = URL.parse(text)
+  if (!address || !/^https?:$/.test(address.protocol)) {
+    throw new StartProblem(`"${text}" is no address of a portal: give one that begins with https://.`)
+  }
+  return address.href
 }
 
 function readArguments(args: string[]) {
   const text = { type: 'string' } as const
   const flag = { type: 'boolean' } as const
   try {
-    const options = { port: text, host: text, data: text, database: text, site: text, dev: flag, help: flag }
+    const options = {
+      port: text,
+      host: text,
+      data: text,
+      database: text,
+      site: text,
+      portal: text,
+      dev: flag,
+      help: flag,
+    }
     return parseArgs({ args, options }).values
   } catch (error) {
     throw new StartProblem(`${(error as Error).message}\n\n${settingsHelp}`)

@@ -24,6 +24,8 @@ export interface AppOptions {
   database: Database
   /** The domain below which each store has its address; it may carry a port. */
   siteDomain?: string | undefined
+  /** The account portal that the page links to. */
+  portalUrl?: string | undefined
   /** What callers without a session show. It opens only what everybody may see. */
   anonKey?: string | undefined
   /** The sign-in service, below `/auth/v1`. */
@@ -103,7 +105,9 @@ export async function createApp(options: AppOptions): Promise<Hono> {
     const siteDomain = options.siteDomain ?? 'localhost'
     const port = Number(new URL(c.req.url).port)
     const sitePort = port && !siteDomain.includes(':') ? { sitePort: port } : {}
-    return c.json({ anonKey, siteDomain, apiUrl: '', ...sitePort }, 200, { 'Cache-Control': 'no-store' })
+    const portal = options.portalUrl ? { portalUrl: options.portalUrl } : {}
+    const answer = { anonKey, siteDomain, apiUrl: '', ...sitePort, ...portal }
+    return c.json(answer, 200, { 'Cache-Control': 'no-store' })
   }
   app.get('/config.json', configuration)
   app.get('/api/v1/mobile-config', configuration)

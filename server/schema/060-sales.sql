@@ -50,7 +50,7 @@ create table coupons (
 
 -- The refunded sale that a replacement sale names in its notes, as the till words them.
 create function app.exchanged_sale(notes text) returns uuid language sql immutable strict parallel safe
-  return app.as_uuid(substring(notes from 'استبدال - مرتجع ([0-9a-fA-F-]{36})'));
+  return app.as_uuid(substring(notes from 'استبدال - مرتجع ([0-9a-fA-F-]{36})')); -- untranslated: the till's own words in a note
 
 create table sales (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,

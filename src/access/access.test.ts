@@ -108,9 +108,15 @@ it.each<[string, AccessContext, string]>([
   ['a cashier', shop(person('cashier')), '/pos'],
   ['a warehouse keeper', shop(person('warehouse')), '/products'],
   ['a cashier without the till', shop(person('cashier', { pos: false })), '/sales'],
-  ['somebody who may open nothing', shop(person('guest')), '/pos'],
+  ['somebody who may open nothing of the shop', shop(person('guest')), '/security'],
+  ['a clerk with nothing but the branches', shop(person('guest', { branches: true })), '/branches'],
   ['the owner of an accounting office', shop(person('owner'), { businessKind: 'accounting' }), '/accounting'],
-  ['its staff', shop(person('cashier'), { businessKind: 'accounting' }), '/journal-entries'],
+  [
+    'its book-keeper',
+    shop(person('cashier', { journal_entries: true }), { businessKind: 'accounting' }),
+    '/journal-entries',
+  ],
+  ['its staff without the books', shop(person('cashier'), { businessKind: 'accounting' }), '/customers'],
 ])('first screen: %s', (_who, context, path) => {
   expect(landingPath(context)).toBe(path)
 })

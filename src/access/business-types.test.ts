@@ -36,8 +36,8 @@ it('gives a type that the catalogue lacks its own name, and the words and till o
     dashboardPreset: 'food',
   })
   expect(resolveBusinessType(null).id).toBe('general')
-  expect(navIconFor('bakery', '/pos', 'till')).toBe('storefront')
-  expect(navIconFor('sushi', '/pos', 'till')).toBe('till')
+  expect(navIconFor('bakery', '/pos', 'pos')).toBe('storefront')
+  expect(navIconFor('sushi', '/pos', 'pos')).toBe('pos')
 })
 
 it.each([

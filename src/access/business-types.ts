@@ -1,3 +1,4 @@
+import { type IconName, isIconName } from '#src/core/icon-names.ts'
 import type { BusinessProfile } from '#src/core/tenant.ts'
 import type { FeatureFlag } from './features.ts'
 
@@ -22,9 +23,9 @@ export type BusinessType = {
   group: BusinessGroup
   /** `accounting` makes the store a pure accounting office: no till, always the full interface. */
   baseKind: 'retail' | 'accounting'
-  icon: string
+  icon: IconName
   /** Menu icons of its own; the key is a route path, or `group:` and the menu group's label. */
-  navIcons: Readonly<Record<string, string>>
+  navIcons: Readonly<Record<string, IconName>>
   /** What a new store of this type starts with. A running store's flags come from its business profile. */
   defaultFeatures: Readonly<Partial<Record<FeatureFlag, boolean>>>
   signatureCapabilities: readonly FeatureFlag[]
@@ -49,14 +50,14 @@ export function resolveBusinessType(profile: BusinessProfile | null | undefined)
     id: profile.businessType,
     nameAr: profile.nameAr || base.nameAr,
     description: profile.descriptionAr || base.description,
-    icon: profile.icon || base.icon,
+    icon: profile.icon && isIconName(profile.icon) ? profile.icon : base.icon,
     group,
     navIcons: {},
     dashboardPreset: group,
   }
 }
 
-export function navIconFor(typeId: string, key: string, fallback: string): string {
+export function navIconFor(typeId: string, key: string, fallback: IconName): IconName {
   return businessTypeById(typeId)?.navIcons[key] || fallback
 }
 

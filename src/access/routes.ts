@@ -83,15 +83,20 @@ export function matchesBusinessType(
   return types !== undefined && (types.has(businessType) || types.has(businessKind))
 }
 
-/** The first screen after signing in. */
+/** The first screen after signing in: the first one that is open to this person. */
 export function landingPath(context: AccessContext): string {
-  const { user } = context
-  if (!user) return '/login'
-  if (context.businessKind === 'accounting')
-    return normalizeRole(user.role) === 'admin' ? '/accounting' : '/journal-entries'
-  if (hasPermission(user, 'pos')) return '/pos'
-  return landingCandidates.find((location) => checkRouteAccess({ ...context, location }).allowed) ?? '/pos'
+  if (!context.user) return '/login'
+  const first = context.businessKind === 'accounting' ? accountingFirst(context.user) : landingCandidates
+  const isOpen = (location: string) => checkRouteAccess({ ...context, location }).allowed
+  // One's own account is open to everybody, so it is no place to begin while there is another.
+  const others = [...registeredPagePaths].filter((path) => path !== ownAccountPath)
+  return [...first, ...others].find(isOpen) ?? ownAccountPath
 }
+
+const ownAccountPath = '/security'
+
+const accountingFirst = ({ role }: AccessUser) =>
+  normalizeRole(role) === 'admin' ? ['/accounting'] : ['/journal-entries', '/accounting']
 
 const landingCandidates = [
   '/pos',

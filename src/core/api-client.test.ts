@@ -30,6 +30,40 @@ const reply =
   () =>
     new Response(typeof body === 'string' ? body : JSON.stringify(body), { status, headers })
 
+describe('a request ends in time', () => {
+  /** Answers at once, then sends a piece of the list each time so many milliseconds have passed. */
+  const slowly = (pieces: readonly string[], everyMs: number) => (signal: AbortSignal) =>
+    new Response(
+      new ReadableStream({
+        async start(line) {
+          signal.addEventListener('abort', () => line.error(signal.reason))
+          for (const piece of pieces) {
+            await new Promise((resolve) => setTimeout(resolve, everyMs))
+            if (signal.aborted) return
+            line.enqueue(new TextEncoder().encode(piece))
+          }
+          line.close()
+        },
+      }),
+    )
+
+  it.each([
+    ['a long list that keeps arriving is read to its end', 15_000, 'read'],
+    ['an answer that stops half-way is given up', 25_000, 'network'],
+  ])('%s', async (_rule, everyMs, outcome) => {
+    vi.useFakeTimers()
+    answer = slowly(['[1,', '2,', '3]'], everyMs)
+    const reading = client({ timeoutMs: 20_000 })
+      .select('products')
+      .then(
+        () => 'read',
+        (error) => error.code,
+      )
+    await vi.advanceTimersByTimeAsync(80_000)
+    expect(await reading).toBe(outcome)
+  })
+})
+
 describe('requests', () => {
   it('asks for rows in the order select, filters, order, limit, and leaves operators readable', async () => {
     const filters = { or: '(name.ilike.*أ ب*,id.eq.1)' }

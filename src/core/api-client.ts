@@ -116,8 +116,6 @@ export class ApiClient {
         signal: limit.signal,
         ...(body !== undefined && { body: JSON.stringify(body) }),
       })
-      // The limit is for the answer to begin: a long list may take its time on a slow line.
-      limit.stopClock()
       assertAnswered(response)
       this.onNetworkSuccess?.()
       if (!response.ok) {
@@ -126,7 +124,7 @@ export class ApiClient {
         throw error
       }
       if (response.status === 204) return { data: undefined, response }
-      const text = await response.text()
+      const text = await readText(response, limit.startAgain)
       return { data: text === '' ? null : JSON.parse(text), response }
     } catch (failure) {
       if (failure instanceof ApiError || failure instanceof SyntaxError || signal?.aborted) throw failure
@@ -242,6 +240,8 @@ export class ApiClient {
         ...(body !== undefined && { body: JSON.stringify(body) }),
       })
       assertAnswered(response)
+      // The copy keeps what it reads for the caller, who then waits for nothing more.
+      await response.clone().text()
       this.onNetworkSuccess?.()
       return response
     } catch (failure) {
@@ -287,16 +287,35 @@ const asList = (data: unknown): unknown[] => (Array.isArray(data) ? data : [])
 /** The status says enough when the line breaks before the explanation has arrived. */
 const bodyOrNothing = (response: Response): Promise<string> => response.text().catch(() => '')
 
+/** The limit is for silence: a long list may take its time on a slow line while something still arrives. */
+async function readText(response: Response, onPiece: () => void): Promise<string> {
+  const reader = response.body?.getReader()
+  if (!reader) return response.text()
+  const decoder = new TextDecoder()
+  let text = ''
+  for (;;) {
+    const { done, value } = await reader.read()
+    if (done) return text + decoder.decode()
+    onPiece()
+    text += decoder.decode(value, { stream: true })
+  }
+}
+
 /** Aborts after the time-out, or with the caller's own signal. Older tablets lack `AbortSignal.any`. */
 function timeLimit(timeoutMs: number, callerSignal?: AbortSignal) {
   const controller = new AbortController()
-  const timer = setTimeout(() => controller.abort(new DOMException('Timed out', 'TimeoutError')), timeoutMs)
+  const start = () =>
+    setTimeout(() => controller.abort(new DOMException('Timed out', 'TimeoutError')), timeoutMs)
+  let timer = start()
   const abort = () => controller.abort(callerSignal?.reason)
   if (callerSignal?.aborted) abort()
   callerSignal?.addEventListener('abort', abort)
   return {
     signal: controller.signal,
-    stopClock: () => clearTimeout(timer),
+    startAgain() {
+      clearTimeout(timer)
+      timer = start()
+    },
     release() {
       clearTimeout(timer)
       callerSignal?.removeEventListener('abort', abort)

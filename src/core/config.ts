@@ -14,6 +14,8 @@ export type PlatformConfig = {
   authUrl: string
   /** The store that the address names, or the one remembered on this device. */
   tenantSlug: string | null
+  /** Where people manage their store's account and draw new passwords; null where there is no such place. */
+  portalUrl: string | null
   /** The page's host; empty inside a native shell. */
   host: string
   /** The page is served under a store's own domain. */
@@ -31,6 +33,10 @@ const configDocument = z.object({
   siteDomain: z.string().default(defaultSiteDomain),
   apiUrl: z.string().default(''),
   sitePort: z.int().nullish(),
+  portalUrl: z
+    .url({ protocol: /^https?$/ })
+    .nullish()
+    .catch(null),
 })
 
 const unavailable = 'إعداد المنصّة غير متاح (config.json)'
@@ -75,13 +81,20 @@ async function findServer(native: boolean) {
   return serverOf(document)
 }
 
-function serverOf({ anonKey, siteDomain, sitePort, ...document }: z.output<typeof configDocument>) {
+function serverOf({
+  anonKey,
+  siteDomain,
+  sitePort,
+  portalUrl,
+  ...document
+}: z.output<typeof configDocument>) {
   const apiUrl = document.apiUrl.replace(/\/$/, '')
   return {
     apiUrl,
     anonKey,
     siteDomain,
     sitePort: sitePort ?? null,
+    portalUrl: portalUrl?.replace(/\/+$/, '') ?? null,
     restUrl: `${apiUrl}/rest/v1`,
     authUrl: `${apiUrl}/auth/v1`,
   }

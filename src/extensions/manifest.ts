@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react'
 import type { FeatureFlag } from '#src/access/features.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
+import type { IconName } from '#src/core/icon-names.ts'
 import type { Session } from '#src/core/session.ts'
 import type { TenantInfo } from '#src/core/tenant.ts'
 import type { ReceiptFunction } from './receipt-contribution.ts'
@@ -16,7 +17,7 @@ export type NavEntry = {
   group: string
   label: string
   path: string
-  icon: string
+  icon: IconName
   /** The path of the entry in front of which this one stands. */
   before?: string
   /** Also on the system's shortcut rail. */
@@ -35,7 +36,7 @@ export type ExtensionManifest = {
   key: string
   name: string
   description: string
-  icon: string
+  icon: IconName
   /** What works without a connection, told to people; nothing acts on it. */
   offline: { mode: 'none' | 'partial'; note: string }
   routes: Readonly<Record<string, ModuleLoader<ComponentType>>>

@@ -1,19 +1,20 @@
+import type { IconName } from '#src/core/icon-names.ts'
 /** The three parts of the application, between which its menus switch. */
 export type SystemId = 'retail' | 'employees' | 'accounting'
 
 export type System = {
   id: SystemId
   label: string
-  icon: string
-  brandIcon: string
+  icon: IconName
+  brandIcon: IconName
   home: string
   homeLabel: string
   color: string
   badge: string | null
 }
 
-export type MenuItem = { label: string; path: string; icon: string }
-export type MenuGroup = { label: string; icon: string; items: readonly MenuItem[] }
+export type MenuItem = { label: string; path: string; icon: IconName }
+export type MenuGroup = { label: string; icon: IconName; items: readonly MenuItem[] }
 
 export const systemsTable: readonly System[] = [
   {
@@ -55,7 +56,7 @@ export function systemById(id: SystemId): System {
 /** The business console stands outside the systems. */
 export const consoleLink = {
   label: 'إدارة المنشأة',
-  icon: 'storefront_outlined',
+  icon: 'storefront_outlined' as const,
   color: '#8B5E00',
   path: '/console',
 }

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import type { NavEntry } from './manifest.ts'
+import type { MenuGroup } from './menu-data.ts'
 import {
   addNavEntries,
   countryAllowsPath,
@@ -10,11 +11,11 @@ import {
   systemOfPath,
 } from './menu-tree.ts'
 
-const groups = [
+const groups: MenuGroup[] = [
   {
     label: 'المخزون والمستودعات',
     icon: 'inventory_2',
-    items: [{ label: 'الدفتر', path: '/ledger', icon: 'list' }],
+    items: [{ label: 'الدفتر', path: '/ledger', icon: 'list_alt' }],
   },
 ]
 const entry = (more: Partial<NavEntry>): NavEntry => ({

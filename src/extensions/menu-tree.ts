@@ -1,6 +1,7 @@
 import { isPathVisible, isSystemVisible, type UiMode, type VisibilityContext } from '#src/access/modes.ts'
 import type { AccessDecision } from '#src/access/routes.ts'
 import { currentCountry } from '#src/core/current-country.ts'
+import type { IconName } from '#src/core/icon-names.ts'
 import type { NavEntry } from './manifest.ts'
 import {
   coreMenu,
@@ -27,7 +28,7 @@ const navGroupRenames: Readonly<Record<string, string>> = {
   الموظفون: 'الموارد البشرية',
 }
 
-const extrasGroup = { label: 'الإضافات', icon: 'extension' }
+const extrasGroup = { label: 'الإضافات', icon: 'extension' } as const
 
 /** Puts the entries of extensions into a system's menu; what fits no group goes to one of its own at the end. */
 export function addNavEntries(
@@ -35,7 +36,10 @@ export function addNavEntries(
   groups: readonly MenuGroup[],
   entries: readonly NavEntry[],
 ): MenuGroup[] {
-  const menu = groups.map((group) => ({ ...group, items: [...group.items] }))
+  const menu: (MenuGroup & { items: MenuItem[] })[] = groups.map((group) => ({
+    ...group,
+    items: [...group.items],
+  }))
   const named = (label: string) => menu.find((group) => group.label === label)
   for (const { group, label, path, icon, before } of entries) {
     const keepsName = system === 'retail' && group === 'الموظفون'
@@ -106,7 +110,7 @@ export function pageTitle(path: string): string {
   return [...allMenuItems, ...allFallbackLinks].find((item) => item.path === key)?.label ?? ''
 }
 
-export function pathIcon(path: string): string {
+export function pathIcon(path: string): IconName {
   return pathIcons.get(path) ?? (path === '/' ? 'dashboard' : 'grid')
 }
 

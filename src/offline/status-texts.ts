@@ -1,3 +1,4 @@
+import type { IconName } from '#src/core/icon-names.ts'
 import type { SyncStatus } from '#src/core/sync-status.ts'
 
 export const offlineQueueRoute = '/sales/offline-queue'
@@ -10,7 +11,7 @@ export const connectionStatusLabels: Record<SyncStatus['status'], string> = {
 
 export const connectionStatusIcons: Record<
   SyncStatus['status'],
-  { icon: string; tone: 'success' | 'danger' | 'warning' }
+  { icon: IconName; tone: 'success' | 'danger' | 'warning' }
 > = {
   online: { icon: 'wifi', tone: 'success' },
   offline: { icon: 'wifiOff', tone: 'danger' },

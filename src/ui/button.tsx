@@ -1,4 +1,5 @@
 import type { ComponentProps, ReactElement } from 'react'
+import type { IconName } from '#src/core/icon-names.ts'
 import { classNames } from './class-names.ts'
 import { Icon } from './icon.tsx'
 
@@ -13,7 +14,7 @@ export interface ButtonProps extends ComponentProps<'button'> {
   /** The key that does the same, as "F2"; hidden on phones. */
   kbd?: string
   /** An icon name or an element. */
-  icon?: string | ReactElement
+  icon?: IconName | ReactElement
 }
 
 const variantClass: Record<ButtonVariant, string> = {
@@ -51,7 +52,7 @@ export function Button({
         icon
       )}
       {kbd && <kbd className="kbd max-sm:hidden">{kbd}</kbd>}
-      {children}
+      {children && <span className="btn-label">{children}</span>}
     </button>
   )
 }
@@ -73,7 +74,7 @@ export function Spinner({ className }: { className?: string }) {
 export type IconButtonTone = 'muted' | 'primary' | 'danger' | 'success'
 
 export interface IconButtonProps extends Omit<ComponentProps<'button'>, 'children'> {
-  icon: string
+  icon: IconName
   /** Tooltip and accessible name. */
   title: string
   tone?: IconButtonTone

@@ -1,37 +1,52 @@
-import type { ComponentProps, ReactNode } from 'react'
+import { type ComponentProps, type CSSProperties, isValidElement, type ReactNode } from 'react'
+import type { IconName } from '#src/core/icon-names.ts'
+import { useViewport } from '#src/core/use-viewport.ts'
 import { classNames } from './class-names.ts'
 import { Icon } from './icon.tsx'
 import type { WidgetTone } from './notice.tsx'
-import { type Tone, toneInk, toneTint } from './tones.ts'
+import { type Tone, toneInk, toneMark, toneTint } from './tones.ts'
 
 /** Has no padding of its own, so that tables and bands reach its edge: give it `p-4`. */
 export function Card({ className, ...rest }: ComponentProps<'div'>) {
   return <div {...rest} className={classNames('card', className)} />
 }
 
+/**
+ * The outermost block of every page: header, figures, filters, list. A `ListBody` directly in it takes the height that
+ * is left and scrolls inside it, so that all the rest stays in view.
+ */
+export function Page({ className, ...rest }: ComponentProps<'div'>) {
+  return <div {...rest} className={classNames('page', className)} />
+}
+
 export interface PageHeaderProps {
   title: ReactNode
+  /** One line; cut where there is no room for it, and left out on phones. */
   subtitle?: ReactNode
-  /** Buttons at the end of the row. */
+  /** Buttons at the end of the row. On phones those with an icon lose their words, the primary one excepted. */
   actions?: ReactNode
 }
 
 export function PageHeader({ title, subtitle, actions }: PageHeaderProps) {
   return (
-    <header className="flex flex-wrap items-center justify-between gap-x-6 gap-y-3">
-      <div className="min-w-0">
-        <h1 className="font-extrabold text-primary-ink text-xl">{title}</h1>
+    <header className="flex min-h-9 items-center gap-x-4 gap-y-2 max-md:flex-wrap">
+      <div className="flex min-w-0 flex-1 items-baseline gap-x-3">
+        <h1 className="shrink-0 truncate font-extrabold text-lg text-primary-ink max-md:shrink md:text-xl">
+          {title}
+        </h1>
         {subtitle && (
-          <div className="flex flex-wrap items-center gap-x-3 gap-y-1 text-secondary text-xs">{subtitle}</div>
+          <div className="flex min-w-0 items-baseline gap-x-3 truncate text-secondary text-xs max-md:hidden">
+            {typeof subtitle === 'string' ? <span className="truncate">{subtitle}</span> : subtitle}
+          </div>
         )}
       </div>
-      {actions && <div className="flex flex-wrap items-center gap-2">{actions}</div>}
+      {actions && <div className="page-actions flex shrink-0 items-center gap-2 print:hidden">{actions}</div>}
     </header>
   )
 }
 
 export interface SectionCardProps {
-  icon: string
+  icon: IconName
   title: ReactNode
   tone?: 'primary' | 'success' | 'warning' | 'danger' | 'info' | 'violet'
   children?: ReactNode
@@ -55,12 +70,19 @@ export function SectionCard({ icon, title, tone = 'primary', children, id, actio
   )
 }
 
+export interface SectionHeadingProps {
+  children: ReactNode
+  /** 2 directly below the title of a page; a dialog's title is a 2 itself. */
+  level?: 2 | 3
+}
+
 /** Divides a long form or detail view. */
-export function SectionHeading({ children }: { children: ReactNode }) {
+export function SectionHeading({ children, level = 3 }: SectionHeadingProps) {
+  const Heading = `h${level}` as const
   return (
-    <h3 className="mt-4 border-border border-b pb-1.5 font-extrabold text-base text-primary first:mt-0">
+    <Heading className="mt-4 border-border border-b pb-1.5 font-extrabold text-base text-primary first:mt-0">
       {children}
-    </h3>
+    </Heading>
   )
 }
 
@@ -82,8 +104,27 @@ export function InfoRow({ label, value, ltr = false, tone }: InfoRowProps) {
   )
 }
 
+/** What a list is searched and filtered by. On phones it is two lines: the search, and the rest side by side. */
+export function FilterBar({ className, ...rest }: ComponentProps<'div'>) {
+  return <div {...rest} className={classNames('filter-bar', className)} />
+}
+
+/** The figures above a list: cards where there is room, otherwise one slim line. */
+export function Figures({ className, ...rest }: ComponentProps<'section'>) {
+  const { phone } = useViewport()
+  return (
+    <section
+      aria-label="الأرقام"
+      {...rest}
+      // On a phone it scrolls sideways, which the arrow keys must be able to do.
+      tabIndex={phone ? 0 : undefined}
+      className={classNames('figures', className)}
+    />
+  )
+}
+
 interface FigureProps {
-  icon?: string
+  icon?: IconName
   iconSize: number
   label: ReactNode
   value: ReactNode
@@ -97,31 +138,38 @@ function Figure({ icon, iconSize, label, value, note, noteClass, tone }: FigureP
   return (
     <>
       {icon && (
-        <span
-          className={classNames(
-            'flex size-9 shrink-0 items-center justify-center rounded-lg',
-            toneTint[tone],
-            toneInk[tone],
-          )}
-        >
+        <span className={classNames('figure-icon', toneTint[tone], toneMark[tone])}>
           <Icon name={icon} size={iconSize} />
         </span>
       )}
-      <span className="min-w-0 flex-1">
-        <span className="block break-words text-2xs text-secondary">{label}</span>
-        <span className={classNames('block break-words font-bold text-lg sm:text-xl', toneInk[tone])}>
-          <span className="num whitespace-normal">{value}</span>
+      <span className="figure-text">
+        <span className="figure-label">{label}</span>
+        <span className={classNames('figure-value', toneInk[tone])} style={widthInEm(value)}>
+          <span className="num">{value}</span>
         </span>
-        {note && <span className={classNames('block break-words text-2xs', noteClass)}>{note}</span>}
+        {note && <span className={classNames('figure-note', noteClass)}>{note}</span>}
       </span>
     </>
   )
 }
 
-const figureCard = 'card flex w-full min-w-0 items-start gap-3 p-3.5 text-start'
+/** Lets the style sheet choose a size at which the figure fits its card: digits never part from one another. */
+function widthInEm(value: ReactNode): CSSProperties {
+  const narrow = /[.,:\s]/
+  const em = [...textOf(value)].reduce((sum, character) => sum + (narrow.test(character) ? 0.32 : 0.66), 0)
+  return { '--em': Math.max(1, em) } as CSSProperties
+}
+
+function textOf(node: ReactNode): string {
+  if (typeof node === 'string' || typeof node === 'number') return String(node)
+  if (Array.isArray(node)) return node.map(textOf).join('')
+  return isValidElement<{ children?: ReactNode }>(node) ? textOf(node.props.children) : ''
+}
+
+const figureCard = 'card figure-card'
 
 export interface StatCardProps {
-  icon: string
+  icon: IconName
   label: ReactNode
   value: ReactNode
   sub?: ReactNode
@@ -139,7 +187,7 @@ export function StatCard({ icon, label, value, sub, tone = 'primary' }: StatCard
 export interface KpiCardProps {
   label: ReactNode
   value: ReactNode
-  icon?: string
+  icon?: IconName
   tone?: WidgetTone
   /** Makes the whole card a button. */
   onClick?: () => void

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { formatDateTime } from '#src/core/dates.ts'
+import type { IconName } from '#src/core/icon-names.ts'
 import { useNow } from '#src/core/use-now.ts'
 import { classNames } from './class-names.ts'
 import { formatAgo } from './format-ago.ts'
@@ -9,7 +10,7 @@ export interface FilterChipProps {
   label: ReactNode
   active: boolean
   onClick: () => void
-  icon?: string
+  icon?: IconName
 }
 
 export function FilterChip({ label, active, onClick, icon }: FilterChipProps) {

@@ -1,6 +1,8 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState } from 'react'
+import type { IconName } from '#src/core/icon-names.ts'
 import { classNames } from './class-names.ts'
 import { useLatestSearch } from './latest-search.ts'
+import { Name } from './name.tsx'
 import { PopoverMenu } from './popover-menu.tsx'
 import { SearchBox } from './search-input.tsx'
 import { toast } from './toast.tsx'
@@ -32,7 +34,7 @@ export interface ComboboxProps<T> {
   hint?: string
   error?: string
   placeholder?: string
-  icon?: string
+  icon?: IconName
   disabled?: boolean
   autoFocus?: boolean
   maxHeight?: number
@@ -49,7 +51,7 @@ export function Combobox<T>({
   onPick,
   itemKey,
   itemText,
-  children: drawItem = itemText,
+  children,
   value,
   onClear,
   byCode,
@@ -89,6 +91,9 @@ export function Combobox<T>({
   }, [id, listShown, marked])
 
   const chosen = value ? itemKey(value) : undefined
+  // A text that was merely typed looks like a choice and is none.
+  const unchosen = value === null && text.trim() !== ''
+  const shownError = error ?? (unchosen && !open ? 'اختر من القائمة' : undefined)
   useEffect(() => {
     // The closed field holds the name of the choice: the next key starts a new search, and not a longer name.
     const input = inputRef.current
@@ -105,7 +110,8 @@ export function Combobox<T>({
 
   function openList(): void {
     if (open || disabled) return
-    if (value !== undefined || listAll) type('')
+    if (unchosen) type(text)
+    else if (value !== undefined || listAll) type('')
     setOpen(true)
   }
 
@@ -178,9 +184,11 @@ export function Combobox<T>({
           aria-expanded={listShown}
           aria-controls={listShown ? `${id}-list` : undefined}
           aria-activedescendant={listShown && hits[marked] ? `${id}-o${marked}` : undefined}
-          aria-invalid={error ? true : undefined}
-          aria-describedby={error ? `${id}-err` : undefined}
+          aria-invalid={shownError ? true : undefined}
+          aria-describedby={shownError ? `${id}-err` : undefined}
+          data-unchosen={unchosen || undefined}
           placeholder={value && open ? itemText(value) : placeholder}
+          translate={value && open ? 'no' : undefined}
           disabled={disabled}
           value={shown}
           onChange={(event) => type(event.target.value)}
@@ -190,19 +198,19 @@ export function Combobox<T>({
           onKeyDown={onKeyDown}
           clearLabel="مسح"
           onClear={
-            onClear && value && !disabled
+            !disabled && (unchosen || (onClear && value))
               ? () => {
                   type('')
                   setOpen(false)
-                  onClear()
+                  if (value) onClear?.()
                 }
               : undefined
           }
         />
       </span>
-      {error && (
+      {shownError && (
         <span id={`${id}-err`} role="alert" className="font-semibold text-danger text-xs">
-          {error}
+          {shownError}
         </span>
       )}
       <PopoverMenu
@@ -236,7 +244,7 @@ export function Combobox<T>({
               !current && 'opacity-60',
             )}
           >
-            {drawItem(item)}
+            {children ? children(item) : <Name>{itemText(item)}</Name>}
           </div>
         ))}
         {hits.length === 0 && <p className="px-3.5 py-3 text-center text-hint text-sm">{emptyText}</p>}

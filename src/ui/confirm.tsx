@@ -7,12 +7,16 @@ export interface ConfirmRequest {
   body?: string
   /** "تأكيد" unless given. */
   confirmLabel?: string
-  /** For what can't be undone: the confirm button is red. */
+  /** "إلغاء" unless given. */
+  cancelLabel?: string
+  /** For what can't be undone: the confirm button is red, and Enter presses the other one. */
   danger?: boolean
 }
 
 interface ConfirmState extends Required<Omit<ConfirmRequest, 'body'>> {
   open: boolean
+  /** Counts the questions: each begins with the focus on its own button. */
+  asked: number
   body?: string
   answer?: (confirmed: boolean) => void
   ask: (request: ConfirmRequest) => Promise<boolean>
@@ -21,14 +25,17 @@ interface ConfirmState extends Required<Omit<ConfirmRequest, 'body'>> {
 
 export const confirmStore = create<ConfirmState>()((set, get) => ({
   open: false,
+  asked: 0,
   title: '',
   confirmLabel: 'تأكيد',
+  cancelLabel: 'إلغاء',
   danger: false,
-  ask: ({ title, body, confirmLabel = 'تأكيد', danger = false }) =>
+  ask: ({ title, body, confirmLabel = 'تأكيد', cancelLabel = 'إلغاء', danger = false }) =>
     new Promise((answer) => {
       // A question that is pushed aside was not confirmed: whoever waits for it must not wait for ever.
-      get().answer?.(false)
-      set({ open: true, title, body, confirmLabel, danger, answer })
+      const { answer: earlier, asked } = get()
+      earlier?.(false)
+      set({ open: true, asked: asked + 1, title, body, confirmLabel, cancelLabel, danger, answer })
     }),
   close: (confirmed) => {
     get().answer?.(confirmed)
@@ -43,17 +50,20 @@ export function confirmDialog(request: ConfirmRequest): Promise<boolean> {
 
 /** Draws the question; mounted once beside the router. */
 export function ConfirmDialogHost() {
-  const { open, title, body, confirmLabel, danger, close } = confirmStore()
+  const { open, asked, title, body, confirmLabel, cancelLabel, danger, close } = confirmStore()
   return (
     <Modal
+      key={asked}
       open={open}
       size="sm"
       title={title}
       onClose={() => close(false)}
       footer={
         <>
-          <Button onClick={() => close(false)}>إلغاء</Button>
-          <Button variant={danger ? 'danger' : 'primary'} onClick={() => close(true)}>
+          <Button autoFocus={danger} onClick={() => close(false)}>
+            {cancelLabel}
+          </Button>
+          <Button autoFocus={!danger} variant={danger ? 'danger' : 'primary'} onClick={() => close(true)}>
             {confirmLabel}
           </Button>
         </>

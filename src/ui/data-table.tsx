@@ -12,14 +12,18 @@ import {
 import { classNames } from './class-names.ts'
 import { rowPress } from './row-press.ts'
 import { EmptyState, type EmptyStateProps, ErrorState, LoadingBlock } from './states.tsx'
+import { usePrinting } from './use-printing.ts'
 
 export interface DataTableColumn<Row> {
   key: string
+  /** Left out for a column of buttons, which is not printed. */
   header?: ReactNode
   cell: (row: Row, index: number) => ReactNode
   /** `figure` stands on the right in both languages, so that the decimals of a column stand under one another. */
   align?: 'start' | 'center' | 'end' | 'figure'
   width?: CSSProperties['width']
+  /** Text columns are never narrower than two short words; long notes want more. */
+  minWidth?: CSSProperties['minWidth']
   /** Codes, numbers and dates: left to right, on one line. */
   ltr?: boolean
   /** Left out below 768 px. */
@@ -38,7 +42,7 @@ export interface DataTableProps<Row> {
   emptyHint?: EmptyStateProps['hint']
   onRowClick?: (row: Row) => void
   selectedKey?: string | null
-  /** Rows of totals. */
+  /** Rows of totals; they stay in view. */
   footer?: ReactNode
   dense?: boolean
 }
@@ -46,10 +50,11 @@ export interface DataTableProps<Row> {
 /** Shows the rows in the order given: sorting, filtering and paging are the screen's. */
 export function DataTable<Row>(props: DataTableProps<Row>) {
   const { rows, loading, error, onRetry, emptyTitle = 'لا توجد بيانات', emptyHint, columns } = props
+  const printing = usePrinting()
   if (error) return <ErrorState error={error} onRetry={onRetry} />
   if (loading && !rows) return <LoadingBlock />
   if (!rows || rows.length === 0) return <EmptyState title={emptyTitle} hint={emptyHint} />
-  if (rows.length <= drawnWhole) return <WholeTable {...props} rows={rows} />
+  if (rows.length <= drawnWhole || printing) return <WholeTable {...props} rows={rows} />
   return <LongTable key={columns.map((column) => column.key).join()} {...props} rows={rows} />
 }
 
@@ -58,12 +63,15 @@ const drawnWhole = 200
 
 type FilledProps<Row> = DataTableProps<Row> & { rows: readonly Row[] }
 
+/** The keyboard scrolls a table from its rows, or from the table itself where no row takes the focus. */
+const scrollStop = ({ onRowClick }: Pick<DataTableProps<never>, 'onRowClick'>) => (onRowClick ? undefined : 0)
+
 function WholeTable<Row>(props: FilledProps<Row>) {
   const { rows, rowKey, selectedKey } = props
   const entry = Math.max(0, selectedKey ? rows.findIndex((row) => rowKey(row) === selectedKey) : 0)
   return (
-    <div className="overflow-auto md:max-h-[max(24rem,calc(100dvh-15rem))]">
-      <table className="w-full border-collapse">
+    <div tabIndex={scrollStop(props)} className="table-scroller fills">
+      <table className="w-full border-separate border-spacing-0">
         <TableHead columns={props.columns} />
         <tbody>
           {rows.map((row, index) => (
@@ -82,7 +90,7 @@ function LongTable<Row>(props: FilledProps<Row>) {
   const scrollRef = useRef<HTMLDivElement>(null)
   const tableRef = useRef<HTMLTableElement>(null)
   const { widths, least } = useSteadyWidths(scrollRef, tableRef)
-  const rowHeight = dense ? 38 : 46
+  const rowHeight = dense ? 32 : 38
   const view = useVirtualizer({
     count: rows.length,
     getScrollElement: () => scrollRef.current,
@@ -94,11 +102,15 @@ function LongTable<Row>(props: FilledProps<Row>) {
   const before = items[0]?.start ?? 0
   const after = view.getTotalSize() - (items.at(-1)?.end ?? 0)
   return (
-    <div ref={scrollRef} className="max-h-[max(24rem,calc(100dvh-15rem))] overflow-auto">
+    <div
+      ref={scrollRef}
+      tabIndex={scrollStop(props)}
+      className="table-scroller fills max-h-[max(20rem,calc(100dvh-12rem))]"
+    >
       <table
         ref={tableRef}
         aria-rowcount={rows.length + 1}
-        className={classNames('w-full border-collapse', widths && 'table-fixed')}
+        className={classNames('w-full border-separate border-spacing-0', widths && 'table-fixed')}
       >
         <TableHead columns={columns} widths={widths} least={least} />
         <tbody>
@@ -191,16 +203,27 @@ function TableHead<Row>({ columns, widths, least }: TableHeadProps<Row>) {
   return (
     <thead>
       <tr>
-        {columns.map(({ key, header, width, align = 'start', hideOnMobile }, index) => (
-          <th
-            key={key}
-            scope="col"
-            style={{ width: widths?.[index] ?? width, minWidth: least?.[index] }}
-            className={classNames('th sticky top-0 z-1', alignClass[align], hideOnMobile && 'max-md:hidden')}
-          >
-            {header}
-          </th>
-        ))}
+        {columns.map(({ key, header, width, minWidth, align = 'start', ltr, hideOnMobile }, index) => {
+          const isText = header && align === 'start' && !ltr && !width
+          return (
+            <th
+              key={key}
+              scope="col"
+              style={{
+                width: widths?.[index] ?? width,
+                minWidth: least?.[index] ?? minWidth ?? (isText ? '6rem' : undefined),
+              }}
+              className={classNames(
+                'th sticky top-0 z-1',
+                alignClass[align],
+                hideOnMobile && 'max-md:hidden',
+                header === undefined && 'print:hidden',
+              )}
+            >
+              {header ?? <span className="sr-only">إجراءات</span>}
+            </th>
+          )
+        })}
       </tr>
     </thead>
   )
@@ -245,24 +268,18 @@ const TableRow = memo(function TableRow<Row>(props: TableRowProps<Row>) {
         selected ? 'bg-accent-light' : onRowClick && 'hover:bg-surface-variant/60',
       )}
     >
-      {columns.map(({ key, cell, align = 'start', ltr, hideOnMobile }) => (
+      {columns.map(({ key, header, cell, align = 'start', ltr, hideOnMobile }) => (
         <td
           key={key}
           className={classNames(
-            // Buttons reach into the padding, or each row would be as high as they are.
-            'td [&_button]:-my-1',
-            dense && 'py-1.5',
+            'td',
+            dense && 'td-dense',
             alignClass[align],
             hideOnMobile && 'max-md:hidden',
+            header === undefined && 'print:hidden',
           )}
         >
-          {ltr ? (
-            <span dir="ltr" className="inline-block whitespace-nowrap font-mono text-xs">
-              {cell(row, index)}
-            </span>
-          ) : (
-            cell(row, index)
-          )}
+          {ltr ? <span className="num">{cell(row, index)}</span> : cell(row, index)}
         </td>
       ))}
     </tr>

@@ -3,6 +3,7 @@ import { formatDate, todayIso } from '#src/core/dates.ts'
 import { Button } from './button.tsx'
 import { FilterChip, ScrollRow } from './chips.tsx'
 import { classNames } from './class-names.ts'
+import { DateField } from './date-field.tsx'
 import {
   customDateRange,
   type DatePreset,
@@ -12,7 +13,6 @@ import {
   dayRange,
   lastDay,
 } from './date-presets.ts'
-import { TextField } from './fields.tsx'
 import { Icon } from './icon.tsx'
 import { PopoverMenu } from './popover-menu.tsx'
 
@@ -130,14 +130,8 @@ function OwnDays({ value, onChange }: DateRangePickerProps) {
         if (first || last) apply()
       }}
     >
-      <TextField
-        label="من"
-        type="date"
-        ltr
-        value={first}
-        onChange={(event) => setFirst(event.target.value)}
-      />
-      <TextField label="إلى" type="date" ltr value={last} onChange={(event) => setLast(event.target.value)} />
+      <DateField label="من" value={first} onChange={setFirst} />
+      <DateField label="إلى" value={last} onChange={setLast} />
       <Button type="submit" size="sm" variant="primary" disabled={!first && !last}>
         تطبيق
       </Button>

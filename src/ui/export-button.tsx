@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useBusinessName } from '#src/core/brand/business-name.ts'
+import type { IconName } from '#src/core/icon-names.ts'
 import { Button, type ButtonProps } from './button.tsx'
 import type { ExportTable } from './csv.ts'
 import { Icon } from './icon.tsx'
@@ -7,8 +8,11 @@ import { Modal } from './modal.tsx'
 import { toast } from './toast.tsx'
 
 export interface ExportButtonProps {
-  /** Asked when the button is pressed; nothing while there is nothing to export. */
-  payload: () => ExportTable | null | undefined
+  /**
+   * Asked when the button is pressed; nothing while there is nothing to export. A list that is read page by page
+   * answers with a promise of all its rows: what is printed or saved is the whole list.
+   */
+  payload: () => ExportTable | null | undefined | Promise<ExportTable | null | undefined>
   disabled?: boolean
   label?: string
   size?: ButtonProps['size']
@@ -16,7 +20,7 @@ export interface ExportButtonProps {
 
 type Choice = 'pdf' | 'excel' | 'print'
 
-const choices: readonly { key: Choice; label: string; icon: string; counts: boolean }[] = [
+const choices: readonly { key: Choice; label: string; icon: IconName; counts: boolean }[] = [
   { key: 'pdf', label: 'تصدير PDF', icon: 'print', counts: true },
   { key: 'excel', label: 'تصدير Excel', icon: 'grid', counts: true },
   { key: 'print', label: 'طباعة', icon: 'print', counts: false },
@@ -25,12 +29,20 @@ const choices: readonly { key: Choice; label: string; icon: string; counts: bool
 /** Saves or prints what a list or report shows at the moment of the press. */
 export function ExportButton({ payload, disabled, label = 'تصدير', size = 'sm' }: ExportButtonProps) {
   const [table, setTable] = useState<ExportTable | null>(null)
+  const [reading, setReading] = useState(false)
   const businessName = useBusinessName()
 
-  function open(): void {
-    const wanted = payload()
-    if (wanted && wanted.rows.length > 0) setTable(wanted)
-    else toast.info('لا توجد بيانات للتصدير')
+  async function open(): Promise<void> {
+    setReading(true)
+    try {
+      const wanted = await payload()
+      if (wanted && wanted.rows.length > 0) setTable(wanted)
+      else toast.info('لا توجد بيانات للتصدير')
+    } catch (failure) {
+      toast.error(failure)
+    } finally {
+      setReading(false)
+    }
   }
 
   async function choose(choice: Choice): Promise<void> {
@@ -52,7 +64,14 @@ export function ExportButton({ payload, disabled, label = 'تصدير', size = '
 
   return (
     <>
-      <Button size={size} icon="arrowDown" disabled={disabled} onClick={open} className="print:hidden">
+      <Button
+        size={size}
+        icon="download"
+        disabled={disabled}
+        loading={reading}
+        onClick={() => void open()}
+        className="print:hidden"
+      >
         {label}
       </Button>
       <Modal

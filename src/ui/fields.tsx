@@ -1,4 +1,5 @@
 import { type ComponentProps, type ReactNode, useId } from 'react'
+import type { IconName } from '#src/core/icon-names.ts'
 import { classNames } from './class-names.ts'
 import { Icon } from './icon.tsx'
 
@@ -101,6 +102,8 @@ export interface SelectFieldProps extends ComponentProps<'select'> {
   label?: ReactNode
   error?: ReactNode
   options: readonly SelectOption[]
+  /** The options are what people typed, as branches and categories: they keep their names in every language. */
+  names?: boolean
   /** Text of a first entry with the empty value. */
   placeholder?: string
 }
@@ -109,6 +112,7 @@ export function SelectField({
   label,
   error,
   options,
+  names = false,
   placeholder,
   className,
   id: givenId,
@@ -121,7 +125,12 @@ export function SelectField({
       <select {...rest} {...fieldWiring(id, { ...rest, label, error })} className="field">
         {placeholder !== undefined && <option value="">{placeholder}</option>}
         {options.map((option) => (
-          <option key={option.value} value={option.value} disabled={option.disabled}>
+          <option
+            key={option.value}
+            value={option.value}
+            disabled={option.disabled}
+            translate={names ? 'no' : undefined}
+          >
             {option.label}
           </option>
         ))}
@@ -155,7 +164,7 @@ export interface ToggleSwitchProps {
   hint?: ReactNode
   checked: boolean
   onChange: (checked: boolean) => void
-  icon?: string
+  icon?: IconName
   disabled?: boolean
   'data-testid'?: string
 }

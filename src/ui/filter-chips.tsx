@@ -1,7 +1,9 @@
+import type { ReactNode } from 'react'
+import type { IconName } from '#src/core/icon-names.ts'
 import { FilterChip } from './chips.tsx'
 
 export interface FilterChipsProps<Value extends string> {
-  options: readonly { value: Value; label: string; icon?: string }[]
+  options: readonly { value: Value; label: ReactNode; icon?: IconName }[]
   value: Value
   onChange: (value: Value) => void
   /** What is chosen, for screen readers. */

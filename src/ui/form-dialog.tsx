@@ -1,5 +1,7 @@
-import { type FormEvent, type ReactNode, useId } from 'react'
+import { type FormEvent, type ReactNode, useEffect, useId, useRef } from 'react'
+import type { IconName } from '#src/core/icon-names.ts'
 import { Button } from './button.tsx'
+import { confirmDialog } from './confirm.tsx'
 import { Modal, type ModalProps } from './modal.tsx'
 import type { Form } from './use-form.ts'
 
@@ -7,15 +9,15 @@ export { type Form, type FormErrors, useForm } from './use-form.ts'
 
 export interface FormDialogProps extends Pick<ModalProps, 'title' | 'size' | 'data-testid'> {
   onClose: () => void
-  /** Checked before `onSubmit` is called. */
-  form?: Pick<Form<object>, 'check' | 'changed'>
+  /** Checked before `onSubmit` is called. While it is changed, closing the dialog asks first. */
+  form?: Pick<Form<object>, 'check' | 'changed'> & Partial<Pick<Form<object>, 'refusals'>>
   /** Close the dialog when the work has succeeded, and only then: `useAction` does so in `onDone`. */
   onSubmit: () => unknown
   busy?: boolean
   /** There is nothing to save yet. */
   disabled?: boolean
   submitLabel?: string
-  submitIcon?: string
+  submitIcon?: IconName
   danger?: boolean
   /** Further buttons, before the two that every form has. */
   actions?: ReactNode
@@ -41,31 +43,41 @@ export function FormDialog({
   ...modal
 }: FormDialogProps) {
   const id = useId()
+  const fieldsRef = useRef<HTMLFormElement>(null)
+  const refusals = form?.refusals ?? 0
+
+  useEffect(() => {
+    if (refusals > 0) fieldsRef.current?.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus()
+  }, [refusals])
+
+  async function leave(): Promise<void> {
+    if (!form?.changed || (await confirmDialog(loseChanges))) onClose()
+  }
 
   function submit(event: FormEvent<HTMLFormElement>): void {
     event.preventDefault()
     // A form in a dialog opened from here is inside this one for React, and sends its events up.
     event.stopPropagation()
     if (busy || disabled) return
-    const fields = event.currentTarget
-    if (form && !form.check()) {
-      requestAnimationFrame(() => fields.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus())
-      return
-    }
-    void onSubmit()
+    const unchosen = event.currentTarget.querySelector<HTMLElement>('[data-unchosen]')
+    if (unchosen) unchosen.focus()
+    else if (!form || form.check()) void onSubmit()
   }
 
   return (
     <Modal
       {...modal}
       open
-      onClose={onClose}
+      busy={busy}
+      onClose={() => void leave()}
       // A slip of the finger beside the dialog must not cost what has been typed.
       closeOnBackdrop={!form?.changed}
       footer={
         <>
           {actions}
-          <Button onClick={onClose}>إلغاء</Button>
+          <Button disabled={busy} onClick={() => void leave()}>
+            إلغاء
+          </Button>
           <Button
             type="submit"
             form={id}
@@ -79,9 +91,17 @@ export function FormDialog({
         </>
       }
     >
-      <form id={id} noValidate onSubmit={submit} className="flex flex-col gap-4">
+      <form ref={fieldsRef} id={id} noValidate onSubmit={submit} className="flex flex-col gap-4">
         {children}
       </form>
     </Modal>
   )
+}
+
+const loseChanges = {
+  title: 'إغلاق بلا حفظ؟',
+  body: 'ما كتبته هنا لم يُحفظ بعد.',
+  confirmLabel: 'إغلاق بلا حفظ',
+  cancelLabel: 'متابعة الكتابة',
+  danger: true,
 }

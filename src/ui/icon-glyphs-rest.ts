@@ -1,5 +1,6 @@
 import {
   Archive,
+  Armchair,
   ArrowDown,
   ArrowLeft,
   ArrowRight,
@@ -40,6 +41,7 @@ import {
   ClipboardList,
   Cloud,
   CloudUpload,
+  Cog,
   Cpu,
   CreditCard,
   Download,
@@ -113,12 +115,13 @@ import {
   UserPlus,
   Users,
   Wallet,
+  Watch,
   Wifi,
   Wrench,
   Zap,
 } from 'lucide-react'
+import type { GlyphName } from '#src/core/icon-names.ts'
 import type { firstGlyphs } from './icon-glyphs-first.ts'
-import type { GlyphName } from './icon-names.ts'
 import { ownGlyph } from './own-glyph.ts'
 
 const receiptEdge =
@@ -153,6 +156,7 @@ const SquareChart = ownGlyph('square-chart', [
 /** Every drawing that `firstGlyphs` lacks; loaded when a screen first needs one of them. */
 export const restGlyphs: Record<Exclude<GlyphName, keyof typeof firstGlyphs>, ReturnType<typeof ownGlyph>> = {
   Archive,
+  Armchair,
   ArrowDown,
   ArrowLeft,
   ArrowRight,
@@ -193,6 +197,7 @@ export const restGlyphs: Record<Exclude<GlyphName, keyof typeof firstGlyphs>, Re
   ClipboardList,
   Cloud,
   CloudUpload,
+  Cog,
   Cpu,
   CreditCard,
   Download,
@@ -270,6 +275,7 @@ export const restGlyphs: Record<Exclude<GlyphName, keyof typeof firstGlyphs>, Re
   UserPlus,
   Users,
   Wallet,
+  Watch,
   Wifi,
   Wrench,
   WrenchScrewdriver,

@@ -1,6 +1,13 @@
 import { type ComponentProps, useEffect, useReducer } from 'react'
+import {
+  type GlyphName,
+  glyphOf,
+  type IconName,
+  pointingGlyphs,
+  resolveIconName,
+} from '#src/core/icon-names.ts'
+import { classNames } from './class-names.ts'
 import { firstGlyphs } from './icon-glyphs-first.ts'
-import { type GlyphName, glyphOf, resolveIconName } from './icon-names.ts'
 
 type Glyph = (typeof firstGlyphs)['Info']
 
@@ -12,14 +19,13 @@ export async function preloadIcons(): Promise<void> {
 }
 
 export interface IconProps extends Omit<ComponentProps<'svg'>, 'name' | 'ref'> {
-  /** A name of `icon-names.ts`; any other draws the information sign. */
-  name: string
+  name: IconName
   /** Width and height in px. */
   size?: number
 }
 
 /** Decoration only: hidden from screen readers, so whatever it stands for also needs a text or a label. */
-export function Icon({ name, size = 18, style, ...rest }: IconProps) {
+export function Icon({ name, size = 18, style, className, ...rest }: IconProps) {
   const glyph = glyphOf(name)
   const Drawing = glyphs[glyph] ?? 'svg'
   const missing = Drawing === 'svg'
@@ -42,6 +48,7 @@ export function Icon({ name, size = 18, style, ...rest }: IconProps) {
       data-icon={resolveIconName(name) ?? name}
       strokeWidth={1.5}
       {...rest}
+      className={classNames(pointingGlyphs.has(glyph) && 'rtl:-scale-x-100', className)}
       style={{
         display: 'inline-block',
         flexShrink: 0,

@@ -10,6 +10,7 @@ import { OfflineStaleNotice, type QueryState, useOfflineState } from './query-st
 import { rowPress } from './row-press.ts'
 import { EmptyState, type EmptyStateProps, ErrorState, LoadingBlock } from './states.tsx'
 import type { ListState } from './use-list-state.ts'
+import { usePrinting } from './use-printing.ts'
 
 export { type ListState, useListState } from './use-list-state.ts'
 
@@ -64,7 +65,7 @@ export function ListBody<Row>(props: ListBodyProps<Row>) {
   else body = <EmptyState title="لا توجد بيانات" {...props.empty} />
 
   return (
-    <section ref={ref} className="flex scroll-mt-4 flex-col gap-2">
+    <section ref={ref} className={classNames('flex scroll-mt-4 flex-col gap-2', !inCards && 'fills')}>
       {filled && <OfflineStaleNotice show={offline.stale} />}
       {filled && failed && !offline.stale && !offline.blocked && (
         <Notice kind="danger" className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
@@ -74,10 +75,13 @@ export function ListBody<Row>(props: ListBodyProps<Row>) {
           </Button>
         </Notice>
       )}
-      <div className={inCards ? undefined : 'card overflow-hidden'}>
+      <div className={inCards ? undefined : 'list-card card'}>
         <div
           aria-busy={main.isPlaceholderData}
-          className={classNames('transition-opacity', main.isPlaceholderData && 'opacity-60')}
+          className={classNames(
+            'flex min-h-0 flex-col transition-opacity',
+            main.isPlaceholderData && 'opacity-60',
+          )}
         >
           {body}
         </div>
@@ -104,7 +108,8 @@ type CardsProps<Row> = ListBodyProps<Row> & {
 }
 
 function Cards<Row>({ rows, card, rowKey, onRowClick, selectedKey, cardsClassName }: CardsProps<Row>) {
-  const { shown, endRef } = useGrowingCount(rows.length)
+  const growing = useGrowingCount(rows.length)
+  const shown = usePrinting() ? rows.length : growing.shown
   return (
     <>
       <ul className={classNames('mb-2 grid gap-2', cardsClassName)}>
@@ -125,7 +130,7 @@ function Cards<Row>({ rows, card, rowKey, onRowClick, selectedKey, cardsClassNam
           )
         })}
       </ul>
-      {shown < rows.length && <div ref={endRef} className="h-40" />}
+      {shown < rows.length && <div ref={growing.endRef} className="h-40" />}
     </>
   )
 }

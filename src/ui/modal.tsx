@@ -14,6 +14,8 @@ export interface ModalProps {
   size?: 'sm' | 'md' | 'lg' | 'xl'
   closeOnBackdrop?: boolean
   closeOnEscape?: boolean
+  /** Something is being saved: until that has ended, nothing closes the dialog. */
+  busy?: boolean
   'data-testid'?: string
 }
 
@@ -32,6 +34,7 @@ function OpenModal({
   size = 'md',
   closeOnBackdrop = true,
   closeOnEscape = true,
+  busy = false,
   ...rest
 }: Omit<ModalProps, 'open'>) {
   const id = useId()
@@ -47,7 +50,7 @@ function OpenModal({
     if (event.key === 'Tab') keepFocusInside(panel, event)
     if (event.key === 'Escape' && closeOnEscape) {
       event.preventDefault()
-      onClose()
+      if (!busy) onClose()
     }
   })
 
@@ -81,7 +84,7 @@ function OpenModal({
       dir={document.documentElement.dir === 'ltr' ? 'ltr' : 'rtl'}
       className="fixed inset-0 z-80 flex animate-fade-in items-center justify-center bg-black/40 p-4"
       onMouseDown={(event) => {
-        if (closeOnBackdrop && event.target === event.currentTarget) onClose()
+        if (closeOnBackdrop && !busy && event.target === event.currentTarget) onClose()
       }}
     >
       <div
@@ -104,13 +107,14 @@ function OpenModal({
             type="button"
             data-close
             aria-label="إغلاق"
+            disabled={busy}
             onClick={onClose}
-            className="touch-target inline-flex size-8 items-center justify-center rounded-md text-secondary hover:bg-surface-variant hover:text-primary"
+            className="touch-target inline-flex size-8 items-center justify-center rounded-md text-secondary enabled:hover:bg-surface-variant enabled:hover:text-primary disabled:opacity-40"
           >
             ✕
           </button>
         </header>
-        <div className="min-h-0 flex-1 overflow-y-auto px-5 py-4">{children}</div>
+        <div className="dialog-body">{children}</div>
         {footer && (
           <footer className="flex flex-wrap justify-end gap-2 border-border border-t px-5 py-3">
             {footer}

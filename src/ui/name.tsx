@@ -1,8 +1,25 @@
+import type { ComponentProps } from 'react'
+import { getLanguage } from '#src/core/language/language.ts'
+import { leaveUntranslated, shippedNameInEnglish } from '#src/core/language/translate.ts'
 import { classNames } from './class-names.ts'
 
-/** What people typed: names of products, customers, staff and accounts, notes. Never translated, cut at its own end. */
-export function Name({ children, className }: { children: string | null | undefined; className?: string }) {
+export interface NameProps extends ComponentProps<'bdi'> {
+  /** New stores are given it, as the main branch and the chart of accounts: in English until somebody renames it. */
+  shipped?: boolean
+}
+
+/**
+ * Whatever people typed: products, customers, staff, accounts, notes. It stays as it was typed in every language, and
+ * one that is too long loses its end, also when it reads the other way than the page.
+ */
+export function Name({ shipped = false, className, children, ...rest }: NameProps) {
+  const text = typeof children === 'string' ? children : undefined
+  const known = shipped && text !== undefined && getLanguage() === 'en'
   return (
-    <bdi className={classNames('inline-block max-w-full truncate align-bottom', className)}>{children}</bdi>
+    <bdi title={text} {...rest} className={classNames('name', className)}>
+      {known ? shippedNameInEnglish(text) : children}
+    </bdi>
   )
 }
+
+leaveUntranslated(Name)

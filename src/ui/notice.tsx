@@ -1,4 +1,5 @@
 import type { ComponentProps, ReactNode } from 'react'
+import type { IconName } from '#src/core/icon-names.ts'
 import { classNames } from './class-names.ts'
 import { Icon } from './icon.tsx'
 import { type Tone, toneFrame, toneInk, toneMark, toneTint } from './tones.ts'
@@ -34,7 +35,7 @@ export type WidgetTone = 'primary' | 'success' | 'danger' | 'warning' | 'muted'
 
 export interface NoticeBoxProps extends ComponentProps<'div'> {
   tone?: WidgetTone
-  icon?: string
+  icon?: IconName
 }
 
 /** A `Notice` with an icon for standing explanations: it is not read out by itself. */

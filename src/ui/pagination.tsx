@@ -15,7 +15,7 @@ export function Pagination({ page, pageSize, total, onPage }: PaginationProps) {
   const from = known && Math.min(total, page * pageSize + 1)
   const to = known && Math.min(total, (page + 1) * pageSize)
   return (
-    <div className="flex items-center justify-between gap-3 border-border border-t px-3 py-2 text-secondary text-xs">
+    <div className="flex items-center justify-between gap-3 border-border border-t px-3 py-1 text-secondary text-xs print:hidden">
       <span className="num">{known ? `${from}–${to} / ${total}` : `صفحة ${page + 1}`}</span>
       <span className="flex gap-2">
         <Button size="sm" disabled={page === 0} onClick={() => onPage(page - 1)}>

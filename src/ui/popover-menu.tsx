@@ -14,6 +14,7 @@ import {
   useState,
 } from 'react'
 import { createPortal } from 'react-dom'
+import type { IconName } from '#src/core/icon-names.ts'
 import { classNames } from './class-names.ts'
 import { Icon } from './icon.tsx'
 import { type PopoverAlign, placePopover } from './place-popover.ts'
@@ -102,7 +103,11 @@ function OpenPopover({
     const target = event.target as Node
     if (!panel || anchorRef.current?.contains(target)) return
     const inside = openPanels.slice(openPanels.indexOf(panel)).some((open) => open.contains(target))
-    if (!inside) onClose()
+    if (inside) return
+    // From menu to menu is one press.
+    const isOpener = (target as Element).closest('[aria-haspopup]') !== null
+    if (takesFocus && !isOpener) swallowPress(event)
+    onClose()
   })
 
   const onKey = useEffectEvent((event: globalThis.KeyboardEvent) => {
@@ -173,6 +178,20 @@ function OpenPopover({
   )
 }
 
+/** The press that closes a menu must not also do what lies under it, as adding a product at the till. */
+function swallowPress(press: MouseEvent): void {
+  const swallow = (event: Event) => {
+    event.preventDefault()
+    event.stopPropagation()
+  }
+  swallow(press)
+  const listening = new AbortController()
+  const caught = { capture: true, once: true, signal: listening.signal }
+  window.addEventListener('click', swallow, caught)
+  // A press that ends elsewhere makes no click: the next one counts again.
+  window.addEventListener('pointerdown', () => listening.abort(), caught)
+}
+
 const stops = 'button:not(:disabled), a[href], input:not(:disabled), select:not(:disabled), textarea'
 
 function focusAnchor(anchor: HTMLElement | null): void {
@@ -236,11 +255,11 @@ export interface ActionsMenuProps {
   actions: readonly MenuAction[]
   onSelect: (key: string) => void
   title?: string
-  icon?: string
+  icon?: IconName
 }
 
 /** What else can be done with a row or a card. */
-export function ActionsMenu({ actions, onSelect, title = 'خيارات', icon = 'menu' }: ActionsMenuProps) {
+export function ActionsMenu({ actions, onSelect, title = 'خيارات', icon = 'more_vert' }: ActionsMenuProps) {
   const [open, setOpen] = useState(false)
   const buttonRef = useRef<HTMLButtonElement>(null)
   const menuId = useId()

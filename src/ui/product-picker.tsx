@@ -3,6 +3,7 @@ import { useMoney } from '#src/core/app-store.ts'
 import { formatQty, formatQtyCompact } from '#src/core/numbers.ts'
 import { Combobox } from './combobox.tsx'
 import { Modal } from './modal.tsx'
+import { Name } from './name.tsx'
 import { SearchBox } from './search-input.tsx'
 import { EmptyState, LoadingBlock } from './states.tsx'
 import { toast } from './toast.tsx'
@@ -76,7 +77,7 @@ export function ProductSearchPicker<Product extends PickerProduct, Unit = unknow
       {({ product }) => (
         <>
           <span className="flex min-w-0 flex-col sm:flex-row sm:items-center sm:gap-3">
-            <span className="truncate">{product.name}</span>
+            <Name>{product.name}</Name>
             {product.barcode && (
               <span className="num w-fit font-mono text-2xs text-secondary">{product.barcode}</span>
             )}

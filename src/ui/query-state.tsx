@@ -3,8 +3,9 @@ import { useAppStore } from '#src/core/app-store.ts'
 import { useIsOffline } from '#src/core/sync-status.ts'
 import { LastUpdatedChip } from './chips.tsx'
 import { Icon } from './icon.tsx'
-import { Notice, OfflineNotice } from './notice.tsx'
+import { OfflineNotice } from './notice.tsx'
 import { LoadingBlock } from './states.tsx'
+import { toneMark } from './tones.ts'
 
 export const noServerConnectionText = 'لا اتصال بالخادم'
 export const offlineWillLoadText = 'ستُحمَّل البيانات تلقائياً عند عودة الاتصال'
@@ -64,12 +65,14 @@ export function QueryLoadState({ q, label, full = false }: QueryLoadStateProps) 
 export function OfflineStaleNotice({ show }: { show: boolean }) {
   if (!show) return null
   return (
-    <Notice kind="warning" data-testid="offline-stale-notice">
-      <span className="flex items-center gap-2">
-        <Icon name="wifiOff" size={16} />
-        <span>بلا اتصال — تُعرض آخر بيانات محمَّلة، وتُحدَّث تلقائياً عند العودة</span>
-      </span>
-    </Notice>
+    <p
+      role="status"
+      data-testid="offline-stale-notice"
+      className="flex shrink-0 items-center gap-1.5 px-1 font-semibold text-warning-ink text-xs"
+    >
+      <Icon name="wifiOff" size={14} className={toneMark.warning} />
+      <span className="min-w-0">بلا اتصال — تُعرض آخر بيانات محمَّلة، وتُحدَّث تلقائياً عند العودة</span>
+    </p>
   )
 }
 

@@ -1,9 +1,10 @@
 import { type ComponentProps, type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import type { IconName } from '#src/core/icon-names.ts'
 import { classNames } from './class-names.ts'
 import { Icon } from './icon.tsx'
 
 export interface SearchBoxProps extends ComponentProps<'input'> {
-  icon?: string
+  icon?: IconName
   /** Shows the button that empties the box. */
   onClear?: () => void
   clearLabel?: string

@@ -1,11 +1,12 @@
 import type { ReactElement, ReactNode } from 'react'
+import type { IconName } from '#src/core/icon-names.ts'
 import { Button, Spinner } from './button.tsx'
 import { Icon } from './icon.tsx'
 import { Notice } from './notice.tsx'
 
 export interface EmptyStateProps {
   /** An element, or an icon name for the usual size. */
-  icon?: string | ReactElement
+  icon?: IconName | ReactElement
   title: ReactNode
   hint?: ReactNode
   action?: ReactNode

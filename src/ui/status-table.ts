@@ -1,10 +1,11 @@
+import type { IconName } from '#src/core/icon-names.ts'
 export type StatusTone = 'neutral' | 'primary' | 'danger' | 'success' | 'warning'
 
 export interface StatusRow<Key extends string = string> {
   key: Key
   label: string
   tone?: StatusTone
-  icon?: string
+  icon?: IconName
 }
 
 /**
@@ -32,7 +33,7 @@ export function statusTable<const Key extends string>(rows: readonly StatusRow<K
     /** Entries of a `SelectField`. */
     options: rows.map((row) => ({ value: row.key, label: row.label })),
     /** Entries of `FilterChips`, led by the one that filters nothing. */
-    filters: (all = 'الكل'): { value: Key | 'all'; label: string; icon?: string }[] => [
+    filters: (all = 'الكل'): { value: Key | 'all'; label: string; icon?: IconName }[] => [
       { value: 'all', label: all },
       ...rows.map((row) => ({ value: row.key, label: row.label, ...(row.icon && { icon: row.icon }) })),
     ],

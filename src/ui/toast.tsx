@@ -1,4 +1,5 @@
 import { create } from 'zustand'
+import type { IconName } from '#src/core/icon-names.ts'
 import { classNames } from './class-names.ts'
 import { Icon } from './icon.tsx'
 
@@ -37,7 +38,7 @@ export const toast = {
   error: (error: unknown) => push('danger')(error instanceof Error ? error.message : String(error)),
 }
 
-const look: Record<ToastKind, { ground: string; icon: string }> = {
+const look: Record<ToastKind, { ground: string; icon: IconName }> = {
   info: { ground: 'bg-primary', icon: 'info' },
   success: { ground: 'bg-primary-dark', icon: 'check_circle' },
   warning: { ground: 'bg-primary-light', icon: 'warning' },

@@ -1,5 +1,6 @@
 import { type QueryKey, useQueryClient } from '@tanstack/react-query'
 import { useRef, useState } from 'react'
+import { containsArabic } from '#src/core/language/ui-text.ts'
 import { newId } from '#src/core/new-id.ts'
 import { type ConfirmRequest, confirmDialog } from './confirm.tsx'
 import { toast } from './toast.tsx'
@@ -14,7 +15,9 @@ export interface ActionOptions<Input, Result> {
   confirm?: (input: Input) => ConfirmRequest
   /** The toast afterwards; nothing shows none. */
   success?: string | ((result: Result, input: Input) => string | null | undefined)
-  /** Starts of the query keys that are read again afterwards. */
+  /** Shown for a failure that has no Arabic sentence of its own: `'تعذّر حفظ المورد'`. */
+  failure?: string
+  /** Starts of the query keys that are read again afterwards; after a failure too, which may hide a posting. */
   refresh?: readonly QueryKey[]
   /** After success only: the place to close the dialog. */
   onDone?: (result: Result, input: Input) => void
@@ -33,7 +36,7 @@ export interface Action<Input, Result> {
  *
  *     const remove = useAction({
  *       call: (product: Product) => products.remove(product.id),
- *       confirm: (product) => ({ title: 'تأكيد الحذف', body: product.name, danger: true }),
+ *       confirm: ({ name }) => ({ title: 'تأكيد الحذف', body: `هل تريد حذف "${name}"؟`, danger: true }),
  *       success: 'تم حذف المنتج',
  *       refresh: [['products']],
  *     })
@@ -50,27 +53,35 @@ export function useAction<Input = void, Result = unknown>(
   async function run(input: Input): Promise<Result | undefined> {
     if (running.current) return undefined
     running.current = true
+    let called = false
     try {
       if (options.confirm && !(await confirmDialog(options.confirm(input)))) return undefined
       setBusy(true)
       const written = JSON.stringify(input) ?? ''
       if (attempt.current?.input !== written) attempt.current = { input: written, key: newId() }
+      called = true
       const result = await options.call(input, attempt.current.key)
       attempt.current = null
       const message = typeof options.success === 'function' ? options.success(result, input) : options.success
       if (message) toast.success(message)
-      for (const queryKey of options.refresh ?? []) void queries.invalidateQueries({ queryKey })
       options.onDone?.(result, input)
       return result
     } catch (error) {
       if (options.onError) options.onError(error, input)
-      else toast.error(error)
+      else toast.error(messageOf(error, options.failure))
       return undefined
     } finally {
+      if (called) for (const queryKey of options.refresh ?? []) void queries.invalidateQueries({ queryKey })
       running.current = false
       setBusy(false)
     }
   }
 
   return { run, busy }
+}
+
+/** What went wrong, in words for the user: the failure's own where it has any. */
+function messageOf(error: unknown, failure = 'حدث خطأ غير متوقع'): string {
+  const own = error instanceof Error ? error.message : String(error)
+  return containsArabic(own) ? own : failure
 }

@@ -11,6 +11,8 @@ export interface Form<Values extends object> {
   errors: FormErrors<Values>
   /** Something has been typed that closing would lose. */
   changed: boolean
+  /** Counts the refusals: after each one the cursor goes to the first marked field. */
+  refusals: number
   set: (patch: Partial<Values>) => void
   /** Properties of a `TextField`, `SelectField` or `TextAreaField`. */
   field: <Key extends KeysOf<Values, string>>(key: Key) => FieldProps
@@ -20,6 +22,8 @@ export interface Form<Values extends object> {
   ) => { checked: boolean; onChange: (on: boolean) => void }
   /** Shows what is wrong, and answers whether nothing is. */
   check: () => boolean
+  /** Marks fields with what only the server or a later step could know. */
+  refuse: (errors: FormErrors<Values>) => void
 }
 
 interface FieldProps {
@@ -36,12 +40,17 @@ export function useForm<Values extends object>(
   initial: Values | (() => Values),
   check?: (values: Values) => FormErrors<Values> | string | null | undefined,
 ): Form<Values> {
-  const [values, setValues] = useState(initial)
+  const [start] = useState(initial)
+  const [values, setValues] = useState(start)
   const [errors, setErrors] = useState<FormErrors<Values>>({})
-  const [changed, setChanged] = useState(false)
+  const [refusals, setRefusals] = useState(0)
+
+  function refuse(found: FormErrors<Values>): void {
+    setErrors(found)
+    setRefusals((count) => count + 1)
+  }
 
   function set(patch: Partial<Values>): void {
-    setChanged(true)
     setValues((now) => ({ ...now, ...patch }))
     setErrors((now) => {
       const left = { ...now }
@@ -53,7 +62,9 @@ export function useForm<Values extends object>(
   return {
     values,
     errors,
-    changed,
+    changed: (Object.keys(values) as (keyof Values)[]).some((key) => values[key] !== start[key]),
+    refusals,
+    refuse,
     set,
     field: (key) => ({
       value: values[key] as string,
@@ -70,8 +81,10 @@ export function useForm<Values extends object>(
         toast.error(found)
         return false
       }
-      setErrors(found)
-      return Object.values(found).every((message) => !message)
+      const isGood = Object.values(found).every((message) => !message)
+      if (isGood) setErrors({})
+      else refuse(found)
+      return isGood
     },
   }
 }

@@ -82,6 +82,7 @@ export async function configOf(slug: string | null): Promise<PlatformConfig> {
     anonKey,
     siteDomain,
     sitePort: null,
+    portalUrl: null,
     restUrl: `${origin}/rest/v1`,
     authUrl: `${origin}/auth/v1`,
     tenantSlug: slug,

@@ -66,6 +66,29 @@ test.describe('dialogs', () => {
   })
 })
 
+test('Enter presses the filled button of a harmless question, and the other one of a dangerous one', async ({
+  page,
+}) => {
+  await openKit(page)
+  for (const [button, answer] of [
+    ['ask-harmless', 'yes'],
+    ['ask', 'no'],
+  ] as const) {
+    await page.getByTestId(button).click()
+    await expect(page.getByRole('dialog')).toBeVisible()
+    await page.keyboard.press('Enter')
+    await expect(page.getByTestId('answer')).toHaveText(answer)
+  }
+})
+
+test('names stay as they were typed while the page speaks English', async ({ page }) => {
+  await page.goto('/tests/kit/index.html?lang=en')
+  const rows = page.getByRole('table').first()
+  await expect(rows.getByRole('columnheader', { name: 'Customer' })).toBeVisible()
+  await expect(rows.getByText('مدير الفرع').first()).toBeVisible()
+  await expect(page.getByTestId('shipped')).toHaveText('Main branch · فرع الملز')
+})
+
 test('a newer toast takes the place of the shown one', async ({ page }) => {
   await openKit(page)
   const shown = page.locator('[aria-live="polite"] [role="status"]')

@@ -80,6 +80,92 @@ test.describe('form dialog', () => {
   })
 })
 
+test.describe('what the hand does', () => {
+  test('the press that closes a menu opens no row below it, and the next one does', async ({ page }) => {
+    await open(page, 'orders')
+    const row = page.getByRole('row', { name: /INV-100004/ })
+    await page
+      .getByRole('row', { name: /INV-100001/ })
+      .getByRole('button', { name: 'خيارات' })
+      .click()
+    await expect(page.getByRole('menu')).toBeVisible()
+    await row.click({ force: true })
+    await expect(page.getByRole('menu')).toHaveCount(0)
+    await expect(page.getByRole('dialog')).toHaveCount(0)
+    await row.click()
+    await expect(page.getByRole('dialog')).toBeVisible()
+  })
+
+  test('a changed form is left only after a question, and never while it is being saved', async ({
+    page,
+  }) => {
+    await open(page, 'orders')
+    await page.getByRole('button', { name: 'إضافة' }).click()
+    const form = page.getByRole('dialog', { name: 'إضافة' })
+    const question = page.getByRole('dialog', { name: 'إغلاق بلا حفظ؟' })
+    const customer = form.getByLabel('العميل', { exact: true })
+    await customer.fill('سارة')
+    await form.getByLabel('المبلغ').fill('12')
+    for (const leave of [
+      () => page.keyboard.press('Escape'),
+      () => form.getByRole('button', { name: 'إلغاء' }).click(),
+      () => form.getByRole('button', { name: 'إغلاق' }).click(),
+    ]) {
+      await leave()
+      await expect(question).toBeVisible()
+      await page.keyboard.press('Enter') // What is written survives the key that everybody presses.
+      await expect(question).toHaveCount(0)
+      await expect(customer).toHaveValue('سارة')
+    }
+    await form.getByRole('button', { name: 'حفظ' }).click()
+    await expect(form.getByRole('button', { name: 'إغلاق' })).toBeDisabled()
+    await page.keyboard.press('Escape')
+    await expect(question).toHaveCount(0)
+    await expect(page.getByText('تم الحفظ')).toBeVisible()
+    await expect(form).toHaveCount(0)
+  })
+
+  test('a text that was typed and not chosen is marked, and not saved', async ({ page }) => {
+    await open(page, 'orders')
+    await page.getByRole('button', { name: 'إضافة' }).click()
+    const dialog = page.getByRole('dialog')
+    await dialog.getByLabel('العميل', { exact: true }).fill('سارة')
+    await dialog.getByLabel('المبلغ').fill('12')
+    const account = page.getByRole('combobox', { name: 'الحساب' })
+    await account.fill('الصند')
+    await page.keyboard.press('Tab')
+    await expect(dialog.getByText('اختر من القائمة')).toBeVisible()
+    await dialog.getByRole('button', { name: 'حفظ' }).click()
+    await expect(account).toBeFocused()
+    await expect(page.locator('body')).not.toHaveAttribute('data-saves')
+    await page.keyboard.press('Enter')
+    await expect(account).toHaveValue('1101 الصندوق')
+    await dialog.getByRole('button', { name: 'حفظ' }).click()
+    await expect(dialog).toHaveCount(0)
+  })
+})
+
+test('a list in a dialog scrolls alone, with its totals in view', async ({ page }) => {
+  await page.setViewportSize({ width: 1024, height: 768 })
+  await open(page, 'dialog')
+  const dialog = page.getByRole('dialog')
+  const scrolling = await dialog.evaluate((panel) =>
+    [...panel.querySelectorAll('*')]
+      .filter((element) => element.scrollHeight > element.clientHeight + 1)
+      .filter((element) => /auto|scroll/.test(getComputedStyle(element).overflowY))
+      .map((element) => element.className),
+  )
+  expect(scrolling).toHaveLength(1)
+  await expect(dialog.locator('tfoot')).toBeInViewport({ ratio: 1 })
+})
+
+test('paper holds every row of a list', async ({ page }) => {
+  await open(page, 'long')
+  expect(await page.locator('tbody tr').count()).toBeLessThan(100)
+  await page.emulateMedia({ media: 'print' })
+  await expect(page.locator('tbody tr')).toHaveCount(5000)
+})
+
 test('a list is worked by keyboard, and a filter leads back to its first page', async ({ page }) => {
   await open(page, 'orders')
   await page.getByRole('button', { name: 'التالي' }).click()

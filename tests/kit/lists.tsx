@@ -8,7 +8,7 @@ import { LanguageRoot } from '#src/core/language/language-root.ts'
 import { formatQty, parseNumber } from '#src/core/numbers.ts'
 import { queryClient } from '#src/core/query-client.ts'
 import { Button, IconButton } from '#src/ui/button.tsx'
-import { Card, PageHeader } from '#src/ui/card.tsx'
+import { Card, FilterBar, InfoRow, Page, PageHeader } from '#src/ui/card.tsx'
 import { ScrollRow } from '#src/ui/chips.tsx'
 import { Combobox } from '#src/ui/combobox.tsx'
 import { ConfirmDialogHost } from '#src/ui/confirm.tsx'
@@ -20,6 +20,8 @@ import { SelectField, TextAreaField, TextField, ToggleSwitch } from '#src/ui/fie
 import { FilterChips } from '#src/ui/filter-chips.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
 import { ListBody, useListState } from '#src/ui/list-body.tsx'
+import { Modal } from '#src/ui/modal.tsx'
+import { Name } from '#src/ui/name.tsx'
 import { Badge, StatPill } from '#src/ui/notice.tsx'
 import { ActionsMenu } from '#src/ui/popover-menu.tsx'
 import { type PickerProduct, ProductPickDialog, ProductSearchPicker } from '#src/ui/product-picker.tsx'
@@ -30,7 +32,7 @@ import { useAction } from '#src/ui/use-action.ts'
 import { useLines } from '#src/ui/use-lines.ts'
 
 /**
- * The building blocks of lists and forms, put together as pages do. `?show=orders|long|pickers` shows one part,
+ * The building blocks of lists and forms, put together as pages do. `?show=orders|long|pickers|dialog` shows one part,
  * `?face=loading|offline|failed|empty` the orders in that state, `?size=138` so many of them on a page.
  */
 const address = new URLSearchParams(location.search)
@@ -134,7 +136,7 @@ function OrdersPage() {
 
   const columns: DataTableColumn<Order>[] = [
     { key: 'number', header: 'رقم الفاتورة', ltr: true, cell: (order) => order.number },
-    { key: 'customer', header: 'العميل', cell: (order) => order.customer },
+    { key: 'customer', header: 'العميل', cell: (order) => <Name>{order.customer}</Name> },
     { key: 'status', header: 'الحالة', cell: (order) => <Badge {...statuses.badge(order.status)} /> },
     {
       key: 'at',
@@ -153,7 +155,7 @@ function OrdersPage() {
   ]
 
   return (
-    <>
+    <Page>
       <PageHeader
         title="المبيعات"
         actions={
@@ -193,12 +195,12 @@ function OrdersPage() {
           onClick={() => list.toggleFilter('status', 'voided')}
         />
       </ScrollRow>
-      <div className="flex flex-wrap items-center gap-2">
+      <FilterBar>
         <SearchInput
           value={list.search}
           onChange={list.setSearch}
           placeholder="بحث برقم الفاتورة أو العميل"
-          className="w-full sm:w-72"
+          className="min-w-44 flex-1 md:max-w-72"
         />
         <DateRangePicker
           dense
@@ -210,7 +212,7 @@ function OrdersPage() {
           value={list.filters.status}
           onChange={(status) => list.setFilter('status', status)}
         />
-      </div>
+      </FilterBar>
       <ListBody
         query={page}
         rows={page.data?.rows}
@@ -219,7 +221,7 @@ function OrdersPage() {
         card={(order) => (
           <div className="flex items-center gap-3">
             <div className="min-w-0 flex-1">
-              <p className="truncate font-bold">{order.customer}</p>
+              <Name className="font-bold">{order.customer}</Name>
               <p className="text-secondary text-xs">
                 <span className="num">{order.number}</span> <Badge {...statuses.badge(order.status)} />
               </p>
@@ -237,7 +239,7 @@ function OrdersPage() {
         }}
       />
       {dialog?.kind === 'edit' && <OrderDialog order={dialog.order} onClose={() => setDialog(null)} />}
-    </>
+    </Page>
   )
 }
 
@@ -301,7 +303,7 @@ function LongTable() {
         columns={[
           { key: 'n', header: '#', ltr: true, cell: (_order, index) => index + 1 },
           { key: 'number', header: 'رقم الفاتورة', ltr: true, cell: (order) => order.number },
-          { key: 'customer', header: 'العميل', cell: (order) => order.customer },
+          { key: 'customer', header: 'العميل', cell: (order) => <Name>{order.customer}</Name> },
           { key: 'status', header: 'الحالة', cell: (order) => <Badge {...statuses.badge(order.status)} /> },
           { key: 'at', header: 'التاريخ', ltr: true, cell: (order) => formatDateTime(order.at) },
           {
@@ -460,13 +462,70 @@ function Pickers() {
   )
 }
 
-const parts: Record<string, () => ReactNode> = { orders: OrdersPage, long: LongTable, pickers: Pickers }
+/** What a customer owes, as a dialog over a page shows it. */
+function StatementDialog() {
+  const money = useMoney()
+  const [open, setOpen] = useState(address.get('show') === 'dialog')
+  const total = orders.slice(0, 40).reduce((sum, order) => sum + order.total, 0)
+  return (
+    <Card className="p-4">
+      <Button onClick={() => setOpen(true)}>كشف حساب</Button>
+      {open && (
+        <Modal open title="كشف حساب" size="lg" onClose={() => setOpen(false)}>
+          <div className="pb-3">
+            <InfoRow label="العميل" value={<Name>مؤسسة الواحة للتجارة والمقاولات العامة</Name>} />
+            <InfoRow label="الجوال" value="+966 50 123 4567" ltr />
+          </div>
+          <DataTable
+            rows={orders.slice(0, 40)}
+            rowKey={(order) => order.id}
+            columns={[
+              { key: 'number', header: 'رقم الفاتورة', ltr: true, cell: (order) => order.number },
+              { key: 'at', header: 'التاريخ', ltr: true, cell: (order) => formatDateTime(order.at) },
+              {
+                key: 'status',
+                header: 'الحالة',
+                cell: (order) => <Badge {...statuses.badge(order.status)} />,
+              },
+              {
+                key: 'total',
+                header: 'الإجمالي',
+                align: 'figure',
+                ltr: true,
+                cell: (order) => money.format(order.total),
+              },
+            ]}
+            footer={
+              <tr>
+                <td className="td" colSpan={3}>
+                  الإجمالي
+                </td>
+                <td className="td text-right">
+                  <span className="num">{money.format(total)}</span>
+                </td>
+              </tr>
+            }
+          />
+        </Modal>
+      )}
+    </Card>
+  )
+}
+
+const parts: Record<string, () => ReactNode> = {
+  orders: OrdersPage,
+  long: LongTable,
+  pickers: Pickers,
+  dialog: StatementDialog,
+}
 
 function ListsKit() {
   const Part = parts[address.get('show') ?? '']
   return (
-    <main className="mx-auto flex max-w-7xl flex-col gap-3 p-4">
-      {Part ? <Part /> : Object.entries(parts).map(([name, Each]) => <Each key={name} />)}
+    <main className="flex h-dvh flex-col overflow-y-auto">
+      <div className="page-frame page-width p-4">
+        {Part ? <Part /> : Object.entries(parts).map(([name, Each]) => <Each key={name} />)}
+      </div>
     </main>
   )
 }

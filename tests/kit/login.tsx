@@ -149,6 +149,7 @@ const cfg: PlatformConfig = {
   anonKey: 'anonymous',
   siteDomain: 'korvan.example',
   sitePort: null,
+  portalUrl: null,
   restUrl: '/rest/v1',
   authUrl: '/auth/v1',
   tenantSlug: 'noor',

@@ -3,15 +3,27 @@ import { createRoot } from 'react-dom/client'
 import '#src/styles.css'
 import { parseBrand } from '#src/core/brand/brand.ts'
 import { applyBrandToDocument, brandLogoUrl } from '#src/core/brand/theme.ts'
+import { formatDateTime } from '#src/core/dates.ts'
+import { type IconName, iconComponents } from '#src/core/icon-names.ts'
 import { LanguageRoot } from '#src/core/language/language-root.ts'
 import { Button, IconButton, Spinner } from '#src/ui/button.tsx'
-import { Card, InfoRow, KpiCard, PageHeader, SectionCard, SectionHeading, StatCard } from '#src/ui/card.tsx'
+import {
+  Card,
+  Figures,
+  InfoRow,
+  KpiCard,
+  PageHeader,
+  SectionCard,
+  SectionHeading,
+  StatCard,
+} from '#src/ui/card.tsx'
 import { FilterChip, LastUpdatedChip, ScrollRow } from '#src/ui/chips.tsx'
 import { ConfirmDialogHost, confirmDialog } from '#src/ui/confirm.tsx'
+import { DataTable, type DataTableColumn } from '#src/ui/data-table.tsx'
 import { SelectField, TextAreaField, TextField, ToggleSwitch } from '#src/ui/fields.tsx'
 import { Icon } from '#src/ui/icon.tsx'
-import { iconComponents } from '#src/ui/icon-names.ts'
 import { Modal } from '#src/ui/modal.tsx'
+import { Name } from '#src/ui/name.tsx'
 import { Badge, Notice, NoticeBox, OfflineNotice, Pill, StatPill, ToneBadge } from '#src/ui/notice.tsx'
 import { EmptyState, ErrorState, LoadingBlock } from '#src/ui/states.tsx'
 import { ToastHost, toast } from '#src/ui/toast.tsx'
@@ -34,7 +46,7 @@ function Kit() {
         subtitle={
           <>
             <span>24 فاتورة</span>
-            <span className="num">2026-03-01</span>
+            <span className="num">2026/03/01</span>
             <LastUpdatedChip at={Date.now() - 5 * 60_000} />
           </>
         }
@@ -48,7 +60,12 @@ function Kit() {
           </>
         }
       />
-      <Figures />
+      <Figures>
+        <StatCard icon="payments" label="المبيعات" value="12,480.50 ⃁" />
+        <StatCard icon="undo" label="المرتجعات" value="-842.00 ⃁" tone="danger" />
+        <StatCard icon="receipt" label="عدد الفواتير" value="128" />
+      </Figures>
+      <FigureCards />
       <Buttons />
       <Fields />
       <InvoiceList />
@@ -65,7 +82,7 @@ function Kit() {
 function Panel({ title, children }: { title: string; children: ReactNode }) {
   return (
     <Card className="flex flex-col gap-4 p-4 sm:p-5">
-      <SectionHeading>{title}</SectionHeading>
+      <SectionHeading level={2}>{title}</SectionHeading>
       {children}
     </Card>
   )
@@ -75,13 +92,13 @@ const Row = ({ children }: { children: ReactNode }) => (
   <div className="flex flex-wrap items-center gap-3">{children}</div>
 )
 
-function Figures() {
+function FigureCards() {
   return (
     <div className="grid grid-cols-2 gap-3 lg:grid-cols-4">
       <StatCard icon="payments" label="المبيعات" value="12,480.50 ⃁" sub="منذ بداية اليوم" />
       <StatCard icon="trending_up" label="صافي الربح" value="3,204.75 ⃁" tone="success" />
       <StatCard icon="schedule" label="مستحق" value="1,150.00 ⃁" tone="warning" sub="7 فواتير" />
-      <StatCard icon="money_off" label="المصروفات" value="-842.00 ⃁" tone="danger" />
+      <StatCard icon="money_off" label="المصروفات" value="-11,250,480.50 ⃁" tone="danger" />
       <KpiCard icon="receipt" label="عدد الفواتير" value="128" tone="muted" hint="اليوم" />
       <KpiCard
         icon="wallet"
@@ -167,12 +184,53 @@ function Fields() {
   )
 }
 
-const invoices = [
-  ['INV-1042', 'مؤسسة النور', '2026-03-01 10:24', '1,250.00 ⃁', 'success', 'مدفوعة'],
-  ['INV-1041', 'محمد العتيبي', '2026-03-01 10:02', '86.50 ⃁', 'warning', 'جزئية'],
-  ['INV-1040', 'عميل نقدي', '2026-03-01 09:47', '14.00 ⃁', 'danger', 'ملغاة'],
-  ['INV-1039', 'عميل نقدي', '2026-03-01 09:31', '220.75 ⃁', 'neutral', 'مسودة'],
+const customers = [
+  'مؤسسة النور للتجارة والمقاولات العامة والصيانة الكهربائية',
+  'محمد العتيبي',
+  'Sara Ali',
+  'مدير الفرع',
+  'Al-Jazeera Catering & Food Supplies Company Limited, Eastern Province',
+]
+const states = [
+  ['success', 'مدفوعة'],
+  ['warning', 'جزئية'],
+  ['danger', 'ملغاة'],
+  ['neutral', 'مسودة'],
 ] as const
+const invoices = Array.from({ length: 8 }, (_, index) => ({
+  number: `INV-${1042 - index}`,
+  customer: customers[index % customers.length] ?? '',
+  at: Date.UTC(2026, 2, 1, 10, 24) - index * 1_900_000,
+  total: ['1,250.00', '86.50', '14.00', '12,220.75'][index % 4],
+  state: states[index % 4] ?? states[0],
+}))
+
+const invoiceColumns: DataTableColumn<(typeof invoices)[number]>[] = [
+  { key: 'number', header: 'الرقم', ltr: true, cell: (invoice) => invoice.number },
+  { key: 'customer', header: 'العميل', cell: (invoice) => <Name>{invoice.customer}</Name> },
+  { key: 'at', header: 'التاريخ', ltr: true, hideOnMobile: true, cell: ({ at }) => formatDateTime(at) },
+  { key: 'state', header: 'الحالة', cell: ({ state: [tone, label] }) => <Badge tone={tone}>{label}</Badge> },
+  {
+    key: 'total',
+    header: 'الإجمالي',
+    align: 'figure',
+    cell: ({ total }) => <span className="num font-semibold">{total} ⃁</span>,
+  },
+  { key: 'print', width: 56, cell: () => <IconButton icon="print" title="طباعة" /> },
+]
+
+const invoiceTotals = (
+  <tr>
+    <td className="td" colSpan={3}>
+      الإجمالي
+    </td>
+    <td className="td max-md:hidden" />
+    <td className="td text-right">
+      <span className="num">27,142.50 ⃁</span>
+    </td>
+    <td className="td max-md:hidden" />
+  </tr>
+)
 
 function InvoiceList() {
   const [filter, setFilter] = useState('all')
@@ -198,42 +256,12 @@ function InvoiceList() {
           ))}
         </ScrollRow>
       </div>
-      <div className="overflow-x-auto">
-        <table className="w-full">
-          <thead>
-            <tr>
-              <th className="th">الرقم</th>
-              <th className="th">العميل</th>
-              <th className="th max-sm:hidden">التاريخ</th>
-              <th className="th">الحالة</th>
-              <th className="th text-end">الإجمالي</th>
-              <th className="th" />
-            </tr>
-          </thead>
-          <tbody>
-            {invoices.map(([number, customer, date, total, tone, status]) => (
-              <tr key={number} className="hover:bg-surface-variant/60">
-                <td className="td">
-                  <span className="num font-mono text-xs">{number}</span>
-                </td>
-                <td className="td">{customer}</td>
-                <td className="td max-sm:hidden">
-                  <span className="num text-secondary">{date}</span>
-                </td>
-                <td className="td">
-                  <Badge tone={tone}>{status}</Badge>
-                </td>
-                <td className="td text-end font-bold">
-                  <span className="num">{total}</span>
-                </td>
-                <td className="td w-10 py-0">
-                  <IconButton icon="print" title="طباعة" />
-                </td>
-              </tr>
-            ))}
-          </tbody>
-        </table>
-      </div>
+      <DataTable
+        rows={invoices}
+        rowKey={(invoice) => invoice.number}
+        columns={invoiceColumns}
+        footer={invoiceTotals}
+      />
     </Card>
   )
 }
@@ -262,6 +290,9 @@ function Messages() {
         <Badge tone="warning">معلّق</Badge>
         <Badge tone="danger">متأخر</Badge>
         <ToneBadge>مقفلة</ToneBadge>
+        <span data-testid="shipped">
+          <Name shipped>الفرع الرئيسي</Name> · <Name shipped>فرع الملز</Name>
+        </span>
         <span>
           أرز بسمتي <Pill>عرض</Pill> <Pill tone="danger">نفد</Pill> <Pill tone="warning">قليل</Pill>{' '}
           <Pill tone="muted">خدمة</Pill>
@@ -307,12 +338,12 @@ function Sections() {
 function Dialogs() {
   const [open, setOpen] = useState<'form' | 'locked' | null>(null)
   const [answer, setAnswer] = useState('')
-  const ask = async () => {
-    const yes = await confirmDialog({
-      title: 'حذف الفاتورة؟',
-      body: 'لا يمكن التراجع عن الحذف.',
-      danger: true,
-    })
+  const ask = async (harmless = false) => {
+    const yes = await confirmDialog(
+      harmless
+        ? { title: 'تسجيل الانصراف؟', confirmLabel: 'تسجيل الانصراف' }
+        : { title: 'حذف الفاتورة؟', body: 'لا يمكن التراجع عن الحذف.', danger: true },
+    )
     setAnswer(yes ? 'yes' : 'no')
   }
   return (
@@ -326,6 +357,9 @@ function Dialogs() {
         </Button>
         <Button data-testid="ask" variant="danger" onClick={() => void ask()}>
           حذف
+        </Button>
+        <Button data-testid="ask-harmless" onClick={() => void ask(true)}>
+          تسجيل الانصراف
         </Button>
         <output data-testid="answer">{answer}</output>
         <Button onClick={() => toast.info('فُتحت الوردية')}>info</Button>
@@ -366,7 +400,7 @@ function Dialogs() {
 }
 
 function Icons() {
-  const drawings = [...new Map([...iconComponents].map(([name, glyph]) => [glyph, name]))]
+  const drawings = [...new Map([...iconComponents].map(([name, glyph]) => [glyph, name as IconName]))]
   return (
     <Panel title="الأيقونات">
       <div

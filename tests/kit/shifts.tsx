@@ -1,6 +1,6 @@
 import { QueryClientProvider } from '@tanstack/react-query'
 import { createRoot } from 'react-dom/client'
-import { MemoryRouter } from 'react-router'
+import { MemoryRouter, Route, Routes } from 'react-router'
 import '#src/styles.css'
 import { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
@@ -9,13 +9,15 @@ import { LanguageRoot } from '#src/core/language/language-root.ts'
 import { queryClient } from '#src/core/query-client.ts'
 import { RuntimeContext } from '#src/core/runtime.tsx'
 import type { SessionManager } from '#src/core/session-manager.ts'
+import { useSyncStatus } from '#src/core/sync-status.ts'
 import type { Shift } from '#src/domain/shifts/shift.ts'
 import ShiftRegistersScreen from '#src/pages/shifts/shifts-page.tsx'
+import { Shell } from '#src/shell/frame/shell.tsx'
 import { ConfirmDialogHost } from '#src/ui/confirm.tsx'
 import { ToastHost } from '#src/ui/toast.tsx'
 
 /**
- * The shifts page over a stand-in for the server. `?face=loading|offline|failed|empty|long` shows the list in that
+ * The shifts page in its frame, over a stand-in for the server. `?face=loading|offline|stale|failed|empty|long` shows the list in that
  * state, `?role=cashier` what a cashier sees.
  */
 const address = new URLSearchParams(location.search)
@@ -51,7 +53,7 @@ function makeShift(index: number): Shift {
 }
 
 const shifts =
-  face === 'empty' ? [] : Array.from({ length: face === 'long' ? 200 : 14 }, (_, at) => makeShift(at))
+  face === 'empty' ? [] : Array.from({ length: face === 'long' ? 200 : 40 }, (_, at) => makeShift(at))
 
 type Args = Record<string, unknown>
 const replies: Record<string, (args: Args) => unknown> = {
@@ -90,6 +92,7 @@ const replies: Record<string, (args: Args) => unknown> = {
 const realFetch = globalThis.fetch
 globalThis.fetch = async (input, init) => {
   const name = /\/rest\/v1\/rpc\/(\w+)/.exec(String(input))?.[1]
+  if (String(input).includes('/rest/v1/merchant_notifications')) return Response.json([])
   if (!name) return realFetch(input, init)
   await new Promise((resolve) => setTimeout(resolve, face === 'loading' ? 1e8 : 250))
   if (face === 'offline') throw new TypeError('Failed to fetch')
@@ -116,7 +119,25 @@ store.setSession({
   user: { id: 'u0', user_metadata: { display_name: names[0] } },
   claims: { app_metadata: { role: address.get('role') ?? 'owner', tenant_id: 'store' } },
 })
-store.setOnline(face !== 'offline')
+store.setProfile({
+  businessType: 'grocery',
+  baseKind: 'retail',
+  nameAr: 'بقالة',
+  descriptionAr: '',
+  icon: 'storefront',
+  grp: 'store',
+  features: {},
+  featureValues: {},
+  overrides: {},
+  starterCategories: [],
+})
+const loseLine = () => {
+  store.setOnline(false)
+  useSyncStatus.setState({ status: 'offline', nextProbeAt: Date.now() + 16_000 })
+}
+if (face === 'offline') loseLine()
+if (face === 'stale') setTimeout(loseLine, 900)
+useAppStore.setState({ bootstrapped: true })
 
 const cfg = { restUrl: '/rest/v1', authUrl: '/auth/v1', anonKey: 'anon', apiUrl: '' } as PlatformConfig
 const api = new ApiClient(cfg, () => 'token')
@@ -125,10 +146,12 @@ createRoot(document.getElementById('root') as HTMLElement).render(
   <LanguageRoot>
     <QueryClientProvider client={queryClient}>
       <RuntimeContext.Provider value={{ cfg, api, auth: {} as SessionManager }}>
-        <MemoryRouter>
-          <main className="mx-auto max-w-7xl p-4">
-            <ShiftRegistersScreen />
-          </main>
+        <MemoryRouter initialEntries={['/shifts']}>
+          <Routes>
+            <Route element={<Shell />}>
+              <Route path="*" element={<ShiftRegistersScreen />} />
+            </Route>
+          </Routes>
         </MemoryRouter>
         <ToastHost />
         <ConfirmDialogHost />

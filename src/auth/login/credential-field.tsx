@@ -1,10 +1,11 @@
 import { type ComponentProps, type ReactNode, useId } from 'react'
+import type { IconName } from '#src/core/icon-names.ts'
 import { classNames } from '#src/ui/class-names.ts'
 import { Icon } from '#src/ui/icon.tsx'
 
 interface CredentialFieldProps extends ComponentProps<'input'> {
   label: string
-  icon: string
+  icon: IconName
   error?: string
   /** A button at the end of the box. */
   action?: ReactNode

@@ -139,7 +139,7 @@ function SignInPanel({ tenant, onLoggedIn }: { tenant: TenantInfo; onLoggedIn: (
       signIn={signIn}
       quick={quick}
       providers={offered}
-      portal={portal}
+      portal={kind === 'reseller' ? null : cfg.portalUrl}
     />
   )
 }

@@ -42,7 +42,7 @@ interface PasswordFormProps {
   signIn: SignIn
   quick: QuickSignIn
   providers: readonly ExternalProvider[]
-  /** Null where the platform's account pages are not offered. */
+  /** Where a forgotten password is renewed; null where a person has to do it. */
   portal: string | null
 }
 
@@ -53,6 +53,7 @@ export function PasswordForm(props: PasswordFormProps) {
   const { busy, error, enrolling, remember } = signIn
   const [password, setPassword] = useState('')
   const [shown, setShown] = useState(false)
+  const [forgotten, setForgotten] = useState(false)
   const [fieldErrors, setFieldErrors] = useState<FieldErrors>({})
   const emailField = useRef<HTMLInputElement>(null)
   const passwordField = useRef<HTMLInputElement>(null)
@@ -179,7 +180,7 @@ export function PasswordForm(props: PasswordFormProps) {
               />
               <span>تذكّرني على هذا الجهاز</span>
             </label>
-            {portal && (
+            {portal ? (
               <a
                 data-testid="pos-forgot-password-link"
                 href={forgotPasswordAddress(portal, email)}
@@ -189,11 +190,25 @@ export function PasswordForm(props: PasswordFormProps) {
               >
                 نسيت كلمة المرور؟
               </a>
+            ) : (
+              <button
+                type="button"
+                aria-expanded={forgotten}
+                onClick={() => setForgotten(!forgotten)}
+                className="touch-target font-semibold text-accent-ink text-sm hover:underline"
+              >
+                نسيت كلمة المرور؟
+              </button>
             )}
           </div>
           <p id="login-remember-hint" className="ps-7 text-hint text-xs">
             {native ? '(تبقى الجلسة محفوظة بعد إغلاق التطبيق)' : '(تبقى الجلسة بعد إغلاق المتصفح)'}
           </p>
+          {forgotten && (
+            <Notice className="mt-2">
+              يُصدر لك مالك المتجر أو مديره كلمة مرور جديدة، ويُصدرها للمالك من يدير الخادم.
+            </Notice>
+          )}
         </div>
       </div>
 

@@ -114,21 +114,21 @@ describe('the look-up', () => {
   })
 })
 
-describe('the account portal', () => {
-  it.each([
-    ['localhost', 88, 'capacitor:', 'http://localhost:88/account?store=noor'],
-    ['localhost:88', 88, 'http:', 'http://localhost:88/account?store=noor'],
-    ['korvan.example', 443, 'https:', 'https://korvan.example/account?store=noor'],
-    ['korvan.example', null, 'file:', 'https://korvan.example/account?store=noor'],
-  ])('of %s with port %s on a page of %s', (siteDomain, sitePort, scheme, address) => {
-    expect(accountPortalUrl(platformBrand(), { siteDomain, sitePort }, 'noor', scheme)).toBe(address)
-  })
-
-  it('of a reseller is its own, or none', () => {
-    const site = { siteDomain: 'korvan.example', sitePort: null }
-    expect(accountPortalUrl(reseller({ portal_url: 'https://sun.example/x' }), site)).toBe(
-      'https://sun.example/account',
-    )
-    expect(accountPortalUrl(reseller(), site)).toBeNull()
-  })
+it.each([
+  [
+    'that a setting names',
+    platformBrand(),
+    'https://id.korvan.example',
+    'https://id.korvan.example/account?store=noor',
+  ],
+  ['that nobody has named', platformBrand(), null, null],
+  [
+    'of a reseller',
+    reseller({ portal_url: 'https://sun.example/x' }),
+    'https://id.korvan.example',
+    'https://sun.example/account?store=noor',
+  ],
+  ['of a reseller without one', reseller(), 'https://id.korvan.example', null],
+])('the account portal %s', (_whose, brand, portalUrl, address) => {
+  expect(accountPortalUrl(brand, { portalUrl }, 'noor')).toBe(address)
 })

@@ -280,17 +280,9 @@ export const useSupportContact = (): SupportContact => supportContact(useBrand()
 /** Where the owner manages the store's account with the platform or its reseller. */
 export function accountPortalUrl(
   brand: Brand,
-  { siteDomain, sitePort }: Pick<PlatformConfig, 'siteDomain' | 'sitePort'>,
+  { portalUrl }: Pick<PlatformConfig, 'portalUrl'>,
   storeSlug?: string | null,
-  pageScheme = 'https:',
 ): string | null {
-  const query = storeSlug ? `?store=${encodeURIComponent(storeSlug)}` : ''
-  if (brand.kind === 'reseller') return brand.portalUrl && `${brand.portalUrl}/account${query}`
-
-  const [host = ''] = siteDomain.toLowerCase().split(':')
-  const local = /^(localhost|.*\.localhost|\d{1,3}(\.\d{1,3}){3})$/.test(host)
-  const scheme = /^https?:$/.test(pageScheme) ? pageScheme : local ? 'http:' : 'https:'
-  const ownPort = sitePort && sitePort !== 443 && sitePort !== 80
-  // The domain may carry its port already.
-  return `${scheme}//${ownPort ? `${host}:${sitePort}` : siteDomain}/account${query}`
+  const portal = brand.kind === 'reseller' ? brand.portalUrl : portalUrl
+  return portal && `${portal}/account${storeSlug ? `?store=${encodeURIComponent(storeSlug)}` : ''}`
 }

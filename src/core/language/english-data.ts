@@ -4,6 +4,7 @@ import { normaliseSpaces, splitAffixes } from './ui-text.ts'
 export interface AreaTexts {
   texts?: Record<string, string>
   counts?: string[][]
+  names?: Record<string, string>
 }
 
 type SubPhrase = (text: string) => string | undefined
@@ -31,6 +32,7 @@ export interface EnglishData {
   templates: Template[]
   words: Map<string, string>
   nouns: Map<string, CountedNoun>
+  names: Map<string, string>
 }
 
 export interface EnglishSources {
@@ -64,6 +66,7 @@ export function prepareEnglish({ areas, curated = {}, rules = [], words = {} }: 
       .map(([key, english]) => template(key, english)),
     words: new Map(Object.entries(words)),
     nouns,
+    names: new Map(areas.flatMap(({ names }) => Object.entries(names ?? {}))),
   }
 }
 

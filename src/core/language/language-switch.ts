@@ -17,17 +17,19 @@ const toneClass = {
 export function LanguageSwitch({ tone = 'day', compact = false }: LanguageSwitchProps): ReactElement {
   const arabic = useLanguage() === 'ar'
   const name = arabic ? 'Switch to English' : 'التبديل إلى العربية'
+  const shown = arabic ? 'EN' : 'عربي'
   return createElement(
     'button',
     {
       type: 'button',
       dir: 'ltr',
       title: name,
-      'aria-label': name,
+      // Whoever steers by voice says what stands on the button.
+      'aria-label': `${shown} – ${name}`,
       'data-testid': 'language-switch',
       onClick: () => void toggleLanguage(),
       className: `btn touch-target ${toneClass[tone]} ${compact ? 'btn-sm px-2' : 'px-3'}`,
     },
-    createElement('span', { lang: arabic ? 'en' : 'ar' }, arabic ? 'EN' : 'عربي'),
+    createElement('span', { lang: arabic ? 'en' : 'ar' }, shown),
   )
 }

@@ -1,7 +1,12 @@
 import type { EnglishData, Template } from './english-data.ts'
 import { containsArabic, normaliseSpaces, splitAffixes } from './ui-text.ts'
 
-const untranslatedElements = new Set<unknown>(['script', 'style', 'code', 'pre'])
+const untranslatedElements = new Set<unknown>(['script', 'style', 'code', 'pre', 'bdi'])
+
+/** What people typed is not a text of the interface: elements of this type keep their content in every language. */
+export function leaveUntranslated(type: unknown): void {
+  untranslatedElements.add(type)
+}
 
 export const translatedPropNames = [
   'placeholder',
@@ -38,6 +43,7 @@ export function setEnglishData(data: EnglishData): void {
 export function translateProps<P>(type: unknown, props: P): P {
   if (!props || untranslatedElements.has(type)) return props
   const given = props as Props
+  if (given.translate === 'no') return props
   let changed: Props | undefined
   const put = (name: string, value: unknown) => {
     changed ??= { ...given }
@@ -58,6 +64,11 @@ export function translateProps<P>(type: unknown, props: P): P {
     if (translated !== value) put(name, translated)
   }
   return (changed ?? props) as P
+}
+
+/** The English of a name that new stores are given; any other name as it is. */
+export function shippedNameInEnglish(name: string): string {
+  return english?.names.get(name.trim()) ?? name
 }
 
 export function translateChildren(value: unknown, depth: number): unknown {

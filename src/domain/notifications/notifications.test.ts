@@ -38,6 +38,16 @@ describe('a notification', () => {
     expect(titles()).toEqual(['مخزون منخفض'])
   })
 
+  it('that is older than others keeps its own time and its place', () => {
+    const mine = withNotification([], { title: 'mine', body: '' }, noon)
+    const createdAt = '2026-03-31T09:00:00+00:00'
+    const items = withNotification(mine, { title: 'cloud', body: '', createdAt }, noon + hour)
+    expect(items.map((item) => [item.title, item.createdAt])).toEqual([
+      ['mine', '2026-03-31T12:00:00.000Z'],
+      ['cloud', createdAt],
+    ])
+  })
+
   it('pushes the oldest out of a full list', () => {
     let items: AppNotification[] = []
     for (let at = 0; at <= maxNotifications; at += 1) {

@@ -18,7 +18,7 @@ const notification = z.object({
 })
 export type AppNotification = z.output<typeof notification>
 export type NotificationInput = Pick<AppNotification, 'title' | 'body' | 'sourceType' | 'sourceId'> &
-  Partial<Pick<AppNotification, 'type'>>
+  Partial<Pick<AppNotification, 'type' | 'createdAt'>>
 
 export const maxNotifications = 200
 export const notificationMaxAgeMs = 7 * 24 * 3_600_000
@@ -90,9 +90,12 @@ export function withNotification(
     ...input,
     id: newId(),
     isRead: false,
-    createdAt: new Date(now).toISOString(),
+    createdAt: input.createdAt ?? new Date(now).toISOString(),
   }
-  return [added, ...items].slice(0, maxNotifications)
+  // What the cloud brings may be older than what this device has noticed itself.
+  const isOlder = (item: AppNotification) => Date.parse(item.createdAt) <= Date.parse(added.createdAt)
+  const place = items.findIndex(isOlder)
+  return items.toSpliced(place < 0 ? items.length : place, 0, added).slice(0, maxNotifications)
 }
 
 export const useUnreadNotificationCount = (): number =>

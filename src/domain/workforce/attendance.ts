@@ -1,6 +1,6 @@
-import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
-import { useCallback } from 'react'
+import { type QueryKey, useQuery } from '@tanstack/react-query'
 import { z } from 'zod'
+import type { ApiClient } from '#src/core/api-client.ts'
 import { rpcObject } from '#src/core/rpc.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { numberOrZero } from '../catalogue/record-fields.ts'
@@ -50,40 +50,28 @@ export function useMyTodayAttendance(enabled = true) {
   })
 }
 
-const hrReports = [
-  'my_today_attendance',
-  'hr_attendance',
-  'hr_ledger',
-  'hr_dashboard_stats',
-  'hr_comprehensive_audit',
-  'staff_week_roster',
-  'staff_compliance_report',
-  'report_employee_performance',
-  'employee_profile',
-  'hr_sales_perf',
+/** Whatever shows who was at work, and when: for the `refresh` of an action that changes it. */
+export const attendanceReports: readonly QueryKey[] = [
+  ...[
+    'my_today_attendance',
+    'hr_attendance',
+    'hr_ledger',
+    'hr_dashboard_stats',
+    'hr_comprehensive_audit',
+    'staff_week_roster',
+    'staff_compliance_report',
+    'report_employee_performance',
+    'employee_profile',
+    'hr_sales_perf',
+  ].map((name) => ['rpc', name]),
+  ['expenses'],
+  ['shifts'],
 ]
 
-export function useInvalidateHr(): () => Promise<void> {
-  const queries = useQueryClient()
-  return useCallback(async () => {
-    const keys = [...hrReports.map((name) => ['rpc', name]), ['expenses'], ['shifts']]
-    await Promise.all(keys.map((queryKey) => queries.invalidateQueries({ queryKey })))
-  }, [queries])
-}
-
 /** Begins the working day of a member of staff, or a second period of it; without an id, the signed-in user's own. */
-export const useHrCheckIn = () => useAttendanceCall('attendance_check_in')
+export const checkIn = (api: ApiClient, userId?: string | null): Promise<unknown> =>
+  api.rpc('attendance_check_in', userId ? { p_user_id: userId } : {})
 
 /** Ends the working day of a member of staff; without an id, the signed-in user's own. */
-export const useHrCheckOut = () => useAttendanceCall('attendance_check_out')
-
-function useAttendanceCall(name: 'attendance_check_in' | 'attendance_check_out') {
-  const api = useApi()
-  const invalidate = useInvalidateHr()
-  return useMutation({
-    mutationFn: async (userId?: string | null) => {
-      await api.rpc(name, userId ? { p_user_id: userId } : {})
-    },
-    onSuccess: () => void invalidate(),
-  })
-}
+export const checkOut = (api: ApiClient, userId?: string | null): Promise<unknown> =>
+  api.rpc('attendance_check_out', userId ? { p_user_id: userId } : {})

@@ -1,39 +1,36 @@
 import { useState } from 'react'
 import { useAppStore, useMoney, useOnline } from '#src/core/app-store.ts'
 import { parseNumber } from '#src/core/numbers.ts'
+import { useApi } from '#src/core/runtime.tsx'
 import { cashDifference, type Shift, shiftDifferenceClass } from '#src/domain/shifts/shift.ts'
-import { useHrCheckOut, useMyTodayAttendance } from '#src/domain/workforce/attendance.ts'
+import { closeShift } from '#src/domain/shifts/shift-actions.ts'
+import { shiftReports } from '#src/domain/shifts/use-shifts.ts'
+import { attendanceReports, checkOut, useMyTodayAttendance } from '#src/domain/workforce/attendance.ts'
 import { Button } from '#src/ui/button.tsx'
 import { TextAreaField, TextField } from '#src/ui/fields.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
 import { Modal } from '#src/ui/modal.tsx'
 import { NoticeBox } from '#src/ui/notice.tsx'
 import { LoadingBlock } from '#src/ui/states.tsx'
-import { toast } from '#src/ui/toast.tsx'
+import { useAction } from '#src/ui/use-action.ts'
 import { DialogTitle } from './dialog-title.tsx'
 import { Divider, DotStatRow } from './figure-lines.tsx'
 import { useShiftFigures } from './use-shift-figures.ts'
 
 export type CloseShiftDialogProps = {
-  shift: Shift | null
+  shift: Shift
   onClose: () => void
-  onSubmit: (closing: { closing: number | null; notes: string | null }) => void
-  busy: boolean
+  /** With the closed shift, where its figures could be read, and the cash that was counted. */
+  onClosed: (shift: Shift | null, counted: number | null) => void
 }
 
-export function CloseShiftDialog({ shift, ...rest }: CloseShiftDialogProps) {
-  return shift && <OpenDialog key={shift.id} shift={shift} {...rest} />
-}
-
-type OpenDialogProps = CloseShiftDialogProps & { shift: Shift }
-
-function OpenDialog({ shift, onClose, onSubmit, busy }: OpenDialogProps) {
+export function CloseShiftDialog({ shift, onClose, onClosed }: CloseShiftDialogProps) {
+  const api = useApi()
   const money = useMoney()
   const online = useOnline()
   const figures = useShiftFigures(shift)
   const expected = figures?.expected_cash ?? 0
   const [shortage, setShortage] = useState<{ counted: number; difference: number } | null>(null)
-  const [noteMissing, setNoteMissing] = useState(false)
   const form = useForm({ counted: '', notes: '', checkOut: false }, ({ counted }) => ({
     counted: counted.trim() !== '' && !((parseNumber(counted) ?? -1) >= 0) && 'أدخل مبلغ صحيح',
   }))
@@ -41,23 +38,31 @@ function OpenDialog({ shift, onClose, onSubmit, busy }: OpenDialogProps) {
 
   const isOwn = useAppStore((state) => state.session?.user.id === shift.user_id)
   const atWork = useMyTodayAttendance(online && isOwn).data?.is_checked_in === true && online && isOwn
-  const checkOut = useHrCheckOut()
-
-  function submit(counted: number | null): void {
-    if (values.checkOut && atWork) checkOut.mutate(undefined, { onError: toast.error })
-    onSubmit({ closing: counted, notes: values.notes.trim() || null })
-  }
+  const leaving = useAction({
+    call: () => checkOut(api),
+    failure: 'تعذّر تسجيل الانصراف',
+    refresh: attendanceReports,
+  })
+  const closing = useAction({
+    call: (counted: number | null) =>
+      closeShift(api, { shift, closing: counted, notes: values.notes.trim() || null }),
+    failure: 'تعذّر إغلاق الوردية',
+    refresh: shiftReports,
+    onDone: (closed, counted) => {
+      if (values.checkOut && atWork) void leaving.run()
+      onClosed(closed, counted)
+    },
+  })
 
   function check(): void {
     const counted = parseNumber(values.counted)
     const difference = counted === null ? 0 : cashDifference(counted, expected)
     if (counted === null || shiftDifferenceClass(difference) !== 'shortage') {
-      submit(counted)
+      void closing.run(counted)
     } else if (values.notes.trim() !== '') {
       setShortage({ counted, difference })
     } else {
-      setNoteMissing(true)
-      toast.error('يوجد عجز — يجب كتابة ملاحظة توضح سبب العجز')
+      form.refuse({ notes: 'يوجد عجز — يجب كتابة ملاحظة توضح سبب العجز' })
     }
   }
 
@@ -66,19 +71,18 @@ function OpenDialog({ shift, onClose, onSubmit, busy }: OpenDialogProps) {
       <ShortageDialog
         expected={expected}
         {...shortage}
-        busy={busy}
+        busy={closing.busy}
         onBack={() => setShortage(null)}
-        onConfirm={() => submit(shortage.counted)}
+        onConfirm={() => void closing.run(shortage.counted)}
       />
     )
   }
-  const notes = form.field('notes')
   return (
     <FormDialog
       size="sm"
       title={<DialogTitle icon="pause">إغلاق الوردية</DialogTitle>}
       form={form}
-      busy={busy}
+      busy={closing.busy}
       disabled={!figures}
       onClose={onClose}
       onSubmit={check}
@@ -109,16 +113,7 @@ function OpenDialog({ shift, onClose, onSubmit, busy }: OpenDialogProps) {
             placeholder="0.00"
             {...form.field('counted')}
           />
-          <TextAreaField
-            rows={2}
-            label="ملاحظات (اختياري)"
-            {...notes}
-            aria-invalid={noteMissing || undefined}
-            onChange={(event) => {
-              setNoteMissing(false)
-              notes.onChange(event)
-            }}
-          />
+          <TextAreaField rows={2} label="ملاحظات (اختياري)" {...form.field('notes')} />
           {atWork && (
             <label className="flex min-h-10 cursor-pointer items-center gap-2.5 text-sm">
               <input
@@ -153,6 +148,7 @@ function ShortageDialog({ expected, counted, difference, busy, onBack, onConfirm
     <Modal
       open
       size="sm"
+      busy={busy}
       onClose={onBack}
       title={
         <DialogTitle danger icon="warning">
@@ -161,7 +157,9 @@ function ShortageDialog({ expected, counted, difference, busy, onBack, onConfirm
       }
       footer={
         <>
-          <Button onClick={onBack}>إلغاء</Button>
+          <Button disabled={busy} onClick={onBack}>
+            إلغاء
+          </Button>
           <Button variant="danger" loading={busy} onClick={onConfirm}>
             إغلاق بالعجز
           </Button>

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import type { IconName } from '#src/core/icon-names.ts'
 import { classNames } from '#src/ui/class-names.ts'
 import { Icon } from '#src/ui/icon.tsx'
 
@@ -7,7 +8,7 @@ export function DialogTitle({
   danger,
   children,
 }: {
-  icon: string
+  icon: IconName
   danger?: boolean
   children: ReactNode
 }) {

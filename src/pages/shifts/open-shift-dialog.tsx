@@ -1,37 +1,39 @@
 import { useMoney } from '#src/core/app-store.ts'
 import { parseNumber } from '#src/core/numbers.ts'
+import { useApi } from '#src/core/runtime.tsx'
+import { openShift } from '#src/domain/shifts/shift-actions.ts'
+import { shiftReports } from '#src/domain/shifts/use-shifts.ts'
 import { TextField } from '#src/ui/fields.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
-import { Notice } from '#src/ui/notice.tsx'
+import { NoticeBox } from '#src/ui/notice.tsx'
+import { useAction } from '#src/ui/use-action.ts'
 import { DialogTitle } from './dialog-title.tsx'
 
-export type OpenShiftDialogProps = {
-  open: boolean
-  onClose: () => void
-  onSubmit: (amount: number) => void
-  busy: boolean
-}
-
-export function OpenShiftDialog({ open, ...rest }: OpenShiftDialogProps) {
-  return open ? <OpenDialog {...rest} /> : null
-}
-
-function OpenDialog({ onClose, onSubmit, busy }: Omit<OpenShiftDialogProps, 'open'>) {
+export function OpenShiftDialog({ onClose }: { onClose: () => void }) {
+  const api = useApi()
   const { symbol } = useMoney()
   const form = useForm({ opening: '' }, ({ opening }) => ({
     opening: opening.trim() !== '' && !((parseNumber(opening) ?? -1) >= 0) && 'أدخل مبلغ صحيح',
   }))
+  const opening = useAction({
+    call: (amount: number) => openShift(api, amount),
+    // One that was opened without a connection has said so already.
+    success: (shift) => (shift.posted === null ? null : 'تم فتح الوردية بنجاح'),
+    failure: 'تعذّر فتح الوردية',
+    refresh: shiftReports,
+    onDone: onClose,
+  })
   return (
     <FormDialog
       size="sm"
       title={<DialogTitle icon="play">فتح وردية جديدة</DialogTitle>}
       form={form}
-      busy={busy}
+      busy={opening.busy}
       onClose={onClose}
-      onSubmit={() => onSubmit(parseNumber(form.values.opening) ?? 0)}
+      onSubmit={() => opening.run(parseNumber(form.values.opening) ?? 0)}
       submitLabel="فتح الوردية"
     >
-      <Notice>أدخل المبلغ الموجود في الصندوق عند بداية الوردية</Notice>
+      <NoticeBox>أدخل المبلغ الموجود في الصندوق عند بداية الوردية</NoticeBox>
       <TextField
         autoFocus
         ltr

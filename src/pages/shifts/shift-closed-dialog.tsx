@@ -7,17 +7,17 @@ import { DialogTitle } from './dialog-title.tsx'
 import { Divider, DotStatRow, LabelValueLine, Ltr } from './figure-lines.tsx'
 
 export type ShiftClosedDialogProps = {
-  result: { shift: Shift; closing: number | null } | null
+  shift: Shift
+  /** Null when nobody counted. */
+  counted: number | null
   onClose: () => void
 }
 
 /** What the closing came to. */
-export function ShiftClosedDialog({ result, onClose }: ShiftClosedDialogProps) {
+export function ShiftClosedDialog({ shift, counted, onClose }: ShiftClosedDialogProps) {
   const money = useMoney()
-  if (!result) return null
-  const { shift, closing } = result
   const expected = expectedCash(shift)
-  const difference = closing === null ? 0 : cashDifference(closing, expected)
+  const difference = counted === null ? 0 : cashDifference(counted, expected)
   const verdict = difference > 0 ? 'فائض' : difference < 0 ? 'عجز' : 'الفرق'
   return (
     <Modal
@@ -41,9 +41,9 @@ export function ShiftClosedDialog({ result, onClose }: ShiftClosedDialogProps) {
       <ShiftSums shift={shift} />
       <Divider />
       <DotStatRow bold label="المتوقع" value={money.format(expected)} />
-      {closing !== null && (
+      {counted !== null && (
         <>
-          <DotStatRow bold label="الفعلي" value={money.format(closing)} />
+          <DotStatRow bold label="الفعلي" value={money.format(counted)} />
           <DotStatRow
             bold
             label={verdict}

@@ -10,6 +10,7 @@ import {
 } from '#src/domain/shifts/shift.ts'
 import { Button } from '#src/ui/button.tsx'
 import { Modal } from '#src/ui/modal.tsx'
+import { Name } from '#src/ui/name.tsx'
 import { Badge } from '#src/ui/notice.tsx'
 import { DialogTitle } from './dialog-title.tsx'
 import { Divider, DotStatRow, LabelValueLine, Ltr } from './figure-lines.tsx'
@@ -18,16 +19,12 @@ import { shiftStatuses } from './shift-statuses.ts'
 import { useShiftFigures } from './use-shift-figures.ts'
 
 export type ShiftDetailDialogProps = {
-  shift: Shift | null
+  shift: Shift
   onClose: () => void
-  onRequestClose: (shift: Shift) => void
+  onRequestClose: () => void
 }
 
-export function ShiftDetailDialog({ shift, ...rest }: ShiftDetailDialogProps) {
-  return shift && <OpenDialog key={shift.id} shift={shift} {...rest} />
-}
-
-function OpenDialog({ shift, onClose, onRequestClose }: ShiftDetailDialogProps & { shift: Shift }) {
+export function ShiftDetailDialog({ shift, onClose, onRequestClose }: ShiftDetailDialogProps) {
   const money = useMoney()
   const figures = useShiftFigures(shift)
   const isOpen = isShiftOpen(shift)
@@ -48,13 +45,7 @@ function OpenDialog({ shift, onClose, onRequestClose }: ShiftDetailDialogProps &
       footer={
         <>
           {isOpen && (
-            <Button
-              variant="primary"
-              onClick={() => {
-                onClose()
-                onRequestClose(shift)
-              }}
-            >
+            <Button variant="primary" onClick={onRequestClose}>
               إغلاق الوردية
             </Button>
           )}
@@ -62,14 +53,16 @@ function OpenDialog({ shift, onClose, onRequestClose }: ShiftDetailDialogProps &
         </>
       }
     >
-      <LabelValueLine label="المستخدم" value={shift.user_name ?? '-'} />
+      <LabelValueLine label="المستخدم" value={<Name>{shift.user_name ?? '-'}</Name>} />
       <LabelValueLine label="الفتح" value={<Ltr>{formatDateTime(shift.opened_at)}</Ltr>} />
       <LabelValueLine
         label="الإغلاق"
         value={closedAt ? <Ltr>{formatDateTime(closedAt)}</Ltr> : 'لم تُغلق بعد'}
       />
       <LabelValueLine label="المدة" value={shiftDuration(shift.opened_at, closedAt)} />
-      {shift.notes && <LabelValueLine label="ملاحظات" value={shift.notes} />}
+      {shift.notes && (
+        <LabelValueLine label="ملاحظات" value={<Name className="whitespace-pre-line">{shift.notes}</Name>} />
+      )}
       <Divider />
       <ShiftSums shift={{ ...shift, ...figures }} />
       <Divider />

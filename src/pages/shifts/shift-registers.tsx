@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { useMoney } from '#src/core/app-store.ts'
-import { formatDateTime } from '#src/core/dates.ts'
+import { formatDate, formatDateTime, formatTime } from '#src/core/dates.ts'
 import {
   isShiftOpen,
   type Shift,
@@ -10,13 +10,13 @@ import {
 } from '#src/domain/shifts/shift.ts'
 import type { useShifts } from '#src/domain/shifts/use-shifts.ts'
 import { Button, IconButton } from '#src/ui/button.tsx'
-import { StatCard } from '#src/ui/card.tsx'
+import { Figures, FilterBar, StatCard } from '#src/ui/card.tsx'
 import type { DataTableColumn } from '#src/ui/data-table.tsx'
 import type { DateRange } from '#src/ui/date-presets.ts'
 import { DateRangePicker } from '#src/ui/date-range.tsx'
 import { FilterChips } from '#src/ui/filter-chips.tsx'
-import { Icon } from '#src/ui/icon.tsx'
 import { ListBody, type ListState } from '#src/ui/list-body.tsx'
+import { Name } from '#src/ui/name.tsx'
 import { Badge } from '#src/ui/notice.tsx'
 import { SearchInput } from '#src/ui/search-input.tsx'
 import { Ltr } from './figure-lines.tsx'
@@ -72,7 +72,7 @@ export function ShiftRegisters({ query, shifts, list, onShow, onClose }: ShiftRe
   return (
     <>
       {totals && (
-        <div className="grid grid-cols-2 gap-3 lg:grid-cols-4">
+        <Figures>
           <StatCard icon="clock" tone="success" label="ورديات مفتوحة" value={totals.openCount} />
           <StatCard icon="payments" label="إجمالي المبيعات" value={whole.format(totals.sales)} />
           <StatCard icon="undo" tone="danger" label="إجمالي المرتجعات" value={whole.format(totals.refunds)} />
@@ -82,15 +82,15 @@ export function ShiftRegisters({ query, shifts, list, onShow, onClose }: ShiftRe
             label="إجمالي المصروفات"
             value={whole.format(totals.expenses)}
           />
-        </div>
+        </Figures>
       )}
-      <div className="flex flex-wrap items-center gap-2">
+      <FilterBar>
         <SearchInput
           value={list.search}
           onChange={list.setSearch}
           placeholder="بحث باسم المستخدم..."
           aria-label="بحث باسم المستخدم"
-          className="w-full sm:w-64"
+          className="min-w-44 flex-1 md:max-w-72"
         />
         <FilterChips
           label="الحالة"
@@ -103,7 +103,7 @@ export function ShiftRegisters({ query, shifts, list, onShow, onClose }: ShiftRe
           value={list.filters.range}
           onChange={(range) => list.setFilter('range', range)}
         />
-      </div>
+      </FilterBar>
       <ListBody
         query={query}
         rows={shifts}
@@ -112,21 +112,16 @@ export function ShiftRegisters({ query, shifts, list, onShow, onClose }: ShiftRe
         onRowClick={onShow}
         empty={{ icon: 'clock', title: 'لا توجد ورديات' }}
         card={(shift) => (
-          <div className="flex items-start gap-3">
+          <div className="flex items-center gap-3">
             <div className="min-w-0 flex-1">
-              <ShiftUser shift={shift} />
-              <div className="my-1.5 flex flex-wrap gap-1">
+              <div className="mb-1 flex items-center gap-2">
+                <ShiftUser shift={shift} />
                 <ShiftBadges shift={shift} />
               </div>
               <ShiftPeriod shift={shift} />
             </div>
-            <div className="flex flex-col items-end gap-2 text-end">
-              <div>
-                <div className="text-2xs text-secondary">المبيعات</div>
-                <span className="num font-bold">{money.number(shift.total_sales)}</span>
-              </div>
-              {action(shift)}
-            </div>
+            <span className="num font-bold">{money.number(shift.total_sales)}</span>
+            {isShiftOpen(shift) && action(shift)}
           </div>
         )}
       />
@@ -135,17 +130,14 @@ export function ShiftRegisters({ query, shifts, list, onShow, onClose }: ShiftRe
 }
 
 const ShiftUser = ({ shift }: { shift: Shift }) => (
-  <span className="flex items-center gap-2 font-semibold">
-    <Icon name="user" size={16} className="text-secondary" />
-    {shift.user_name ?? '-'}
-  </span>
+  <Name className="font-semibold">{shift.user_name ?? '-'}</Name>
 )
 
 function ShiftBadges({ shift }: { shift: Shift }) {
   const difference = isShiftOpen(shift) ? 0 : (shift.difference ?? 0)
   const verdict = shiftDifferenceClass(difference)
   return (
-    <span className="inline-flex flex-wrap gap-1">
+    <span className="inline-flex gap-1">
       <Badge {...shiftStatuses.badge(shift.status)} />
       {verdict !== 'balanced' && (
         <Badge tone={verdict === 'shortage' ? 'danger' : 'success'}>
@@ -156,13 +148,19 @@ function ShiftBadges({ shift }: { shift: Shift }) {
   )
 }
 
-const ShiftPeriod = ({ shift }: { shift: Shift }) => (
-  <span className="block text-xs">
-    <span className="block">
-      <Ltr>{formatDateTime(shift.opened_at)}</Ltr>
+/** When it was opened, and when it was closed or how long it has been open. */
+function ShiftPeriod({ shift }: { shift: Shift }) {
+  const { opened_at: opened, closed_at: closed } = shift
+  const isOneDay = formatDate(opened) === formatDate(closed)
+  return (
+    <span className="whitespace-nowrap text-secondary text-xs">
+      {closed ? (
+        <Ltr>{`${formatDateTime(opened)} – ${isOneDay ? formatTime(closed) : formatDateTime(closed)}`}</Ltr>
+      ) : (
+        <>
+          <Ltr>{formatDateTime(opened)}</Ltr> · {shiftDuration(opened)}
+        </>
+      )}
     </span>
-    <span className="block text-secondary">
-      {shift.closed_at ? <Ltr>{formatDateTime(shift.closed_at)}</Ltr> : shiftDuration(shift.opened_at)}
-    </span>
-  </span>
-)
+  )
+}

@@ -3,15 +3,14 @@ import { useSearchParams } from 'react-router'
 import { useAppStore, useMoney } from '#src/core/app-store.ts'
 import { sessionRole } from '#src/core/session.ts'
 import type { Shift } from '#src/domain/shifts/shift.ts'
-import { useCloseShift, useOpenShift, useShifts } from '#src/domain/shifts/use-shifts.ts'
+import { useShifts } from '#src/domain/shifts/use-shifts.ts'
 import { useWeekRoster } from '#src/domain/workforce/week-roster.ts'
 import { Button } from '#src/ui/button.tsx'
-import { PageHeader } from '#src/ui/card.tsx'
+import { Page, PageHeader } from '#src/ui/card.tsx'
 import { allDatesRange, inDateRange } from '#src/ui/date-presets.ts'
 import { ExportButton } from '#src/ui/export-button.tsx'
 import { useListState } from '#src/ui/list-body.tsx'
 import { LoadingBlock } from '#src/ui/states.tsx'
-import { useAction } from '#src/ui/use-action.ts'
 import { CloseShiftDialog } from './close-shift-dialog.tsx'
 import { OpenShiftDialog } from './open-shift-dialog.tsx'
 import { RosterView } from './roster-view.ts'
@@ -24,7 +23,7 @@ import { type ShiftTab, ShiftTabs, TodayStrip } from './shift-tabs.tsx'
 type OpenDialog =
   | { kind: 'open' }
   | { kind: 'close'; shift: Shift }
-  | { kind: 'closed'; shift: Shift; closing: number | null }
+  | { kind: 'closed'; shift: Shift; counted: number | null }
   | { kind: 'detail'; shift: Shift }
   | null
 
@@ -56,21 +55,9 @@ export default function ShiftRegistersScreen() {
 
   const [dialog, setDialog] = useState<OpenDialog>(null)
   const close = () => setDialog(null)
-  const openShift = useOpenShift()
-  const opening = useAction({
-    call: (amount: number) => openShift.mutateAsync(amount),
-    // One that was opened without a connection has said so already.
-    success: (shift) => (shift.posted === null ? null : 'تم فتح الوردية بنجاح'),
-    onDone: close,
-  })
-  const closeShift = useCloseShift()
-  const closing = useAction({
-    call: (input: Parameters<typeof closeShift.mutateAsync>[0]) => closeShift.mutateAsync(input),
-    onDone: (shift, input) => setDialog(shift && { kind: 'closed', shift, closing: input.closing }),
-  })
 
   return (
-    <div className="flex flex-col gap-4">
+    <Page>
       <PageHeader
         title="الورديات وجدول الدوام والالتزام"
         subtitle="إدارة صناديق الورديات، جدول تكليف الموظفين الأسبوعي، ومتابعة الحضور والالتزام بالمواعيد"
@@ -114,25 +101,23 @@ export default function ShiftRegistersScreen() {
           />
         </>
       )}
-      <OpenShiftDialog
-        open={dialog?.kind === 'open'}
-        busy={opening.busy}
-        onClose={close}
-        onSubmit={(amount) => void opening.run(amount)}
-      />
-      <CloseShiftDialog
-        shift={dialog?.kind === 'close' ? dialog.shift : null}
-        busy={closing.busy}
-        onClose={close}
-        onSubmit={(input) => dialog?.kind === 'close' && void closing.run({ shift: dialog.shift, ...input })}
-      />
-      <ShiftClosedDialog result={dialog?.kind === 'closed' ? dialog : null} onClose={close} />
-      <ShiftDetailDialog
-        shift={dialog?.kind === 'detail' ? dialog.shift : null}
-        onClose={close}
-        onRequestClose={(shift) => setDialog({ kind: 'close', shift })}
-      />
-    </div>
+      {dialog?.kind === 'open' && <OpenShiftDialog onClose={close} />}
+      {dialog?.kind === 'close' && (
+        <CloseShiftDialog
+          shift={dialog.shift}
+          onClose={close}
+          onClosed={(shift, counted) => setDialog(shift && { kind: 'closed', shift, counted })}
+        />
+      )}
+      {dialog?.kind === 'closed' && <ShiftClosedDialog {...dialog} onClose={close} />}
+      {dialog?.kind === 'detail' && (
+        <ShiftDetailDialog
+          shift={dialog.shift}
+          onClose={close}
+          onRequestClose={() => setDialog({ kind: 'close', shift: dialog.shift })}
+        />
+      )}
+    </Page>
   )
 }
 

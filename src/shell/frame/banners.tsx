@@ -45,12 +45,13 @@ export function OfflineBanner() {
           {secondsToProbe !== undefined && (
             <span
               aria-hidden
-              className="text-secondary text-xs"
+              className="text-secondary text-xs max-sm:hidden"
             >{`إعادة المحاولة خلال ${secondsToProbe} ث`}</span>
           )}
           <Button
             size="sm"
             variant="ghost"
+            icon="refresh"
             data-testid="offline-retry-now"
             onClick={() => void getSyncEngine()?.checkNow()}
           >

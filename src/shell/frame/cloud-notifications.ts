@@ -15,6 +15,7 @@ const cloudRow = z.object({
   severity: z.string().nullish(),
   title: z.string().nullish(),
   body: z.string().nullish(),
+  created_at: z.string().nullish(),
 })
 
 const typeOfSeverity: Record<string, AppNotification['type']> = {
@@ -68,13 +69,14 @@ async function readCloudNotifications(api: ApiClient) {
 /** The newest row comes first, in the cloud's answer as in the list. */
 function addCloudNotifications(rows: z.output<typeof cloudRow>[]): void {
   const { notify } = notificationsStore.getState()
-  for (const { id, severity, title, body } of rows.toReversed()) {
+  for (const { id, severity, title, body, created_at } of rows.toReversed()) {
     notify({
       title: title ?? '',
       body: body ?? '',
       type: typeOfSeverity[severity ?? ''] ?? 'info',
       sourceType: 'cloud_notif',
       sourceId: id,
+      createdAt: created_at ?? undefined,
     })
   }
 }

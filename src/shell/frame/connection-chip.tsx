@@ -1,3 +1,4 @@
+import type { IconName } from '#src/core/icon-names.ts'
 import { type SyncStatus, useSyncStatus } from '#src/core/sync-status.ts'
 import { connectionStatusLabels } from '#src/offline/status-texts.ts'
 import { classNames } from '#src/ui/class-names.ts'
@@ -6,20 +7,22 @@ import { useConnectionToasts } from './connection-toasts.ts'
 import { quietToolClass, toolbarItemClass } from './toolbar-button.tsx'
 import { useOnDemand } from './use-on-demand.ts'
 
-export const connectionChipStates: Record<SyncStatus['status'], { icon: string; tip: string; dot: string }> =
-  {
-    online: { icon: 'cloud_done_outlined', tip: 'متصل بالمنصّة السحابية', dot: 'bg-success' },
-    offline: {
-      icon: 'cloud_off_outlined',
-      tip: 'وضع عدم الاتصال — البيع مستمر والفواتير تُرحَّل عند العودة',
-      dot: 'bg-danger',
-    },
-    syncing: {
-      icon: 'cloud_sync_outlined',
-      tip: 'يرحّل فواتير الأوفلاين إلى المنصّة…',
-      dot: 'bg-warning',
-    },
-  }
+export const connectionChipStates: Record<
+  SyncStatus['status'],
+  { icon: IconName; tip: string; dot: string }
+> = {
+  online: { icon: 'cloud_done_outlined', tip: 'متصل بالمنصّة السحابية', dot: 'bg-success' },
+  offline: {
+    icon: 'cloud_off_outlined',
+    tip: 'وضع عدم الاتصال — البيع مستمر والفواتير تُرحَّل عند العودة',
+    dot: 'bg-danger',
+  },
+  syncing: {
+    icon: 'cloud_sync_outlined',
+    tip: 'يرحّل فواتير الأوفلاين إلى المنصّة…',
+    dot: 'bg-warning',
+  },
+}
 
 const loadStatusDialog = async () => (await import('#src/offline/status-dialog.tsx')).OfflineStatusDialog
 

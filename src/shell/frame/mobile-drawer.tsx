@@ -173,7 +173,7 @@ function DrawerSystems({ system, onClose }: Pick<MobileDrawerProps, 'system' | '
             >
               <Icon name={consoleLink.icon} size={18} className="text-(--system)" />
               <span className="min-w-0 flex-1 truncate">{consoleLink.label}</span>
-              <Icon name="open_in_new" size={14} className="text-hint rtl:-scale-x-100" />
+              <Icon name="open_in_new" size={14} className="text-hint" />
             </a>
           </li>
         )}

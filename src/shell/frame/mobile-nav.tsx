@@ -1,5 +1,6 @@
 import { Link } from 'react-router'
 import { useRouteAccess } from '#src/access/use-access.ts'
+import type { IconName } from '#src/core/icon-names.ts'
 import { useLanguage } from '#src/core/language/language.ts'
 import { LanguageSwitch } from '#src/core/language/language-switch.ts'
 import { classNames } from '#src/ui/class-names.ts'
@@ -11,7 +12,7 @@ import { ToolbarIconButton, toolbarLanguageClass } from './toolbar-button.tsx'
 
 interface MobileTopBarProps {
   title: string
-  brandIcon: string
+  brandIcon: IconName
   onMenu: () => void
 }
 
@@ -40,7 +41,7 @@ const bottomEntries = [
   { path: '/pos', label: 'الكاشير', icon: 'point_of_sale' },
   { path: '/sales', label: 'الفواتير', icon: 'receipt' },
   { path: '/products', label: 'الأصناف', icon: 'inventory' },
-]
+] as const
 
 interface MobileBottomNavProps {
   activeKey: string
@@ -94,7 +95,7 @@ const bottomClass = (current: boolean) =>
     current ? 'font-bold text-primary-ink' : 'font-semibold text-secondary',
   )
 
-function BottomIcon({ icon, current }: { icon: string; current: boolean }) {
+function BottomIcon({ icon, current }: { icon: IconName; current: boolean }) {
   return (
     <span
       className={classNames(

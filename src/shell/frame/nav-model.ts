@@ -1,5 +1,6 @@
 import { navIconFor } from '#src/access/business-types.ts'
 import { effectiveUiMode, isPathVisible } from '#src/access/modes.ts'
+import type { IconName } from '#src/core/icon-names.ts'
 import {
   type MenuGroup,
   type MenuItem,
@@ -16,7 +17,13 @@ import {
   pageTitle,
 } from '#src/extensions/menu-tree.ts'
 
-export type NavGroup = { kind: 'group'; id: string; label: string; icon: string; items: readonly MenuItem[] }
+export type NavGroup = {
+  kind: 'group'
+  id: string
+  label: string
+  icon: IconName
+  items: readonly MenuItem[]
+}
 export type NavNode = { kind: 'link'; item: MenuItem } | NavGroup
 export type SidebarSection = { title: string; nodes: readonly NavNode[] }
 
@@ -56,7 +63,7 @@ export function buildSidebarSections(system: SystemId, context: NavContext): Sid
   if (system === 'employees')
     return groups.map(({ label, items }) => ({ title: label, nodes: items.map(link) }))
   const { home, homeLabel } = systemById('accounting')
-  const dashboard = { label: homeLabel, path: home, icon: 'dashboard_customize' }
+  const dashboard: MenuItem = { label: homeLabel, path: home, icon: 'dashboard_customize' }
   return withNodes([
     { title: 'لوحات التحكم', nodes: context.can(home).allowed ? [link(dashboard)] : [] },
     {
@@ -86,7 +93,7 @@ function retailSections(groups: readonly MenuGroup[], mayOpenHome: boolean): Sid
       return link(item)
     })
   }
-  const grouped = (id: string, label: string, icon: string, items: readonly MenuItem[]): NavNode[] =>
+  const grouped = (id: string, label: string, icon: IconName, items: readonly MenuItem[]): NavNode[] =>
     items.length > 0 ? [{ kind: 'group', id, label, icon, items }] : []
 
   const branches = take(inventoryGroup, '/branches').map(() =>

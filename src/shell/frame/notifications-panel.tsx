@@ -1,3 +1,4 @@
+import type { IconName } from '#src/core/icon-names.ts'
 import { useNow } from '#src/core/use-now.ts'
 import { type AppNotification, notificationsStore } from '#src/domain/notifications/notifications.ts'
 import { Button } from '#src/ui/button.tsx'
@@ -7,7 +8,7 @@ import { Modal } from '#src/ui/modal.tsx'
 import { type Tone, toneMark, toneTint } from '#src/ui/tones.ts'
 import { relativeTimeText } from './relative-time.ts'
 
-export const notificationTypeIcons: Record<AppNotification['type'], { icon: string; tone: Tone }> = {
+export const notificationTypeIcons: Record<AppNotification['type'], { icon: IconName; tone: Tone }> = {
   warning: { icon: 'warning_amber', tone: 'warning' },
   error: { icon: 'error_outline', tone: 'danger' },
   success: { icon: 'check_circle', tone: 'success' },

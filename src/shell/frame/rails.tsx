@@ -3,6 +3,7 @@ import { Link } from 'react-router'
 import { effectiveUiMode } from '#src/access/modes.ts'
 import { uiModeStore } from '#src/access/ui-mode.ts'
 import { useRouteAccess } from '#src/access/use-access.ts'
+import type { IconName } from '#src/core/icon-names.ts'
 import { consoleLink, type SystemId } from '#src/extensions/menu-data.ts'
 import { railShortcuts } from '#src/extensions/menu-tree.ts'
 import { classNames } from '#src/ui/class-names.ts'
@@ -25,7 +26,7 @@ export function SystemsRail({ system }: { system: SystemId }) {
   const { systems, hasChoice, hiddenTools, consoleAddress, context } = useSystemSwitcher(system)
   if (!hasChoice) return null
   const isSimple = effectiveUiMode(context.mode, context.baseKind) === 'simple'
-  const face = (icon: string, label: string): ReactNode => (
+  const face = (icon: IconName, label: string): ReactNode => (
     <>
       <Icon name={icon} size={20} />
       <span className="line-clamp-2 w-full">{label}</span>
@@ -81,7 +82,7 @@ export function ShortcutsRail({ system, activeKey }: { system: SystemId; activeK
   const can = useRouteAccess()
   const shortcuts = railShortcuts[system].filter(({ path }) => can(path).allowed)
   const hasSettings = system === 'retail' && can('/settings').allowed
-  const settings = { label: 'الإعدادات', path: '/settings', icon: 'settings' }
+  const settings = { label: 'الإعدادات', path: '/settings', icon: 'settings' } as const
   return (
     <nav aria-label="اختصارات" className={classNames(railClass, 'w-[52px]')}>
       {[...shortcuts, ...(hasSettings ? [settings] : [])].map((item) => {

@@ -25,7 +25,7 @@ import { shellTabsStore } from './tabs-store.ts'
 import { DesktopTopBar } from './top-bar.tsx'
 import { TopMenubar } from './top-menubar.tsx'
 import { useFrameName } from './use-frame-name.ts'
-import { useIsWide } from './use-is-wide.ts'
+import { useHasRoomForSidebar, useIsWide } from './use-is-wide.ts'
 import { useNavContext } from './use-nav-context.ts'
 import { useShellSignOut } from './use-sign-out.ts'
 
@@ -52,7 +52,9 @@ export function AppShell({ children }: { children: ReactNode }) {
   const sections = useMemo(() => buildSidebarSections(system, context), [system, context])
   const isTop = useDevicePrefs((prefs) => prefs.navLayout === 'top')
   const posFullscreen = useAppStore((state) => state.posFullscreen)
-  const { drawerOpen, sidebarCollapsed } = shellTabsStore()
+  const { drawerOpen, ...chosen } = shellTabsStore()
+  const hasRoom = useHasRoomForSidebar()
+  const sidebarCollapsed = chosen.sidebarCollapsed ?? !hasRoom
   const shellSignOut = useShellSignOut()
   const isWide = useIsWide()
 
@@ -112,7 +114,7 @@ export function AppShell({ children }: { children: ReactNode }) {
           <main
             ref={mainRef}
             className={classNames(
-              'relative min-h-0 flex-1 overflow-y-auto bg-background print:overflow-visible',
+              'relative flex min-h-0 flex-1 flex-col overflow-y-auto bg-background print:block print:overflow-visible',
               wide &&
                 (isTop
                   ? 'rounded-b-xl border-border border-x border-b'
@@ -120,13 +122,15 @@ export function AppShell({ children }: { children: ReactNode }) {
             )}
           >
             {hasFrame && !isTill && (
-              <div className="mx-auto flex max-w-[100rem] flex-col gap-2 px-4 pt-4 empty:hidden lg:px-6">
+              <div className="page-width flex shrink-0 flex-col gap-2 px-3 pt-2.5 empty:hidden lg:px-5">
                 <OfflineBanner />
                 <PlatformNoticeBanner />
                 <BiometricEnrollBanner />
               </div>
             )}
-            <div className={isTill ? 'h-full' : 'mx-auto max-w-[100rem] px-4 py-4 lg:px-6 lg:py-5 print:p-0'}>
+            <div
+              className={isTill ? 'h-full' : 'page-frame page-width px-3 py-2.5 lg:px-5 lg:py-3 print:p-0'}
+            >
               {children}
             </div>
           </main>
@@ -177,7 +181,7 @@ function useDocumentMarks(title: string, businessName: string): void {
 function useSidebarRoundTill(isTill: boolean): void {
   const wasTill = useRef(false)
   useEffect(() => {
-    if (isTill !== wasTill.current) setSidebarCollapsed(isTill)
+    if (isTill !== wasTill.current) setSidebarCollapsed(isTill || null)
     wasTill.current = isTill
   }, [isTill])
 }

@@ -2,6 +2,7 @@ import { type ReactNode, useId, useRef, useState } from 'react'
 import { Link, useNavigate } from 'react-router'
 import { effectiveUiMode } from '#src/access/modes.ts'
 import { useBusinessType } from '#src/access/use-access.ts'
+import type { IconName } from '#src/core/icon-names.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { consoleLink, type SystemId } from '#src/extensions/menu-data.ts'
 import { pageKey } from '#src/extensions/menu-tree.ts'
@@ -174,7 +175,7 @@ function SystemsBlock({ system, collapsed }: { system: SystemId; collapsed: bool
       ? 'إظهار نظام المحاسبة والموارد البشرية وكافة الأدوات'
       : 'العودة للوضع المبسّط السريع'
   const row = collapsed ? iconCellClass : classNames(navRowClass, 'h-[34px]')
-  const face = (icon: string, label: string): ReactNode => (
+  const face = (icon: IconName, label: string): ReactNode => (
     <>
       <Icon name={icon} size={collapsed ? 20 : 18} className="text-(--system)" />
       {!collapsed && <span className="min-w-0 flex-1 truncate">{label}</span>}
@@ -216,7 +217,7 @@ function SystemsBlock({ system, collapsed }: { system: SystemId; collapsed: bool
               className={classNames(row, navRowTone(false))}
             >
               {face(consoleLink.icon, consoleLink.label)}
-              {!collapsed && <Icon name="open_in_new" size={14} className="text-hint rtl:-scale-x-100" />}
+              {!collapsed && <Icon name="open_in_new" size={14} className="text-hint" />}
             </a>
           </li>
         )}

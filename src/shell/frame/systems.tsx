@@ -3,6 +3,7 @@ import { isSystemVisible } from '#src/access/modes.ts'
 import { useBusinessType, useRouteAccess } from '#src/access/use-access.ts'
 import { useTenant } from '#src/core/app-store.ts'
 import { accountPortalUrl, useBrand } from '#src/core/brand/brand.ts'
+import type { IconName } from '#src/core/icon-names.ts'
 import { useConfig } from '#src/core/runtime.tsx'
 import { consoleLink, type SystemId, systemById } from '#src/extensions/menu-data.ts'
 import { hiddenToolsCount } from '#src/extensions/menu-tree.ts'
@@ -17,9 +18,7 @@ export function useConsoleAddress(): string | null {
   const brand = useBrand()
   const cfg = useConfig()
   const tenant = useTenant()
-  return can(consoleLink.path).allowed
-    ? accountPortalUrl(brand, cfg, tenant?.slug, window.location.protocol)
-    : null
+  return can(consoleLink.path).allowed ? accountPortalUrl(brand, cfg, tenant?.slug) : null
 }
 
 /** What the switcher between the systems offers beside `system`. */
@@ -42,12 +41,12 @@ export function useSystemSwitcher(system: SystemId) {
 export const systemColor = (color: string) => ({ '--system': color }) as CSSProperties
 
 /** The icon of the store's kind of business, or of the system that is not the shop. */
-export function useBrandIcon(system: SystemId): string {
+export function useBrandIcon(system: SystemId): IconName {
   const { icon } = useBusinessType()
   return system === 'retail' ? icon : systemById(system).brandIcon
 }
 
-export function BrandIcon({ icon, size = 40 }: { icon: string; size?: 32 | 36 | 40 }) {
+export function BrandIcon({ icon, size = 40 }: { icon: IconName; size?: 32 | 36 | 40 }) {
   return (
     <span
       aria-hidden

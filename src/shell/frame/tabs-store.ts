@@ -10,12 +10,13 @@ type ShellTabs = {
   /** Page keys, oldest first. */
   openTabs: readonly string[]
   drawerOpen: boolean
-  sidebarCollapsed: boolean
+  /** Null until somebody has chosen: then the window's width decides. */
+  sidebarCollapsed: boolean | null
   openTab(key: string): void
   /** Answers the tabs that remain. */
   closeTab(key: string): readonly string[]
   setDrawerOpen(open: boolean): void
-  setSidebarCollapsed(collapsed: boolean): void
+  setSidebarCollapsed(collapsed: boolean | null): void
   resetForLogout(): void
 }
 
@@ -31,7 +32,7 @@ const isTill = () => pageKey(window.location.pathname.slice(posBasePath().length
 export const shellTabsStore = create<ShellTabs>()((set, get) => ({
   openTabs: saved.read().state.openTabs,
   drawerOpen: false,
-  sidebarCollapsed: isTill(),
+  sidebarCollapsed: isTill() || null,
   openTab: (key) => {
     const openTabs = withTab(get().openTabs, key)
     if (openTabs !== get().openTabs) set({ openTabs })
@@ -43,7 +44,7 @@ export const shellTabsStore = create<ShellTabs>()((set, get) => ({
   },
   setDrawerOpen: (drawerOpen) => set({ drawerOpen }),
   setSidebarCollapsed: (sidebarCollapsed) => set({ sidebarCollapsed }),
-  resetForLogout: () => set({ openTabs: ['/'], drawerOpen: false, sidebarCollapsed: false }),
+  resetForLogout: () => set({ openTabs: ['/'], drawerOpen: false, sidebarCollapsed: null }),
 }))
 
 shellTabsStore.subscribe(({ openTabs }, before) => {

@@ -1,5 +1,6 @@
 import type { ComponentProps } from 'react'
 import { Link } from 'react-router'
+import type { IconName } from '#src/core/icon-names.ts'
 import { classNames } from '#src/ui/class-names.ts'
 import { Icon } from '#src/ui/icon.tsx'
 
@@ -13,7 +14,7 @@ export const toolHoverClass = 'hover:bg-(--tool-hover,var(--color-surface)) hove
 export const quietToolClass = `text-secondary ${toolHoverClass}`
 
 interface ToolbarIconButtonProps extends Omit<ComponentProps<'button'>, 'title'> {
-  icon: string
+  icon: IconName
   /** Tooltip, and the name unless `aria-label` says more. */
   title: string
   size?: number

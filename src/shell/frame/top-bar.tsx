@@ -26,13 +26,13 @@ export function DesktopTopBar({ crumb, sidebarCollapsed, onToggleSidebar }: Desk
         aria-expanded={!sidebarCollapsed}
         onClick={onToggleSidebar}
       />
-      <p className="flex min-w-24 flex-1 items-center gap-1.5 text-sm">
+      <p className="flex min-w-20 flex-1 items-center gap-1.5 text-sm">
         <span className="min-w-0 shrink-[4] truncate text-secondary max-xl:hidden">{crumb.group}</span>
-        <Icon name="chevron_right" size={14} className="text-hint max-xl:hidden rtl:rotate-180" />
+        <Icon name="chevron_right" size={14} className="text-hint max-xl:hidden" />
         <span className="min-w-0 truncate font-bold text-primary-ink">{crumb.page}</span>
       </p>
       <div
-        className={`scroll-hidden flex min-w-0 max-w-[66vw] items-center gap-0.5 overflow-x-auto py-1 ${toolbarLanguageClass}`}
+        className={`scroll-hidden flex min-w-0 items-center gap-0.5 overflow-x-auto py-1 ${toolbarLanguageClass}`}
       >
         <AttendanceButton compact={false} />
         <span className="w-1 shrink-0" />
@@ -44,6 +44,9 @@ export function DesktopTopBar({ crumb, sidebarCollapsed, onToggleSidebar }: Desk
         <UiModeToggle compact />
         <FullscreenToggle />
         <ExtensionSlot name="shell.toolbar" ctx={compactTools} />
+      </div>
+      {/* Beside the tools and not among them: whoever leaves must always find the way out. */}
+      <div className="flex shrink-0 items-center gap-0.5">
         <NotificationsBell />
         <ToolDivider />
         <AccountButtons />

@@ -1,6 +1,7 @@
 import { type RefObject, useId, useLayoutEffect, useRef, useState } from 'react'
 import { Link, useNavigate } from 'react-router'
 import { useBusinessType } from '#src/access/use-access.ts'
+import type { IconName } from '#src/core/icon-names.ts'
 import { LanguageSwitch } from '#src/core/language/language-switch.ts'
 import { type MenuItem as MenuEntry, type SystemId, systemById } from '#src/extensions/menu-data.ts'
 import { pageKey } from '#src/extensions/menu-tree.ts'
@@ -147,7 +148,7 @@ function useDensity(bar: RefObject<HTMLElement | null>, menu: RefObject<HTMLElem
 
 interface MenubarDropdownProps {
   label: string
-  icon: string
+  icon: IconName
   items: readonly MenuEntry[]
   active: boolean
   activeKey: string

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { readStoredText, writeStoredText } from '#src/core/browser-storage.ts'
+import type { IconName } from '#src/core/icon-names.ts'
 import { nativeHardware } from '#src/core/native-shell.ts'
 import { Button } from '#src/ui/button.tsx'
 import { Icon } from '#src/ui/icon.tsx'
@@ -101,7 +102,7 @@ function Sheet({ onDone }: { onDone: () => void }) {
   )
 }
 
-function Permission({ icon, title, text }: { icon: string; title: string; text: string }) {
+function Permission({ icon, title, text }: { icon: IconName; title: string; text: string }) {
   return (
     <li className="flex items-start gap-3">
       <Icon name={icon} size={20} className="mt-0.5 text-accent-ink" />

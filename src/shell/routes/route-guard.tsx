@@ -14,7 +14,7 @@ export function RouteGuard({ path }: { path: string }) {
   const landing = useLandingPath()
   if (!allowed) {
     if (reason === 'not_logged_in') return <Navigate to="/login" replace />
-    return path === landing ? <UnportedScreen path={path} /> : <Refused {...{ path, reason, landing }} />
+    return <Refused {...{ path, reason, landing }} />
   }
   const page = routeTable.get(path)
   return page ? <LazyScreen page={page} props={{}} /> : <UnportedScreen path={path} />

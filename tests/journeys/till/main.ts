@@ -17,7 +17,7 @@ registerExtensionSource({
       key: 'till-for-journeys',
       name: '',
       description: '',
-      icon: '',
+      icon: 'extension',
       offline: { mode: 'partial', note: '' },
       routes: {},
       nav: [],

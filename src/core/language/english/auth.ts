@@ -191,4 +191,6 @@ export const texts: Record<string, string> = {
     'Your fingerprint is registered — next time one touch signs you in',
   'تم تسجيل دخولك — لم يكتمل ربط البصمة، يمكنك تفعيلها من الشريط العلوي أو الأمان':
     'You are signed in — the fingerprint was not linked; turn it on from the top bar or under Security',
+  'يُصدر لك مالك المتجر أو مديره كلمة مرور جديدة، ويُصدرها للمالك من يدير الخادم.':
+    'The store’s owner or administrator gives you a new password; whoever runs the server gives one to the owner.',
 }

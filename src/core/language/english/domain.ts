@@ -1,4 +1,8 @@
 export const texts: Record<string, string> = {
+  أسعار: 'Prices',
+  علبة: 'Box',
+  حبة: 'Piece',
+  '{} وردية': '{} {1:shift|shifts}',
   'رقم الهاتف غير صحيح': 'Invalid phone number',
   'منتهية منذ {} يوم': 'Expired {} {1:day|days} ago',
   'تنتهي خلال {} يوم': 'Expires in {} {1:day|days}',
@@ -229,4 +233,6 @@ export const texts: Record<string, string> = {
   'إنهاء جهاز': 'Device signed out',
   'تسمية جهاز': 'Device renamed',
   'حذف جهاز': 'Device removed',
+  'تعذّر فتح الوردية': 'Could not open the shift',
+  'تعذّر إغلاق الوردية': 'Could not close the shift',
 }

@@ -1,4 +1,5 @@
 export const texts: Record<string, string> = {
+  'زيادة وردية': 'Shift surplus',
   'البيانات المرسلة غير صالحة': 'The data sent is not valid',
   'مفتاح العملية مستخدم لعملية أخرى': 'This operation key belongs to another operation',
 

@@ -1,4 +1,5 @@
 export const texts: Record<string, string> = {
+  شاشة: 'Screen',
   // Start-up
   'جارٍ تشغيل نظام فانتو…': 'Starting Vantu…',
   'تعذّر تشغيل النظام': 'The system could not start',

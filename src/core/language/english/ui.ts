@@ -27,4 +27,11 @@ export const texts: Record<string, string> = {
   'تعذّر تنزيل PDF': 'Could not download the PDF',
   'فشلت الطباعة': 'Printing failed',
   'لا مواعيد ضمن {}': 'No appointments in {}',
+  'اختر من القائمة': 'Choose from the list',
+  الأرقام: 'Figures',
+  'إغلاق بلا حفظ؟': 'Close without saving?',
+  'إغلاق بلا حفظ': 'Close without saving',
+  'ما كتبته هنا لم يُحفظ بعد.': 'What you wrote here has not been saved yet.',
+  'متابعة الكتابة': 'Keep writing',
+  'اكتب التاريخ هكذا: 2026/03/04': 'Write the date like this: 2026/03/04',
 }

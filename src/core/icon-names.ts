@@ -4,6 +4,7 @@
  */
 const namesByGlyph = {
   Archive: 'inventory inventory_2 inventory_2_outlined',
+  Armchair: 'weekend',
   ArrowDown: 'arrow_downward',
   ArrowLeft: 'arrow_back arrowLeft',
   ArrowRight: 'arrow_forward arrowRight',
@@ -51,6 +52,7 @@ const namesByGlyph = {
     'hourglass_bottom hourglass_empty pending aging access_time schedule clock timer timer_outlined timer_off_outlined',
   Cloud: 'cloud_done cloud_done_outlined cloud_outlined cloud_queue',
   CloudUpload: 'cloud_upload backup',
+  Cog: 'precision_manufacturing',
   Cpu: 'api memory usb',
   CreditCard: 'credit_card',
   Download: 'download file_download system_update_alt save',
@@ -123,7 +125,7 @@ const namesByGlyph = {
   ShoppingCart: 'shopping_cart shopping_cart_checkout cart local_grocery_store',
   Shrink: 'fullscreen_exit',
   SlidersHorizontal: 'tune tune_outlined adjust',
-  Sparkles: 'diamond spa stars air dry_cleaning auto_awesome smart_toy_outlined',
+  Sparkles: 'face_retouching_natural diamond spa stars air dry_cleaning auto_awesome smart_toy_outlined',
   Square: 'check_box_outline_blank radio_button_unchecked',
   SquareChart: 'leaderboard',
   SquarePen: 'edit edit_note',
@@ -148,6 +150,7 @@ const namesByGlyph = {
   UserPlus: 'person_add person_search_outlined leads',
   Users: 'people manage_accounts users',
   Wallet: 'account_balance_wallet wallet',
+  Watch: 'watch',
   Wifi: 'bluetooth_searching wifi',
   WifiOff: 'cloud_off cloud_off_outlined wifi_off wifiOff wifi_tethering_off phonelink_off',
   Wrench: 'garage',
@@ -158,6 +161,11 @@ const namesByGlyph = {
 
 export type GlyphName = keyof typeof namesByGlyph
 
+type Words<Text> = Text extends `${infer First} ${infer Rest}` ? First | Words<Rest> : Text
+
+/** What an `Icon` can draw. */
+export type IconName = Words<(typeof namesByGlyph)[GlyphName]> | keyof typeof iconAliases
+
 export const iconComponents: ReadonlyMap<string, GlyphName> = new Map(
   (Object.keys(namesByGlyph) as GlyphName[]).flatMap((glyph) =>
     namesByGlyph[glyph].split(' ').map((name) => [name, glyph] as const),
@@ -165,7 +173,7 @@ export const iconComponents: ReadonlyMap<string, GlyphName> = new Map(
 )
 
 /** Short names and the Material names they stand for. Some also have a drawing of their own above. */
-export const iconAliases: Readonly<Record<string, string>> = {
+export const iconAliases = {
   pos: 'point_of_sale',
   quote: 'request_quote',
   truck: 'local_shipping',
@@ -230,7 +238,7 @@ export const iconAliases: Readonly<Record<string, string>> = {
   trendingDown: 'trending_down',
   rocket: 'rocket_launch',
   swapVert: 'swap_vert',
-}
+} as const satisfies Record<string, Words<(typeof namesByGlyph)[GlyphName]>>
 
 /** Known names that are neither aliases nor borrowed from another set (those have capitals). */
 const materialIconNames: ReadonlySet<string> = new Set(
@@ -239,9 +247,28 @@ const materialIconNames: ReadonlySet<string> = new Set(
 
 export function resolveIconName(name: string): string | undefined {
   if (materialIconNames.has(name)) return name
-  return Object.hasOwn(iconAliases, name) ? iconAliases[name] : undefined
+  return Object.hasOwn(iconAliases, name) ? iconAliases[name as keyof typeof iconAliases] : undefined
 }
 
 export function glyphOf(name: string): GlyphName {
   return iconComponents.get(name) ?? iconComponents.get(resolveIconName(name) ?? '') ?? 'Info'
 }
+
+/** For names that come from outside, as a business type's that the server describes. */
+export const isIconName = (name: string): name is IconName =>
+  iconComponents.has(name) || Object.hasOwn(iconAliases, name)
+
+/** Drawn for pages that read from left to right, and mirrored on the others: whatever says forward, back or out. */
+export const pointingGlyphs: ReadonlySet<GlyphName> = new Set<GlyphName>([
+  'ArrowLeft',
+  'ArrowRight',
+  'ChevronLeft',
+  'ChevronRight',
+  'ChevronsLeft',
+  'ChevronsRight',
+  'ExternalLink',
+  'LogOut',
+  'Send',
+  'Truck',
+  'Undo2',
+])
