@@ -2,6 +2,7 @@ import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useCallback } from 'react'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { useApi } from '#src/core/runtime.tsx'
+import { noticeClosedShift } from './closed-elsewhere.ts'
 import { closeShift, openShift, type ShiftClosing } from './shift-actions.ts'
 import type { ListedShift } from './shift-list.ts'
 import { shiftsApi } from './shifts.ts'
@@ -25,7 +26,11 @@ export function useShifts(limit = 200) {
   const queryKey = queryKeys.list(shiftsQueryKey, { limit })
   return useQuery({
     queryKey,
-    queryFn: () => shiftsApi.list(api, limit, 0, queries.getQueryData<ListedShift[]>(queryKey)),
+    queryFn: async () => {
+      const shifts = await shiftsApi.list(api, limit, 0, queries.getQueryData<ListedShift[]>(queryKey))
+      noticeClosedShift(shifts)
+      return shifts
+    },
     networkMode: 'always',
     refetchInterval: 60_000,
   })

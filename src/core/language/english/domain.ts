@@ -229,4 +229,6 @@ export const texts: Record<string, string> = {
   'إنهاء جهاز': 'Device signed out',
   'تسمية جهاز': 'Device renamed',
   'حذف جهاز': 'Device removed',
+  'أُغلقت ورديتك من جهاز آخر — افتح وردية جديدة قبل متابعة البيع':
+    'Your shift was closed on another device — open a new one before you go on selling',
 }
