@@ -118,6 +118,8 @@ async function answerOnce(
     return first.answer
   }
   const answer = await run()
+  // The answer may hold numbers that the end of the transaction gives.
+  await db.end()
   // Nobody presses the same button again after a week.
   await db.rows`
     delete from idempotent_answers where (tenant_id, user_id, key) in

@@ -17,6 +17,13 @@ export interface Db {
   value<Value>(sql: TemplateStringsArray, ...values: unknown[]): Promise<Value | undefined>
   /** For statements that a program composes; `text` must never hold anything from outside. */
   query<Row extends object>(text: string, values?: unknown[]): Promise<Row[]>
+  /**
+   * Leaves `step` for the end of the transaction, for locks that everybody wants: it must send its statements without
+   * waiting for any of them, and they leave in one packet with the commit.
+   */
+  atEnd(step: () => Promise<unknown>): void
+  /** Takes what was left for the end already now. Only who keeps an answer inside the transaction needs it. */
+  end(): Promise<void>
 }
 
 /**
@@ -96,8 +103,8 @@ export function openDatabase(url: string, size = 10): Database {
   ) as Record<DatabaseRole, pg.Pool>
 
   return {
-    as: (caller, role, work) => transaction(pools[role], opening(caller), (client) => work(dbOf(client))),
-    platform: (work) => transaction(pools.platform, 'begin', (client) => work(dbOf(client))),
+    as: (caller, role, work) => transaction(pools[role], opening(caller), work),
+    platform: (work) => transaction(pools.platform, 'begin', work),
     read: (caller, statements) => readOnce(pools.tables, caller, statements),
     close: async () => {
       await Promise.all(Object.values(pools).map((pool) => pool.end()))
@@ -130,17 +137,18 @@ const passing = new Set(['40001', '40P01'])
 async function transaction<Answer>(
   pool: pg.Pool,
   begin: string,
-  work: (client: pg.PoolClient) => Promise<Answer>,
+  work: (db: Db) => Promise<Answer>,
 ): Promise<Answer> {
   for (let attempt = 1; ; attempt++) {
     const client = await pool.connect()
     let broken: Error | undefined
     try {
-      const [begun, worked] = await Promise.allSettled([client.query(begin), work(client)])
+      const db = dbOf(client)
+      const [begun, worked] = await Promise.allSettled([client.query(begin), work(db)])
       // Work that was refused at the start still runs to its end: the next transaction on this connection is not its own.
       if (begun.status === 'rejected') throw begun.reason
       if (worked.status === 'rejected') throw worked.reason
-      await client.query('commit')
+      await Promise.all([db.end(), client.query('commit')])
       return worked.value
     } catch (error) {
       await client.query('rollback').catch((failure: Error) => {
@@ -177,6 +185,7 @@ async function readOnce(pool: pg.Pool, caller: Caller | null, statements: readon
 export function dbOf(client: pg.ClientBase): Db {
   const tagged = async <Row extends object>(sql: TemplateStringsArray, values: unknown[]) =>
     (await client.query<Row>({ ...statementOf(sql), values })).rows
+  const last: (() => Promise<unknown>)[] = []
   return {
     query: async <Row extends object>(text: string, values: unknown[] = []) =>
       (await client.query<Row>(text, values)).rows,
@@ -186,6 +195,10 @@ export function dbOf(client: pg.ClientBase): Db {
     value: async <Value>(sql: TemplateStringsArray, ...values: unknown[]) => {
       const first = (await tagged<Record<string, Value>>(sql, values))[0]
       return first && Object.values(first)[0]
+    },
+    atEnd: (step) => void last.push(step),
+    end: async () => {
+      await Promise.all(last.splice(0).map((step) => step()))
     },
   }
 }

@@ -1,5 +1,19 @@
 import type { Db } from '../database/connection.ts'
 import { notFound, Refusal } from '../refusal.ts'
+import { closingSources, entryNumber, type LateNumber } from './numbers.ts'
+
+/*
+ * The order in which every posting takes its locks, so that no two wait for each other:
+ *
+ *   1. the document itself, by its id, and the documents that it names
+ *   2. customers, then suppliers, each by id (`lockParties`)
+ *   3. coupons, then products by id with their batches and serials (`lockProducts`, `moveStock`)
+ *   4. the shift that the money belongs to (`shiftFor`)
+ *   5. the counter of the document's own number (`nextNumber`)
+ *   6. invoice counter, journal counter, day totals: the end of the transaction takes them by itself
+ *
+ * Whoever posts money for somebody locks the party first, even if the entry comes much later.
+ */
 
 /** The accounts that postings name. The codes never change; their names belong to the store. */
 export const account = {
@@ -58,23 +72,21 @@ export interface Entry {
 
 export interface PostedEntry {
   id: string
-  entry_number: string
+  entry_number: LateNumber
   total_debit: number
   total_credit: number
   posting_date: string
 }
 
-/** Entries that close or open a period stand outside the statements of that period and pass its lock. */
-const closingSources = new Set(['closing', 'reopen'])
-
 /**
- * Posts one entry and everything that follows from it: account totals of the day, the balances of customers and
- * suppliers, the open amount of their lines. Lines without an amount are left out; an entry without lines is none.
+ * Posts one entry and everything that follows from it: the balances of customers and suppliers, the open amount of their
+ * lines, and at the end of the transaction its number and the account totals of the day. Lines without an amount are
+ * left out; an entry without lines is none.
  */
 export async function postEntry(db: Db, entry: Entry): Promise<PostedEntry | null> {
-  const isClosing = closingSources.has(entry.sourceType)
+  const isClosing = closingSources.includes(entry.sourceType)
   const lines = JSON.stringify(entry.lines)
-  const posted = await db.row<PostedEntry>`
+  const posted = await db.row<Omit<PostedEntry, 'entry_number'>>`
     with given as (
       select ordinality, l.account, l."partyType", l."partyId", l."dueDate", l."costCenterId", l.notes, l.balances,
              round(coalesce(debit, 0) - coalesce(credit, 0), 4) as amount
@@ -88,25 +100,22 @@ export async function postEntry(db: Db, entry: Entry): Promise<PostedEntry | nul
       select coalesce(${entry.date ?? null}::date, app.today()) as day, sum(greatest(signed, 0)) as total
         from lines where signed <> 0
       having sum(signed) = 0 and bool_and(name is not null)
-    ), parties as (
-      -- Locked before the counter: a payment of the same party takes them in this order too.
+    ), buyers as (
       select id from customers where id = any (array(select "partyId" from lines)) order by id for no key update
-    ), number as (
-      insert into counters (kind, prefix, value)
-      select 'journal', 'JE', 1 from sound
-       where (${isClosing} or app.first_open_day(day) = day) and (select count(*) from parties) >= 0
-      on conflict (tenant_id, kind, prefix) do update set value = counters.value + 1
-      returning app.document_number(prefix, value) as text
+    ), sellers as (
+      select id from suppliers where id = any (array(select "partyId" from lines)) and (select count(*) from buyers) >= 0
+       order by id for no key update
     ), entry as (
-      insert into journal_entries (entry_number, description, posting_date, journal_type, total_debit, total_credit,
+      insert into journal_entries (description, posting_date, journal_type, total_debit, total_credit,
         source_type, source_id, is_manual, party_type, party_id, reversal_of, user_id)
-      select number.text, ${entry.description}, day, ${entry.journalType ?? 'general'}, total, total, ${entry.sourceType},
+      select ${entry.description}, day, ${entry.journalType ?? 'general'}, total, total, ${entry.sourceType},
         ${entry.sourceId ?? null}::uuid, ${entry.isManual ?? false}, party."partyType", party."partyId",
         ${entry.reversalOf ?? null}::uuid, coalesce(${entry.userId ?? null}::uuid, app.user_id())
-        from sound cross join number
+        from sound
         left join (select "partyType", "partyId" from lines where "partyId" is not null and signed <> 0
                     order by ordinality limit 1) party on true
-      returning id, entry_number, total_debit, total_credit, posting_date
+       where (${isClosing} or app.first_open_day(day) = day) and (select count(*) from sellers) >= 0
+      returning id, total_debit, total_credit, posting_date
     ), written as (
       insert into journal_entry_lines (entry_id, account_code, account_name, posting_date, debit, credit, party_type,
         party_id, due_date, cost_center_id, notes, amount_residual)
@@ -114,13 +123,7 @@ export async function postEntry(db: Db, entry: Entry): Promise<PostedEntry | nul
         l."partyId", l."dueDate", l."costCenterId", l.notes,
         case when l.account in ('1103', '2101') then abs(l.signed) else 0 end
         from lines l cross join entry where l.signed <> 0 order by l.ordinality
-      returning account_code, posting_date, debit, credit, party_type, party_id
-    ), days as (
-      insert into account_days (account_code, day, is_closing, debit, credit)
-      select account_code, posting_date, ${isClosing}, sum(debit), sum(credit) from written
-       group by account_code, posting_date order by account_code
-      on conflict (tenant_id, account_code, day, is_closing) do update
-        set debit = account_days.debit + excluded.debit, credit = account_days.credit + excluded.credit
+      returning account_code, debit, credit, party_type, party_id
     ), owed as (
       select party_type, party_id, sum(debit - credit) as amount from written
        where (account_code, party_type) in (('1103', 'customer'), ('2101', 'supplier')) and party_id is not null
@@ -133,18 +136,18 @@ export async function postEntry(db: Db, entry: Entry): Promise<PostedEntry | nul
         from owed where owed.party_type = 'supplier' and s.tenant_id = app.store_id() and s.id = owed.party_id
     )
     select * from entry`
-  if (posted) return posted
+  if (posted) return { ...posted, entry_number: entryNumber(db, posted.id) }
   await explainRefusal(db, entry, isClosing)
   return null
 }
 
-/**
- * Locks customers in the order of their ids. Every posting takes them before products and counters, or two of them
- * would wait for each other.
- */
-export async function lockParties(db: Db, ids: readonly (string | null)[]): Promise<void> {
-  await db.query('select id from customers where id = any($1::uuid[]) order by id for no key update', [
-    ids.filter((id) => id !== null),
+/** Locks customers and suppliers, in the one order in which everybody takes them. */
+export async function lockParties(db: Db, ids: readonly (string | null | undefined)[]): Promise<void> {
+  const named = ids.filter((id) => id != null)
+  if (named.length === 0) return
+  await Promise.all([
+    db.rows`select id from customers where id = any(${named}::uuid[]) order by id for no key update`,
+    db.rows`select id from suppliers where id = any(${named}::uuid[]) order by id for no key update`,
   ])
 }
 

@@ -1,8 +1,9 @@
+import type { Activity } from '../activity.ts'
 import type { Db } from '../database/connection.ts'
 
 /**
- * The next number of a kind, never given twice. It locks the store's counter until the transaction ends: take it after
- * every other lock, as late as possible.
+ * The next number of a kind, never given twice. It locks that kind's counter until the transaction ends: take it after
+ * every other lock, as late as possible. Invoices and journal entries get theirs by themselves.
  */
 export async function nextNumber(db: Db, kind: string, prefix = kind): Promise<string> {
   const number = await db.value<string>`
@@ -12,15 +13,120 @@ export async function nextNumber(db: Db, kind: string, prefix = kind): Promise<s
   return number as string
 }
 
+/**
+ * A number that the end of the transaction gives. Everybody in the shop waits for the same counter, so it is taken last
+ * and held for one packet. An answer holds the number as it is, and shows it when it leaves.
+ */
+export class LateNumber {
+  private text: string | undefined
+
+  give(text: string | undefined): void {
+    this.text = text
+  }
+
+  toJSON(): string {
+    if (this.text === undefined) throw new Error('This number is given when the transaction ends.')
+    return this.text
+  }
+
+  toString(): string {
+    return this.toJSON()
+  }
+}
+
+/** Entries that close or open a period stand outside the statements of that period and pass its lock. */
+export const closingSources: readonly string[] = ['closing', 'reopen']
+
+/** Stands for the invoice's number in texts that are written before it is known: entries and the activity log. */
+export const invoiceMark = '{invoice}'
+
+interface Invoice {
+  saleId: string
+  /** What the activity log says of the sale. */
+  activities: readonly Activity[]
+  number: LateNumber
+}
+
+interface Unnumbered {
+  invoices: Invoice[]
+  entries: { id: string; number: LateNumber }[]
+}
+
+const waiting = new WeakMap<Db, Unnumbered>()
+
+function unnumbered(db: Db): Unnumbered {
+  const known = waiting.get(db)
+  if (known) return known
+  const added: Unnumbered = { invoices: [], entries: [] }
+  waiting.set(db, added)
+  db.atEnd(() => {
+    waiting.delete(db)
+    // In this order everywhere: invoice counter, journal counter, day totals.
+    const invoices = added.invoices.map((invoice) => numberInvoice(db, invoice))
+    return Promise.all([...invoices, added.entries.length > 0 && numberEntries(db, added.entries)])
+  })
+  return added
+}
+
+/** The invoice number of a sale that is written already. */
+export function invoiceNumber(db: Db, saleId: string, activities: readonly Activity[]): LateNumber {
+  const number = new LateNumber()
+  unnumbered(db).invoices.push({ saleId, activities, number })
+  return number
+}
+
+/** The number of an entry that is written already. Its day totals are taken with it. */
+export function entryNumber(db: Db, id: string): LateNumber {
+  const number = new LateNumber()
+  unnumbered(db).entries.push({ id, number })
+  return number
+}
+
 /** Invoices count on across a change of their prefix; the setting `invoice_counter` can only raise the count. */
-export async function nextInvoiceNumber(db: Db): Promise<string> {
-  const number = await db.value<string>`
+async function numberInvoice(db: Db, { saleId, activities, number }: Invoice): Promise<void> {
+  const given = await db.value<string>`
     with floor as (
       select coalesce(substring(app.setting('invoice_counter') from '^\s*(\d{1,15})\s*$')::bigint, 0) as value
+    ), given as (
+      insert into counters (kind, value) select 'invoice', floor.value + 1 from floor
+      on conflict (tenant_id, kind, prefix) do update
+        set value = greatest(counters.value, (select floor.value from floor)) + 1
+      returning app.document_number(coalesce(nullif(trim(app.setting('invoice_prefix')), ''), 'INV'), value) as number
+    ), numbered as (
+      update sales set invoice_number = (select number from given) where id = ${saleId}
+    ), logged as (
+      insert into activity_log (action, entity_type, entity_id, details)
+      select a.action, 'sale', ${saleId}, replace(a.details, ${invoiceMark}, given.number)
+        from given cross join jsonb_to_recordset(${JSON.stringify(activities)}::jsonb) as a (action text, details text)
     )
-    insert into counters (kind, value) select 'invoice', floor.value + 1 from floor
-    on conflict (tenant_id, kind, prefix) do update
-      set value = greatest(counters.value, (select floor.value from floor)) + 1
-    returning app.document_number(coalesce(nullif(trim(app.setting('invoice_prefix')), ''), 'INV'), value)`
-  return number as string
+    select number from given`
+  number.give(given)
+}
+
+async function numberEntries(db: Db, entries: Unnumbered['entries']): Promise<void> {
+  const ids = entries.map(({ id }) => id)
+  const given = await db.rows<{ id: string; entry_number: string }>`
+    with given as (
+      insert into counters (kind, prefix, value) values ('journal', 'JE', ${ids.length})
+      on conflict (tenant_id, kind, prefix) do update set value = counters.value + excluded.value
+      returning value
+    ), numbered as (
+      update journal_entries e
+         set entry_number = app.document_number('JE', given.value - ${ids.length} + array_position(${ids}::uuid[], e.id)),
+             description = replace(e.description, ${invoiceMark}, coalesce(
+               (select invoice_number from sales s where s.tenant_id = app.store_id() and s.id = e.source_id), ${invoiceMark}))
+        from given where e.tenant_id = app.store_id() and e.id = any(${ids}::uuid[])
+      returning e.id, e.entry_number
+    ), days as (
+      insert into account_days (account_code, day, is_closing, debit, credit)
+      select l.account_code, l.posting_date, e.source_type = any(${closingSources}), sum(l.debit), sum(l.credit)
+        from journal_entry_lines l join journal_entries e on e.tenant_id = l.tenant_id and e.id = l.entry_id
+       where l.entry_id = any(${ids}::uuid[]) and (select value from given) > 0
+       group by 1, 2, 3 order by 1, 2, 3
+      on conflict (tenant_id, account_code, day, is_closing) do update
+        set debit = account_days.debit + excluded.debit, credit = account_days.credit + excluded.credit
+    )
+    select id, entry_number from numbered`
+  const numbers = new Map(given.map((entry) => [entry.id, entry.entry_number]))
+  for (const { id, number } of entries) number.give(numbers.get(id))
 }

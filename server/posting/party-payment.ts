@@ -1,5 +1,5 @@
 import type { Db } from '../database/connection.ts'
-import { account, type EntryLine, type PostedEntry, postEntry, settle } from './ledger.ts'
+import { account, type EntryLine, lockParties, type PostedEntry, postEntry, settle } from './ledger.ts'
 import { correctClosedShift, shiftFor } from './shifts.ts'
 import { type TenderMethod, takeTender } from './tenders.ts'
 
@@ -26,6 +26,7 @@ export interface BookedMoney {
 
 export async function bookMoney(db: Db, document: MoneyDocument): Promise<BookedMoney> {
   const { sourceType, id, userId, amount, method, at, date } = document
+  await lockParties(db, [document.counter.partyId])
   const shiftId = await shiftFor(db, { shiftId: null, userId, at })
   const accounts = await takeTender(db, { sourceType, sourceId: id, userId, shiftId, day: date, at }, [
     { method, amount },

@@ -1,10 +1,10 @@
 import type { Db } from '../database/connection.ts'
 import { account, type EntryLine, postEntry, settle } from './ledger.ts'
+import { invoiceMark } from './numbers.ts'
 
 /** The entries of a completed sale: what it brought in, and what its goods had cost. */
 export async function bookSale(db: Db, saleId: string, date: string): Promise<void> {
   const sale = await db.row<{
-    invoice_number: string
     user_id: string | null
     customer_id: string | null
     total: number
@@ -17,7 +17,7 @@ export async function bookSale(db: Db, saleId: string, date: string): Promise<vo
     due_date: string
     tenders: { account: string; amount: number }[]
   }>`
-    select invoice_number, user_id, customer_id, total, tax, extra_fee, cogs, credit_party_id, credit_party_amount,
+    select user_id, customer_id, total, tax, extra_fee, cogs, credit_party_id, credit_party_amount,
            discount + (select coalesce(sum(discount), 0) from sale_items where sale_id = s.id) as discounts,
            coalesce(due_date, day + coalesce(substring(app.setting('acct.default_due_days') from '^\d{1,3}')::int, 30)) as due_date,
            (select coalesce(jsonb_agg(jsonb_build_object('account', account_code, 'amount', amount)), '[]')
@@ -37,7 +37,7 @@ export async function bookSale(db: Db, saleId: string, date: string): Promise<vo
     sourceId: saleId,
     date,
     userId: sale.user_id,
-    description: `فاتورة مبيعات ${sale.invoice_number}`,
+    description: `فاتورة مبيعات ${invoiceMark}`,
     lines: [
       ...sale.tenders.map((tender) => ({ account: tender.account, debit: tender.amount })),
       receivable(sale.credit_party_id, sale.credit_party_amount),
@@ -55,7 +55,7 @@ export async function bookSale(db: Db, saleId: string, date: string): Promise<vo
     sourceId: saleId,
     date,
     userId: sale.user_id,
-    description: `تكلفة فاتورة ${sale.invoice_number}`,
+    description: `تكلفة فاتورة ${invoiceMark}`,
     lines: [
       { account: account.cogs, debit: sale.cogs },
       { account: account.inventory, credit: sale.cogs },

@@ -3,12 +3,13 @@ import { bundleComponents, modifierComponents, type SaleInput, type SaleItemInpu
 import { type Batch, drawBatches, goodsLeaving, type SaleProduct } from './sale-rules.ts'
 
 /** Refuses a sale made online; of one that has already happened it keeps the reason. */
-export type Objection = (reason: string, code?: string) => void
+export type Objection = (reason: string, code?: string, details?: unknown) => void
 
 export interface Goods {
   products: Map<string, SaleProduct>
   draws: ReturnType<typeof drawBatches>['draws']
-  costs: { itemId: string; cost: number }[]
+  /** What the goods of each line cost, by the line's id. */
+  costs: ReadonlyMap<string, number>
 }
 
 /** Locks what the sale touches and says what leaves the shelf, from which batches and at which cost. */
@@ -38,35 +39,29 @@ export async function takeGoods(
   }
 
   const goods = goodsLeaving(items, products, recipes)
-  const tracked = [...new Set(goods.map((part) => part.productId))].filter(
-    (id) => products.get(id)?.track_batch,
-  )
+  const tracked = new Set(goods.map((part) => part.productId).filter((id) => products.get(id)?.track_batch))
   const batches =
-    tracked.length === 0
+    tracked.size === 0
       ? []
       : await db.rows<Batch>`
           select id, product_id, qty, coalesce(expiry_date < app.today(), false) as is_expired
-            from product_batches where product_id = any(${tracked}::uuid[]) and qty > 0
+            from product_batches where product_id = any(${[...tracked]}::uuid[]) and qty > 0
            order by product_id, expiry_date nulls last, created_at for update`
   const picks = new Map(items.map((item) => [item.id, item.batch_picks ?? []]))
-  const { draws, short, expired } = drawBatches(goods, picks, (id) => tracked.includes(id), batches, late)
+  const { draws, short, expired } = drawBatches(goods, picks, (id) => tracked.has(id), batches, late)
   const nameOf = (id: string) => products.get(id)?.name ?? ''
   for (const id of short) object(`كمية الدفعات الصالحة غير كافية للصنف «${nameOf(id)}»`, 'out_of_stock')
   for (const id of expired) object(`الصنف «${nameOf(id)}» منتهي الصلاحية`, 'expired')
-  return {
-    products,
-    draws,
-    costs: draws.map((draw) => ({
-      itemId: draw.itemId,
-      cost: draw.quantity * (products.get(draw.productId)?.cost_price ?? 0),
-    })),
+  const costs = new Map<string, number>()
+  for (const { itemId, productId, quantity } of draws) {
+    costs.set(itemId, (costs.get(itemId) ?? 0) + quantity * (products.get(productId)?.cost_price ?? 0))
   }
+  return { products, draws, costs }
 }
 
 export function unitCost(item: SaleItemInput, costs: Goods['costs']): number {
   const units = item.quantity + item.free_qty
-  const cost = costs.reduce((sum, line) => (line.itemId === item.id ? sum + line.cost : sum), 0)
-  return units > 0 ? cost / units : 0
+  return units > 0 ? (costs.get(item.id) ?? 0) / units : 0
 }
 
 export async function sellSerials(

@@ -1,7 +1,19 @@
 import { z } from 'zod'
 
-// A queued sale has already happened: whatever can be read of it is read, and only what cannot is refused.
-const amount = z.coerce.number().catch(0).default(0)
+// A queued sale has already happened: whatever can be read of it is read, and only what cannot is refused. Amounts that
+// no till can show are no late sale but a broken or invented one.
+
+/** Beyond it a number no longer holds the four decimals that travel. */
+const most = 99_999_999_999
+
+const shown = z.number().gt(-0.01).lte(most)
+/** Less than a coin below zero is left over from rounding. */
+const amount = z
+  .unknown()
+  .optional()
+  .transform((value) => Number(value ?? 0) || 0)
+  .pipe(shown)
+  .transform((value) => Math.max(0, value))
 const text = z
   .string()
   .nullish()
@@ -31,12 +43,15 @@ export const saleInput = z.object({
   extra_fee: amount,
   branch_id: identifier,
   shift_id: identifier,
-  payment_details: record,
+  payment_details: record.transform((details) => details ?? null),
   due_date: z.iso.date().nullish().catch(null),
-  prev_balance: z.coerce.number().nullish().catch(null),
+  // What the customer had paid in advance lies below zero.
+  prev_balance: z.coerce.number().gte(-most).lte(most).nullish().catch(null),
   coupon_id: identifier,
   coupon_code: text,
   held_id: identifier,
+  /** The document that the cart was taken over from, whose prices and discounts somebody has granted already. */
+  source_document: z.object({ kind: z.string(), id: z.guid() }).nullish().catch(null),
   exchange_refund_id: identifier,
   created_at: z.iso.datetime({ offset: true }).optional().catch(undefined),
   user_id: identifier,
@@ -51,12 +66,15 @@ export const saleInput = z.object({
 })
 export type SaleInput = z.output<typeof saleInput>
 
-const component = z.object({ product_id: z.guid(), qty: z.coerce.number().positive() })
-const modifier = z.object({
-  component_product_id: z.guid(),
-  component_qty: z.coerce.number().positive().catch(1),
+const quantity = z.coerce.number().positive().lte(most)
+const component = z.object({ product_id: z.guid(), qty: quantity })
+const modifier = z.object({ component_product_id: z.guid(), component_qty: quantity.catch(1) })
+const chosenOption = z.object({ option_id: z.guid() })
+const ruleDiscount = z.object({
+  rule_id: z.string().catch(''),
+  amount: z.coerce.number().positive().lte(most),
 })
-const ruleDiscount = z.object({ amount: z.coerce.number() })
+export type RuleDiscountInput = z.output<typeof ruleDiscount>
 /** The members that fit; the others are left out. */
 const listOf =
   <Item extends z.ZodType>(item: Item) =>
@@ -67,6 +85,7 @@ const listOf =
 
 export const bundleComponents = listOf(component)
 export const modifierComponents = listOf(modifier)
+export const chosenOptions = listOf(chosenOption)
 export const ruleDiscounts = listOf(ruleDiscount)
 
 export const saleItemInput = z.object({
@@ -91,3 +110,6 @@ export const saleItemInput = z.object({
   meta: record,
 })
 export type SaleItemInput = z.output<typeof saleItemInput>
+
+/** More lines than any till rings up: a larger list would hold up the whole shop. */
+export const saleItemsInput = z.array(z.unknown()).max(2_000).pipe(z.array(saleItemInput))

@@ -1,4 +1,6 @@
 import { type CouponTerms, couponDiscount, couponRefusal } from '#src/domain/cart/coupon.ts'
+import type { UnderpricedLine } from './price-rights.ts'
+import type { RunningPromotion } from './running-promotions.ts'
 import {
   bundleComponents,
   modifierComponents,
@@ -6,6 +8,7 @@ import {
   type SaleInput,
   type SaleItemInput,
 } from './sale-input.ts'
+import type { SourceDocument } from './source-documents.ts'
 
 export interface SaleProduct {
   id: string
@@ -22,6 +25,11 @@ export interface SaleFacts {
   settings: Readonly<Record<string, string | null>>
   customer: { name: string; balance: number; credit_limit: number; loyalty_points: number } | null
   coupon: (CouponTerms & { id: string }) | null
+  /** Of those that the sale names. */
+  promotions: ReadonlyMap<string, RunningPromotion>
+  /** The stored document that the cart was taken over from. */
+  source: SourceDocument | null
+  underpriced: readonly UnderpricedLine[]
   /** A supervisor's word for this cashier's discounts that no sale has used up yet. */
   hasApproval: boolean
   mayDiscount: boolean
@@ -38,14 +46,25 @@ const tolerance = (items: readonly SaleItemInput[]) => 0.011 + items.length * 0.
 /** Price and quantity travel with four decimals: the more pieces, or the dearer, the more that leaves open. */
 const lineTolerance = ({ quantity, unit_price }: SaleItemInput) => 0.011 + (quantity + unit_price) * 0.00006
 
+export interface SaleObjection {
+  reason: string
+  code?: string
+  details?: unknown
+}
+
 /** Everything that speaks against the sale, in the order in which a cashier should hear it. */
-export function saleObjections(sale: SaleInput, items: readonly SaleItemInput[], facts: SaleFacts): string[] {
+export function saleObjections(
+  sale: SaleInput,
+  items: readonly SaleItemInput[],
+  facts: SaleFacts,
+): SaleObjection[] {
+  const withReason = (reason: string): SaleObjection => ({ reason })
   return [
-    ...sumObjections(sale, items),
-    ...dateObjections(facts),
+    ...sumObjections(sale, items).map(withReason),
+    ...dateObjections(facts).map(withReason),
     ...discountObjections(sale, items, facts),
-    ...creditObjections(sale, facts),
-    ...loyaltyObjections(sale, facts),
+    ...creditObjections(sale, facts).map(withReason),
+    ...loyaltyObjections(sale, facts).map(withReason),
   ]
 }
 
@@ -82,28 +101,120 @@ function dateObjections(facts: SaleFacts): string[] {
 
 export const missingApproval = 'الخصم اليدوي يحتاج صلاحية أو موافقة مشرف'
 
-function discountObjections(sale: SaleInput, items: readonly SaleItemInput[], facts: SaleFacts): string[] {
+function discountObjections(
+  sale: SaleInput,
+  items: readonly SaleItemInput[],
+  facts: SaleFacts,
+): SaleObjection[] {
   const refusedCoupon = sale.coupon_code ? couponRefusal(facts.coupon, sale.subtotal, facts.now) : null
-  if (refusedCoupon) return [refusedCoupon]
-  return needsApproval(sale, items, facts) && !facts.hasApproval ? [missingApproval] : []
+  if (refusedCoupon) return [{ reason: refusedCoupon }]
+  if (facts.hasApproval || !needsApproval(sale, items, facts)) return []
+  const cheap = tooCheap(items, facts)
+  if (cheap.length === 0) return [{ reason: missingApproval }]
+  // The price may have risen while the goods lay in the cart: then the till takes over what this names.
+  const prices = cheap.map(({ name, price }) => `${name} ${price.toFixed(2)}`).join('، ')
+  return [
+    {
+      reason: `الأسعار الحالية: ${prices} — البيع بأقل منها يحتاج صلاحية أو موافقة مشرف`,
+      code: 'price_changed',
+      details: cheap.map(({ current }) => current),
+    },
+  ]
 }
 
-/** Whether the sale gives away what only a supervisor's word allows this cashier: a discount, or free pieces. */
+/** Whether the sale gives away what only a supervisor's word allows this cashier: a discount, a price, free pieces. */
 export function needsApproval(sale: SaleInput, items: readonly SaleItemInput[], facts: SaleFacts): boolean {
   if (facts.isAdmin) return false
-  const isDiscounted = hasManualDiscount(sale, items, facts)
-  if (!facts.mayDiscount) return isDiscounted || items.some((item) => item.free_qty > 0)
-  return isDiscounted && facts.settings.require_supervisor_pin === '1'
+  const isDiscounted = typedDiscount(sale, items, facts) > tolerance(items)
+  if (facts.mayDiscount) return isDiscounted && facts.settings.require_supervisor_pin === '1'
+  return isDiscounted || items.some((item) => item.free_qty > 0) || tooCheap(items, facts).length > 0
 }
 
-/** Whether somebody typed a discount, as opposed to what promotions, a coupon or loyalty points took off. */
-function hasManualDiscount(sale: SaleInput, items: readonly SaleItemInput[], facts: SaleFacts): boolean {
-  const ruled = (meta: SaleInput['meta']) =>
-    ruleDiscounts(meta?.rule_discounts).reduce((sum, rule) => sum + rule.amount, 0)
+/** Lines below every price of the product that the sale's document does not grant either. */
+function tooCheap(items: readonly SaleItemInput[], facts: SaleFacts): UnderpricedLine[] {
+  if (facts.underpriced.length === 0) return []
+  const prices = new Map(items.map((item) => [item.id, item.unit_price]))
+  const granted = grantedLines(items, facts.source)
+  return facts.underpriced.filter(
+    ({ itemId }) =>
+      (prices.get(itemId) ?? 0) < (granted.get(itemId)?.price ?? Number.POSITIVE_INFINITY) - 0.0001,
+  )
+}
+
+/** What the document grants each line: a price, where it holds all the pieces, and what may be taken off. */
+function grantedLines(items: readonly SaleItemInput[], source: SourceDocument | null) {
+  const granted = new Map<string, { price: number; discount: number }>()
+  if (!source) return granted
+  const left = new Map(source.lines.map((line) => [line, line.quantity]))
+  const linesOf = Map.groupBy(source.lines, (line) => line.product_id)
+  for (const item of items) {
+    let open = item.quantity
+    const grant = { price: 0, discount: 0 }
+    for (const line of linesOf.get(item.product_id ?? '') ?? []) {
+      const part = Math.min(open, left.get(line) ?? 0)
+      if (part <= 0) continue
+      open -= part
+      left.set(line, (left.get(line) ?? 0) - part)
+      grant.price += (line.unit_price * part) / item.quantity
+      grant.discount += (line.discount * part) / line.quantity
+    }
+    granted.set(item.id, { ...grant, price: open > 0.0001 ? Number.POSITIVE_INFINITY : grant.price })
+  }
+  return granted
+}
+
+/** The discount that a handed-over cart carries for its whole document. */
+const documentRule = 'handoff_discount'
+
+/** What somebody typed, as opposed to what promotions, a coupon, loyalty points or the sale's document took off. */
+function typedDiscount(sale: SaleInput, items: readonly SaleItemInput[], facts: SaleFacts): number {
+  const granted = grantedLines(items, facts.source)
+  const claimed = new Map<string, { amount: number; worth: number }>()
+  /** What of a discount no rule claims. */
+  const unclaimed = (discount: number, meta: SaleInput['meta'], worth: number) => {
+    let open = discount
+    for (const [id, alike] of Map.groupBy(ruleDiscounts(meta?.rule_discounts), (rule) => rule.rule_id)) {
+      const amount = alike.reduce((sum, rule) => sum + rule.amount, 0)
+      const part = Math.min(Math.max(0, open), amount)
+      const before = claimed.get(id) ?? { amount: 0, worth: 0 }
+      claimed.set(id, { amount: before.amount + part, worth: before.worth + worth })
+      open -= part
+    }
+    return open
+  }
+  const worthOf = (item: SaleItemInput) => item.unit_price * item.quantity
+  const goods = items.reduce((sum, item) => sum + worthOf(item), 0)
   const coupon = sale.coupon_code && facts.coupon ? couponDiscount(facts.coupon, sale.subtotal) : 0
-  const onInvoice = sale.discount - ruled(sale.meta) - coupon - sale.loyalty_redeem * pointValue(facts)
-  const onLines = items.reduce((sum, item) => sum + Math.max(0, item.discount - ruled(item.meta)), 0)
-  return Math.max(0, onInvoice) + onLines > tolerance(items)
+  const onInvoice =
+    unclaimed(sale.discount, sale.meta, goods) - coupon - sale.loyalty_redeem * pointValue(facts)
+  const onLines = items.reduce((sum, item) => {
+    const open = unclaimed(item.discount, item.meta, worthOf(item)) - (granted.get(item.id)?.discount ?? 0)
+    return sum + Math.max(0, open)
+  }, 0)
+  const beyondRules = [...claimed].reduce((sum, [id, claim]) => {
+    const promotion = facts.promotions.get(id)
+    const byPromotion = promotion ? mostOff(promotion, Math.min(goods, claim.worth)) : 0
+    const most = id === documentRule ? (facts.source?.discount ?? 0) : byPromotion
+    return sum + Math.max(0, claim.amount - most)
+  }, 0)
+  return Math.max(0, onInvoice) + onLines + beyondRules
+}
+
+/** The most that a promotion can take off goods of this worth, whichever they are. */
+function mostOff({ discount_type, discount_value, rules }: RunningPromotion, worth: number): number {
+  const rule = (key: string) => Math.max(0, Number(rules[key] ?? 0) || 0)
+  switch (discount_type) {
+    case 'percentage':
+      return (worth * Math.min(100, discount_value)) / 100
+    case 'fixed':
+      return discount_value
+    case 'bogo':
+      return (worth * rule('get_qty')) / (rule('buy_qty') + rule('get_qty') || 1)
+    case 'bundle_price':
+    case 'mix_match':
+      return Math.max(0, worth - rule('bundle_price'))
+  }
+  return worth
 }
 
 function creditObjections(sale: SaleInput, facts: SaleFacts): string[] {
@@ -194,11 +305,12 @@ export function drawBatches(
   alreadyHappened: boolean,
 ): { draws: BatchDraw[]; short: Set<string>; expired: Set<string> } {
   const left = new Map(batches.map((batch) => [batch.id, batch.qty]))
+  const batchesOf = Map.groupBy(batches, (batch) => batch.product_id)
   const short = new Set<string>()
   const expired = new Set<string>()
   const draws = goods.flatMap(({ itemId, productId, quantity }): BatchDraw[] => {
     if (!tracked(productId)) return [{ itemId, productId, batchId: null, quantity }]
-    const own = batches.filter((batch) => batch.product_id === productId)
+    const own = batchesOf.get(productId) ?? []
     const picked = picks.get(itemId) ?? []
     const order = [
       ...picked.flatMap((pick) =>

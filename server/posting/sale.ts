@@ -1,26 +1,29 @@
 import type { CouponTerms } from '#src/domain/cart/coupon.ts'
 import { roundMoney } from '#src/domain/cart/rounding.ts'
-import { recordActivity } from '../activity.ts'
+import { isTransfer, saleTenders } from '#src/domain/sales/sale-tenders.ts'
+import type { Activity } from '../activity.ts'
 import { type Caller, can, isAdmin } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { Refusal } from '../refusal.ts'
 import { payExchange } from './exchange.ts'
 import { firstOpenDay } from './ledger.ts'
 import { movePoints } from './loyalty.ts'
-import { nextInvoiceNumber } from './numbers.ts'
+import { invoiceMark, invoiceNumber, type LateNumber } from './numbers.ts'
+import { spendDiscountApproval, underpricedLines } from './price-rights.ts'
+import { runningPromotions } from './running-promotions.ts'
 import { bookSale } from './sale-booking.ts'
 import { type Goods, type Objection, sellSerials, takeGoods, unitCost } from './sale-goods.ts'
 import type { SaleInput, SaleItemInput } from './sale-input.ts'
 import { earnedPoints, missingApproval, needsApproval, type SaleFacts, saleObjections } from './sale-rules.ts'
-import { isTransfer, saleTenders } from './sale-tenders.ts'
 import { correctClosedShift, shiftFor } from './shifts.ts'
+import { sourceDocument } from './source-documents.ts'
 import { moveStock } from './stock.ts'
 import { takeTender } from './tenders.ts'
 
 export interface PostedSale {
   id: string
   sale_id: string
-  invoice_number: string
+  invoice_number: string | LateNumber
   status: string
   reconciliation_status: string | null
   trx_last4: string | null
@@ -30,6 +33,8 @@ export interface PostedSale {
   warnings: string[]
   duplicate: boolean
   offline_ref: string | null
+  /** Where its cash counts. A till whose shift was closed elsewhere learns it from here. */
+  shift_id: string | null
 }
 
 /**
@@ -50,11 +55,11 @@ export async function postSale(
 
   const late = input.offline_synced
   const warnings: Warning[] = []
-  const object: Objection = (reason, code = 'sale_refused') => {
-    if (!late) throw new Refusal(reason, { code })
+  const object: Objection = (reason, code = 'sale_refused', details) => {
+    if (!late) throw new Refusal(reason, { code, details })
     warnings.push({ reason, action: warningActions[code] ?? 'sync' })
   }
-  const context = await saleContext(db, caller, input)
+  const context = await saleContext(db, caller, input, items)
   const { userId, at, day, isPending } = context
   if (!context.isStaff) throw new Refusal('هذه الفاتورة تخص متجراً آخر', { status: 403, code: 'other_store' })
   for (const id of context.missingParties) {
@@ -64,33 +69,37 @@ export async function postSale(
       [id, 'عميل بانتظار المزامنة'],
     )
   }
-  for (const reason of saleObjections(context.sale, items, context.facts)) object(reason)
+  for (const { reason, code, details } of saleObjections(context.sale, items, context.facts)) {
+    object(reason, code, details)
+  }
 
   const asPaid = saleTenders(context.sale, context.decimals)
   const { sale, tenders } = await payExchange(db, context, asPaid, object)
   const goods = await takeGoods(db, items, late, object)
   const bookingDay = await firstOpenDay(db, day)
   if (bookingDay !== day) object('الفترة المالية مقفلة — لا يمكن الترحيل بهذا التاريخ', 'period_locked')
-  const shiftId = await shiftFor(db, { shiftId: input.shift_id, userId, at })
+  const shiftId = await shiftFor(db, { shiftId: input.shift_id, userId, at, waited: late })
+  if (input.shift_id && shiftId !== input.shift_id) {
+    warnings.push({ reason: shiftId ? closedShift : noShift, action: 'sync' })
+  }
 
-  const number = await nextInvoiceNumber(db)
   const status = isPending ? 'pending' : 'completed'
   const written = {
     ...sale,
-    invoice_number: number,
     status,
     user_id: userId,
     posted_by: caller.userId,
     shift_id: shiftId,
     branch_id: context.branchId,
     coupon_id: context.facts.coupon?.id ?? null,
+    source_id: sale.source_document?.id ?? null,
     day,
     created_at: at,
   }
   await writeSale(db, written, items, goods)
   const stock = await moveStock(
     db,
-    { type: 'sale', sourceId: sale.id, sourceLabel: number, userId, at, alreadyHappened: late },
+    { type: 'sale', sourceId: sale.id, userId, at, alreadyHappened: late },
     goods.draws.map((draw) => ({
       productId: draw.productId,
       branchId: context.branchId,
@@ -120,12 +129,20 @@ export async function postSale(
   else await bookSale(db, sale.id, bookingDay)
   await correctClosedShift(db, shiftId)
   if (sale.held_id) await db.query(`delete from sales where id = $1 and status = 'held'`, [sale.held_id])
-  await recordWarnings(db, sale.id, number, warnings)
-  return answer(sale, { number, status, warnings: warnings.map(({ reason }) => reason), duplicate: false })
+  return answer(sale, {
+    number: invoiceNumber(db, sale.id, activities(sale, warnings)),
+    status,
+    shiftId,
+    warnings: warnings.map(({ reason }) => reason),
+    duplicate: false,
+  })
 }
 
+const closedShift = 'الوردية التي على هذا الجهاز أُغلقت — احتُسبت الفاتورة في ورديتك المفتوحة'
+const noShift = 'الوردية التي على هذا الجهاز أُغلقت — افتح وردية جديدة، فنقد هذه الفاتورة لم يُحتسب في أي درج'
+
 async function writeSale(db: Db, sale: object, items: readonly SaleItemInput[], goods: Goods): Promise<void> {
-  const cogs = goods.costs.reduce((sum, line) => sum + line.cost, 0)
+  const cogs = [...goods.costs.values()].reduce((sum, cost) => sum + cost, 0)
   const header = JSON.stringify({ ...sale, cogs })
   const lines = JSON.stringify(
     items.map((item, position) => ({
@@ -139,12 +156,12 @@ async function writeSale(db: Db, sale: object, items: readonly SaleItemInput[], 
   const drawn = JSON.stringify(goods.draws.filter((draw) => draw.batchId))
   await db.rows`
   with sale as (
-    insert into sales (id, invoice_number, status, customer_id, user_id, posted_by, shift_id, branch_id, subtotal, discount,
-      tax, extra_fee, total, paid, change_amount, cogs, payment_method, payment_details, due_date, sale_channel, notes,
-      prev_balance, coupon_id, coupon_code, credit_party_id, credit_party_amount, offline_ref, meta, day, created_at)
-    select id, invoice_number, status, customer_id, user_id, posted_by, shift_id, branch_id, subtotal, discount, tax,
-      extra_fee, total, paid, change_amount, round(cogs, 4), payment_method, payment_details, due_date, sale_channel,
-      notes, prev_balance, coupon_id, coupon_code, credit_party_id, credit_party_amount, offline_ref, meta, day, created_at
+    insert into sales (id, status, customer_id, user_id, posted_by, shift_id, branch_id, subtotal, discount, tax,
+      extra_fee, total, paid, change_amount, cogs, payment_method, payment_details, due_date, sale_channel, notes,
+      prev_balance, coupon_id, coupon_code, credit_party_id, credit_party_amount, source_id, offline_ref, meta, day, created_at)
+    select id, status, customer_id, user_id, posted_by, shift_id, branch_id, subtotal, discount, tax, extra_fee, total, paid,
+      change_amount, round(cogs, 4), payment_method, payment_details, due_date, sale_channel, notes, prev_balance, coupon_id,
+      coupon_code, credit_party_id, credit_party_amount, source_id, offline_ref, meta, day, created_at
       from jsonb_populate_record(null::sales, ${header}::jsonb)
     returning id
   ), items as (
@@ -162,7 +179,13 @@ async function writeSale(db: Db, sale: object, items: readonly SaleItemInput[], 
 
 function answer(
   sale: SaleInput,
-  posted: { number: string; status: string; warnings: string[]; duplicate: boolean },
+  posted: {
+    number: string | LateNumber
+    status: string
+    shiftId: string | null
+    warnings: string[]
+    duplicate: boolean
+  },
 ): PostedSale {
   return {
     id: sale.id,
@@ -177,6 +200,7 @@ function answer(
     warnings: posted.warnings,
     duplicate: posted.duplicate,
     offline_ref: sale.offline_ref,
+    shift_id: posted.shiftId,
   }
 }
 
@@ -187,8 +211,8 @@ const transferDigits = (sale: SaleInput): string | null => {
 
 /** The first number again, and nothing changes but a missing provisional number. */
 async function postedBefore(db: Db, sale: SaleInput): Promise<PostedSale | null> {
-  const row = await db.row<{ invoice_number: string; status: string }>`
-    select invoice_number, status from sales where id = ${sale.id} and status <> 'held'`
+  const row = await db.row<{ invoice_number: string; status: string; shift_id: string | null }>`
+    select invoice_number, status, shift_id from sales where id = ${sale.id} and status <> 'held'`
   if (!row) return null
   if (sale.offline_ref) {
     await db.query('update sales set offline_ref = $2 where id = $1 and offline_ref is null', [
@@ -196,7 +220,8 @@ async function postedBefore(db: Db, sale: SaleInput): Promise<PostedSale | null>
       sale.offline_ref,
     ])
   }
-  return answer(sale, { number: row.invoice_number, status: row.status, warnings: [], duplicate: true })
+  const { invoice_number: number, status, shift_id: shiftId } = row
+  return answer(sale, { number, status, shiftId, warnings: [], duplicate: true })
 }
 
 interface SaleContext {
@@ -214,10 +239,54 @@ interface SaleContext {
   isPending: boolean
 }
 
-async function saleContext(db: Db, caller: Caller, sale: SaleInput): Promise<SaleContext> {
+async function saleContext(
+  db: Db,
+  caller: Caller,
+  sale: SaleInput,
+  items: readonly SaleItemInput[],
+): Promise<SaleContext> {
   // Only a queue speaks for somebody else: whoever is signed in when the connection returns sends it.
   const userId = (sale.offline_synced && sale.user_id) || caller.userId
-  const row = await db.row<{
+  const [source, row, promotions, underpriced] = await Promise.all([
+    sourceDocument(db, sale),
+    saleFacts(db, caller, sale, userId),
+    runningPromotions(db, sale, items),
+    underpricedLines(db, items, sale.sale_channel === 'wholesale'),
+  ])
+  if (!row) throw new Refusal('المتجر غير موجود', { status: 404 })
+  const partyOf = (id: string | null) => (id ? row.parties[id] : undefined)
+  const named = [sale.customer_id, sale.credit_party_id].filter((id) => id !== null)
+  // The till's own function: rounded in another way, a sum that lies on the half would differ from the receipt.
+  const money = (amount: number) => roundMoney(amount, row.decimals)
+  return {
+    sale: { ...sale, total: money(sale.total), credit_party_amount: money(sale.credit_party_amount) },
+    missingParties: [...new Set(named)].filter((id) => !partyOf(id)),
+    userId,
+    isStaff: row.is_staff,
+    at: row.at,
+    day: row.day,
+    branchId: row.branch_id,
+    decimals: row.decimals,
+    isPending: isTransfer(sale, row.country),
+    facts: {
+      settings: row.settings,
+      customer: partyOf(sale.customer_id) ?? null,
+      coupon: row.coupon,
+      source,
+      promotions,
+      underpriced,
+      hasApproval: row.has_approval,
+      mayDiscount: can(caller, 'price_edit'),
+      isAdmin: isAdmin(caller),
+      daysOff: row.days_off,
+      now: new Date(row.wall_clock),
+    },
+  }
+}
+
+/** One trip for all that the store knows of the sale's settings, customers, coupon and time. */
+function saleFacts(db: Db, caller: Caller, sale: SaleInput, userId: string) {
+  return db.row<{
     settings: Record<string, string>
     parties: Record<string, NonNullable<SaleFacts['customer']>>
     coupon: (CouponTerms & { id: string }) | null
@@ -248,41 +317,6 @@ async function saleContext(db: Db, caller: Caller, sale: SaleInput): Promise<Sal
            to_char(now() at time zone s.time_zone, 'YYYY-MM-DD"T"HH24:MI:SS') as wall_clock,
            coalesce((select id from branches where id = ${sale.branch_id}), app.main_branch()) as branch_id
       from stores s cross join (select coalesce(${sale.created_at ?? null}::timestamptz, now()) as at) moment`
-  if (!row) throw new Refusal('المتجر غير موجود', { status: 404 })
-  const partyOf = (id: string | null) => (id ? row.parties[id] : undefined)
-  const named = [sale.customer_id, sale.credit_party_id].filter((id) => id !== null)
-  // The till's own function: rounded in another way, a sum that lies on the half would differ from the receipt.
-  const money = (amount: number) => roundMoney(amount, row.decimals)
-  return {
-    sale: { ...sale, total: money(sale.total), credit_party_amount: money(sale.credit_party_amount) },
-    missingParties: [...new Set(named)].filter((id) => !partyOf(id)),
-    userId,
-    isStaff: row.is_staff,
-    at: row.at,
-    day: row.day,
-    branchId: row.branch_id,
-    decimals: row.decimals,
-    isPending: isTransfer(sale, row.country),
-    facts: {
-      settings: row.settings,
-      customer: partyOf(sale.customer_id) ?? null,
-      coupon: row.coupon,
-      hasApproval: row.has_approval,
-      mayDiscount: can(caller, 'price_edit'),
-      isAdmin: isAdmin(caller),
-      daysOff: row.days_off,
-      now: new Date(row.wall_clock),
-    },
-  }
-}
-
-/** One word of a supervisor is for one sale: two at the same moment can't both live on it. */
-async function spendDiscountApproval(db: Db): Promise<boolean> {
-  const spent = await db.rows`
-    update approvals set used_at = now() where cashier_id = app.user_id() and used_at is null
-       and action in ('pos_line_discount', 'pos_invoice_discount')
-    returning id`
-  return spent.length > 0
 }
 
 async function countCouponAndPoints(db: Db, sale: SaleInput, facts: SaleFacts): Promise<void> {
@@ -324,14 +358,16 @@ const warningActions: Readonly<Record<string, string>> = {
   expired: 'expired_batch_offline',
 }
 
-async function recordWarnings(
-  db: Db,
-  saleId: string,
-  number: string,
-  warnings: readonly Warning[],
-): Promise<void> {
-  for (const [action, alike] of Map.groupBy(warnings, (warning) => warning.action)) {
-    const details = `${number}: ${alike.map(({ reason }) => reason).join(' · ')}`
-    await recordActivity(db, { action, entityType: 'sale', entityId: saleId, details })
-  }
+/** What the log keeps of the sale. A queued one passes rules that hold for all others, so the log tells it apart. */
+function activities(sale: SaleInput, warnings: readonly Warning[]): Activity[] {
+  const facts = [invoiceMark, sale.total, sale.offline_synced && 'بيع بلا اتصال', sale.offline_ref]
+  return [
+    { action: 'sale_completed', details: facts.filter(Boolean).join(' — ') },
+    ...[...Map.groupBy(sale.offline_synced ? warnings : [], (warning) => warning.action)].map(
+      ([action, alike]) => ({
+        action,
+        details: `${invoiceMark}: ${alike.map(({ reason }) => reason).join(' · ')}`,
+      }),
+    ),
+  ]
 }

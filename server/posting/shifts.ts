@@ -3,38 +3,45 @@ import type { Db } from '../database/connection.ts'
 import { account, firstOpenDay, postEntry } from './ledger.ts'
 import { moneyAccounts } from './tenders.ts'
 
+/** Two clocks a few minutes apart must not lose the drawer. */
+const clockTolerance = '10 minutes'
+
 /**
- * The shift that a document belongs to: the one it names, else the one its cashier had open at that moment. A shift
- * that is named before its own opening has arrived gets a placeholder, which the opening then fills. Money never counts
- * in somebody else's drawer, whatever the document says.
+ * The shift that a document belongs to: the one it names, else the one its cashier has open, or had open at that moment
+ * when the document has `waited` on a device. A closed shift has been counted: it takes only what was made before its
+ * end. A shift that is named before its own opening has arrived gets a placeholder, which the opening then fills. Money
+ * never counts in somebody else's drawer, whatever the document says.
  *
  * The shift can't be closed before this posting has ended: what it brings would be missing in the expected cash.
  */
 export async function shiftFor(
   db: Db,
-  document: { shiftId: string | null; userId: string | null; at: string },
+  document: { shiftId: string | null; userId: string | null; at: string; waited?: boolean },
 ): Promise<string | null> {
-  const { shiftId, userId, at } = document
+  const { shiftId, userId, at, waited = true } = document
   if (shiftId && userId) {
     // One that is closed already gets corrected, by one posting at a time.
-    const owner =
-      (await db.value<string>`select user_id from shifts where id = ${shiftId} and status = 'open' for share`) ??
-      (await db.value<string>`select user_id from shifts where id = ${shiftId} for update`)
-    if (!owner) {
+    const named =
+      (await db.row<{ user_id: string; takes: boolean }>`
+        select user_id, true as takes from shifts where id = ${shiftId} and status = 'open' for share`) ??
+      (await db.row<{ user_id: string; takes: boolean }>`
+        select user_id, ${waited} and closed_at + ${clockTolerance}::interval >= ${at} as takes
+          from shifts where id = ${shiftId} for update`)
+    if (!named) {
       await db.query(
         `insert into shifts (id, user_id, opened_at, is_placeholder) values ($1, $2, $3, true)
          on conflict (tenant_id, id) do nothing`,
         [shiftId, userId, at],
       )
     }
-    if (!owner || owner === userId) return shiftId
+    if (!named || (named.user_id === userId && named.takes)) return shiftId
   }
-  // The moment is the device's and the opening ours: two clocks a few minutes apart must not lose the drawer.
   const open = await db.value<string>`
     select id from shifts
-     where user_id = ${userId} and opened_at <= ${at}::timestamptz + interval '10 minutes'
-       and (status = 'open' or closed_at >= ${at}) and not is_placeholder
-     order by opened_at <= ${at} desc, opened_at desc limit 1 for share`
+     where user_id = ${userId} and not is_placeholder
+       and (status = 'open' and not ${waited}
+            or opened_at <= ${at}::timestamptz + ${clockTolerance}::interval and (status = 'open' or closed_at >= ${at}))
+     order by status = 'open' and not ${waited} desc, opened_at <= ${at} desc, opened_at desc limit 1 for share`
   return open ?? null
 }
 

@@ -67,7 +67,7 @@ export const post_customer_payment = procedure({
       entityId: payment.customer_id,
       details: `${customer.name}: ${amount}`,
     })
-    return paymentReply(db, payment.id)
+    return { ...(await paymentReply(db, payment.id)), entry_number: entry?.entry_number ?? null }
   },
 })
 

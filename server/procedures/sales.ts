@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { recordActivity } from '../activity.ts'
 import { postRefund, refundableSale } from '../posting/refund.ts'
 import { postSale } from '../posting/sale.ts'
-import { saleInput, saleItemInput } from '../posting/sale-input.ts'
+import { saleInput, saleItemsInput } from '../posting/sale-input.ts'
 import { voidSale } from '../posting/void.ts'
 import { procedure } from '../procedure.ts'
 import { assertCan, spendApproval } from '../rights.ts'
@@ -10,27 +10,10 @@ import { assertCan, spendApproval } from '../rights.ts'
 export const post_sale = procedure({
   // A queued sale is posted by whoever is signed in when the connection returns, whatever their rights.
   may: 'staff',
-  args: z.object({ p_sale: saleInput, p_items: z.array(saleItemInput) }),
+  args: z.object({ p_sale: saleInput, p_items: saleItemsInput }),
   run: async (db, { p_sale, p_items }, caller) => {
     if (!p_sale.offline_synced) assertCan(caller, 'pos')
-    const posted = await postSale(db, caller, p_sale, p_items)
-    if (!posted.duplicate) {
-      await recordActivity(db, {
-        action: 'sale_completed',
-        entityType: 'sale',
-        entityId: posted.id,
-        // A queued sale passes rules that hold for all others, so the log tells it apart.
-        details: [
-          posted.invoice_number,
-          posted.total,
-          p_sale.offline_synced && 'بيع بلا اتصال',
-          posted.offline_ref,
-        ]
-          .filter(Boolean)
-          .join(' — '),
-      })
-    }
-    return posted
+    return postSale(db, caller, p_sale, p_items)
   },
 })
 

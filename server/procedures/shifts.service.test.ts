@@ -50,14 +50,44 @@ it('expects its cash, books the difference, and is corrected by a sale that arri
   expect(late).toMatchObject({ total_sales: 46, expected_balance: 84.5, difference: -14.5 })
 })
 
-it('opened twice because an answer was lost is one shift, under the later name', async () => {
+it('is one by its device’s key alone: the same opening again is the same shift, any other is another', async () => {
   const cashier = await shop.as('cashier', {})
-  await cashier.rpc('open_shift', { p_opening: 10 })
-  const id = randomUUID()
-  const opened = { p_opening: 25, p_shift_id: id, p_opened_at: new Date().toISOString() }
-  expect(await cashier.rpc('open_shift', opened)).toMatchObject({ id, opening_balance: 25 })
-  expect(await cashier.rpc('open_shift', opened)).toMatchObject({ id })
-  expect(await cashier.rpc('shifts_list', {})).toHaveLength(1)
+  const opening = { p_shift_id: randomUUID(), p_opening: 25 }
+  const queued = (id: string) => ({ p_shift_id: id, p_opening: 40, p_opened_at: new Date().toISOString() })
+  const [first, second] = await Promise.all([open(cashier, opening), open(cashier, opening)])
+  expect([first, second]).toMatchObject([{ id: opening.p_shift_id }, { id: opening.p_shift_id }])
+  expect(await open(cashier, queued(opening.p_shift_id))).toMatchObject({ opening_balance: 25 })
+  await expect(open(cashier, { p_shift_id: randomUUID() })).rejects.toMatchObject({ code: 'shift_open' })
+  const other = randomUUID()
+  expect(await open(cashier, queued(other))).toMatchObject({ id: other, opening_balance: 40 })
+  expect(await list(cashier)).toHaveLength(2)
+  await expect(open(await shop.as('cashier', {}), opening)).rejects.toMatchObject({ status: 403 })
+})
+
+it.each([
+  ['made online', {}, 0, 'the open one'],
+  ['from a queue, made before its end', queued, 2.5, 'the closed one'],
+  ['from a queue, by a clock that is a little late', queued, 1.9, 'the closed one'],
+  ['from a queue, made after its end', queued, 0.5, 'the open one'],
+])('that was closed elsewhere has been counted: a sale %s', async (_case, header, hours, place) => {
+  const cashier = await shop.as('cashier', {})
+  const closed = await open(cashier, { p_shift_id: randomUUID(), p_opened_at: hoursAgo(8) })
+  await cashier.rpc('close_shift', { p_shift_id: closed.id, p_closing: 0, p_closed_at: hoursAgo(2) })
+  const next = await open(cashier, { p_shift_id: randomUUID(), p_opened_at: hoursAgo(1) })
+  const sale = saleOf([{ product: milk, quantity: 1 }], {
+    shift_id: closed.id,
+    created_at: hoursAgo(hours),
+    ...header,
+  })
+  const isNext = place === 'the open one'
+  expect(await sell(cashier, sale)).toMatchObject({
+    shift_id: isNext ? next.id : closed.id,
+    warnings: isNext ? [expect.stringMatching(/أُغلقت/)] : [],
+  })
+  expect(await list(cashier)).toMatchObject([
+    { id: next.id, expected_balance: isNext ? 11.5 : 0 },
+    { id: closed.id, difference: isNext ? 0 : -11.5 },
+  ])
 })
 
 it('named by a sale before its own opening arrived is filled by that opening', async () => {

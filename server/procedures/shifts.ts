@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { isManager } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
@@ -66,80 +67,47 @@ export const open_shift = procedure({
     p_opening: z.coerce.number().min(0).default(0),
     p_user_id: z.guid().nullish(),
     p_tenant_id: z.guid().nullish(),
+    /** Made by the device: an opening that comes again, after a lost answer or from the queue, carries it again. */
     p_shift_id: z.guid().nullish(),
+    /** Only of an opening that has waited on a device: it has happened, whatever else is open. */
     p_opened_at: z.iso.datetime({ offset: true }).nullish(),
   }),
   run: async (db, args, caller) => {
     if (args.p_tenant_id && args.p_tenant_id !== caller.storeId) throw forbidden('هذه الوردية تخص متجراً آخر')
     const userId = await postingFor(db, caller, args.p_user_id)
     await db.row`select pg_advisory_xact_lock(hashtextextended(${userId}, 1))`
-    // Counted cash is money: less than a coin nobody can put into a drawer.
-    const opening = (await db.value<number>`select app.money(${args.p_opening}::numeric)`) ?? 0
-    const id = await openShift(db, userId, opening, args.p_shift_id ?? null, args.p_opened_at ?? null)
+    const id = await openShift(db, {
+      id: args.p_shift_id ?? randomUUID(),
+      userId,
+      opening: args.p_opening,
+      openedAt: args.p_opened_at ?? null,
+    })
     return (await readShifts(db, { id }))[0]
   },
 })
 
 async function openShift(
   db: Db,
-  userId: string,
-  opening: number,
-  shiftId: string | null,
-  openedAt: string | null,
+  { id, userId, opening, openedAt }: { id: string; userId: string; opening: number; openedAt: string | null },
 ): Promise<string> {
-  const known = await db.row<{ is_placeholder: boolean }>`
-    select is_placeholder from shifts where id = ${shiftId} for update`
-  if (shiftId && known && !known.is_placeholder) return shiftId
-
-  const unanswered = await unansweredOpening(db, userId, openedAt)
-  if (shiftId && known) {
-    if (unanswered) await db.query('delete from shifts where id = $1', [unanswered])
-    await db.query(
-      `update shifts set user_id = $2, opening_balance = $3, opened_at = coalesce($4, opened_at), is_placeholder = false,
-              has_device_id = true where id = $1`,
-      [shiftId, userId, opening, openedAt],
-    )
-    // Its closing may have arrived before its opening.
-    await correctClosedShift(db, shiftId)
-    await recordArrival(db, userId, openedAt)
-    return shiftId
-  }
-  if (unanswered) {
-    await db.query(
-      `update shifts set id = coalesce($2, id), opening_balance = $3, opened_at = coalesce($4, opened_at),
-              has_device_id = $2 is not null where id = $1`,
-      [unanswered, shiftId, opening, openedAt],
-    )
-    return shiftId ?? unanswered
-  }
-  if (!shiftId) await assertNoOpenShift(db, userId)
-  const id = await db.value<string>`
-    insert into shifts (id, user_id, user_name, opening_balance, opened_at, branch_id, has_device_id)
-    select coalesce(${shiftId}::uuid, gen_random_uuid()), ${userId}, display_name, ${opening},
-           coalesce(${openedAt}::timestamptz, now()), app.main_branch(), ${shiftId !== null}
-      from staff where user_id = ${userId}
-    returning id`
+  const known = await db.row<{ user_id: string; is_placeholder: boolean }>`
+    select user_id, is_placeholder from shifts where id = ${id} for update`
+  if (known && known.user_id !== userId) throw forbidden('هذه الوردية تخص مستخدماً آخر')
+  if (known && !known.is_placeholder) return id
+  if (!openedAt) await assertNoOpenShift(db, userId)
+  // Counted cash is money: less than a coin nobody can put into a drawer.
+  await db.query(
+    `insert into shifts (id, user_id, user_name, opening_balance, opened_at, branch_id)
+     select $1, user_id, display_name, app.money($3::numeric), coalesce($4::timestamptz, now()), app.main_branch() from staff where user_id = $2
+     on conflict (tenant_id, id) do update
+       set user_name = excluded.user_name, opening_balance = excluded.opening_balance, opened_at = excluded.opened_at,
+           branch_id = excluded.branch_id, is_placeholder = false`,
+    [id, userId, opening, openedAt],
+  )
+  // Its closing may have arrived before its opening.
+  if (known) await correctClosedShift(db, id)
   await recordArrival(db, userId, openedAt)
-  return id as string
-}
-
-/**
- * A shift that was opened a moment ago and whose answer got lost: the same opening comes again, now perhaps under an
- * identifier that the device made. An older empty one is no such thing, its sales may still wait on a device; nor is one
- * that a device has named, since its documents carry that name.
- */
-async function unansweredOpening(db: Db, userId: string, at: string | null): Promise<string | undefined> {
-  const recent = await db.value<string>`
-    select id from shifts
-     where user_id = ${userId} and status = 'open' and not is_placeholder and not has_device_id
-       and opened_at between coalesce(${at}::timestamptz, now()) - interval '5 minutes'
-                         and coalesce(${at}::timestamptz, now()) + interval '5 minutes'
-     order by opened_at desc limit 1 for update`
-  if (!recent) return undefined
-  const isUsed = await db.value<boolean>`
-    select exists (select from sales where shift_id = ${recent}) or exists (select from refunds where shift_id = ${recent})
-        or exists (select from tenders where shift_id = ${recent})`
-  return isUsed ? undefined : recent
+  return id
 }
 
 async function assertNoOpenShift(db: Db, userId: string): Promise<void> {

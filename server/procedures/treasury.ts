@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { recordActivity } from '../activity.ts'
 import type { Db } from '../database/connection.ts'
-import { account, firstOpenDay } from '../posting/ledger.ts'
+import { account, firstOpenDay, lockParties } from '../posting/ledger.ts'
 import { nextNumber } from '../posting/numbers.ts'
 import { bookMoney } from '../posting/party-payment.ts'
 import { procedure } from '../procedure.ts'
@@ -71,7 +71,7 @@ export const post_expense = procedure({
       entityId: expense.id,
       details: `${expense.title}: ${written.amount}`,
     })
-    return expenseReply(db, expense.id)
+    return { id: expense.id, entry_number: entry?.entry_number ?? null }
   },
 })
 
@@ -114,6 +114,7 @@ export const post_voucher = procedure({
     }
     if (voucher.party_id && !party) throw new Refusal('الطرف غير موجود', { status: 409, code: '23503' })
     const isReceipt = voucher.type === 'receipt'
+    await lockParties(db, [voucher.party_id])
     const number = await nextNumber(db, `voucher_${voucher.type}`, isReceipt ? 'RV' : 'PV')
     const { entry, moneyAccount } = await bookMoney(db, {
       sourceType: isReceipt ? 'receipt_voucher' : 'payment_voucher',
@@ -143,7 +144,7 @@ export const post_voucher = procedure({
       entityId: voucher.id,
       details: `${number}: ${amount}`,
     })
-    return voucherReply(db, voucher.id)
+    return { ...(await voucherReply(db, voucher.id)), entry_number: entry?.entry_number ?? null }
   },
 })
 

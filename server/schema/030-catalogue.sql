@@ -287,14 +287,6 @@ create table item_enquiries (
   primary key (tenant_id, id)
 );
 
--- Every movement with the product's name and the document's, as people read it.
-create view stock_ledger with (security_invoker = true) as
-  select m.tenant_id, m.id, m.created_at, m.sequence, m.product_id, m.branch_id, m.type, m.quantity as delta,
-         m.source_id, m.user_id, p.name as product_name, p.unit, m.source_label
-  -- Each movement has its product; said this way, counting the rows leaves the products alone.
-  from stock_movements m left join products p on p.tenant_id = m.tenant_id and p.id = m.product_id;
-grant select on stock_ledger to vantu_tables, vantu_procedures;
-
 create trigger log_delete after delete on categories for each row execute function app.log_delete('category', 'قسم', 'name');
 create trigger log_delete after delete on tax_rates for each row execute function app.log_delete('tax_rate', 'قالب ضريبة', 'name');
 create trigger log_delete after delete on products for each row execute function app.log_delete('product', 'منتج', 'name');

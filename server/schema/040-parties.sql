@@ -52,6 +52,7 @@ create table customer_prices (
   foreign key (tenant_id, customer_id) references customers on delete cascade,
   foreign key (tenant_id, product_id) references products on delete cascade
 );
+create index customer_prices_by_product on customer_prices (tenant_id, product_id);
 
 create table customer_payments (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,

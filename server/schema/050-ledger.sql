@@ -66,7 +66,8 @@ $$;
 create table journal_entries (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,
   id uuid not null default gen_random_uuid(),
-  entry_number text not null,
+  -- Given at the very end of the transaction that posts it.
+  entry_number text,
   description text not null default '',
   posting_date date not null,
   journal_type text not null default 'general' check (journal_type in ('general', 'cash', 'bank')),

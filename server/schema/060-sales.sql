@@ -23,8 +23,6 @@ create table shifts (
   closed_at timestamptz,
   -- Named by a document that arrived before the opening did; the opening's own posting fills it.
   is_placeholder boolean not null default false,
-  -- A device made the identifier, and the documents that wait on it carry it: it never changes.
-  has_device_id boolean not null default false,
   primary key (tenant_id, id)
 );
 create index shifts_newest on shifts (tenant_id, opened_at desc);
@@ -55,7 +53,8 @@ create function app.exchanged_sale(notes text) returns uuid language sql immutab
 create table sales (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,
   id uuid not null default gen_random_uuid(),
-  invoice_number text not null,
+  -- Given at the very end of the transaction that posts the sale.
+  invoice_number text,
   status text not null default 'completed' check (status in ('completed', 'pending', 'held', 'voided')),
   customer_id uuid,
   user_id uuid default app.user_id(),
@@ -84,6 +83,8 @@ create table sales (
   -- The party that owes a share (an insurer). No foreign key: an embedded `customers` must mean the buyer.
   credit_party_id uuid,
   credit_party_amount numeric not null default 0,
+  -- The quotation, order, repair or held cart that it was made from, whose prices it may have.
+  source_id uuid,
   offline_ref text,
   held_items jsonb,
   meta jsonb,
@@ -94,7 +95,7 @@ create table sales (
   primary key (tenant_id, id),
   unique (tenant_id, invoice_number),
   -- Tills number parked carts themselves: one must never take a number that an invoice will need.
-  check (status <> 'held' or invoice_number like 'HOLD-%'),
+  check (status <> 'held' or coalesce(invoice_number, '') like 'HOLD-%'),
   foreign key (tenant_id, customer_id) references customers,
   foreign key (tenant_id, branch_id) references branches
 );
@@ -105,9 +106,21 @@ create index sales_of_customer on sales (tenant_id, customer_id, created_at desc
 create index sales_of_credit_party on sales (tenant_id, credit_party_id, created_at) where credit_party_id is not null;
 create index sales_of_user on sales (tenant_id, user_id, created_at desc);
 create index sales_of_shift on sales (tenant_id, shift_id) where shift_id is not null;
+create index sales_of_source on sales (tenant_id, source_id) where source_id is not null;
 create index sales_by_offline_ref on sales (tenant_id, offline_ref) where offline_ref is not null;
 create index sales_unfinished on sales (tenant_id, status, created_at) where status in ('held', 'pending');
 create index sales_exchanges on sales (tenant_id, exchange_of) where exchange_of is not null;
+
+-- Every movement with the product's name and the document's, as people read it.
+create view stock_ledger with (security_invoker = true) as
+  select m.tenant_id, m.id, m.created_at, m.sequence, m.product_id, m.branch_id, m.type, m.quantity as delta,
+         m.source_id, m.user_id, p.name as product_name, p.unit,
+         -- A sale gets its number after its goods have moved.
+         coalesce(m.source_label, (select invoice_number from sales s where s.tenant_id = m.tenant_id and s.id = m.source_id))
+           as source_label
+  -- Each movement has its product; said this way, counting the rows leaves the products alone.
+  from stock_movements m left join products p on p.tenant_id = m.tenant_id and p.id = m.product_id;
+grant select on stock_ledger to vantu_tables, vantu_procedures;
 
 alter table loyalty_point_entries add foreign key (tenant_id, sale_id) references sales;
 create index loyalty_of_sale on loyalty_point_entries (tenant_id, sale_id) where sale_id is not null;

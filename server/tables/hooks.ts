@@ -2,6 +2,7 @@ import { mayWriteSetting } from '../access.ts'
 import type { Caller } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { nextNumber } from '../posting/numbers.ts'
+import { type DocumentKind, grantPrices } from '../posting/source-documents.ts'
 import { moveStock } from '../posting/stock.ts'
 import { forbidden } from '../refusal.ts'
 import { keepPictures } from './pictures.ts'
@@ -26,6 +27,21 @@ export type TableHook = (
   rows: Row[],
   caller: Caller,
 ) => After | undefined | Promise<After | undefined>
+
+/** For documents whose prices the till will believe. Only what `priced` names can change them. */
+function asksForPrices(kind: DocumentKind, priced: readonly string[]) {
+  const ask = (db: Db, caller: Caller) => (written: Written[]) =>
+    grantPrices(
+      db,
+      caller,
+      kind,
+      written.map(({ key }) => key),
+    )
+  const insert: TableHook = (db, _rows, caller) => ask(db, caller)
+  const update: TableHook = (db, rows, caller) =>
+    rows.some((row) => priced.some((column) => column in row)) ? ask(db, caller) : undefined
+  return { insert, update }
+}
 
 const productPictures = ['image_path', 'image_url']
 
@@ -59,6 +75,11 @@ export const tableHooks: Readonly<Record<string, { insert?: TableHook; update?: 
       return undefined
     },
   },
+  quotations: asksForPrices('quotation', ['items_json']),
+  order_items: asksForPrices('order', ['unit_price', 'product_id', 'order_id']),
+  repair_order_items: asksForPrices('repair', ['unit_price', 'product_id', 'repair_id']),
+  // Parked carts: no other sale is written through its table.
+  sales: asksForPrices('held', ['held_items']),
   prescriptions: {
     insert: async (db, rows) => {
       for (const row of rows) row.rx_number = await nextNumber(db, 'RX')

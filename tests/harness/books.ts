@@ -13,6 +13,12 @@ export async function faultsInBooks(storeId: string, from = database()) {
        where tenant_id = ${storeId} and stock_qty <> (select coalesce(sum(qty), 0) from store.branch_stock b
          where b.tenant_id = p.tenant_id and b.product_id = p.id)
       union all
+      select 'the numbers of the entries have gaps', count(*) || ' of ' || max(right(entry_number, 6)) from store.journal_entries
+       where tenant_id = ${storeId} having count(*) <> coalesce(max(right(entry_number, 6)::int), 0)
+      union all
+      select 'the numbers of the invoices have gaps', count(*) || ' of ' || max(right(invoice_number, 6)) from store.sales
+       where tenant_id = ${storeId} and status <> 'held' having count(*) <> coalesce(max(right(invoice_number, 6)::int), 0)
+      union all
       select 'an entry does not balance', e.entry_number from store.journal_entries e
        where tenant_id = ${storeId} and (total_debit, total_credit) <> (select sum(debit), sum(credit)
          from store.journal_entry_lines l where l.tenant_id = e.tenant_id and l.entry_id = e.id)

@@ -1,4 +1,5 @@
 import type { PriceRequest } from '../catalogue/pricing.ts'
+import type { CartCoupon } from './coupon.ts'
 import type { CartLine, RuleDiscount } from './line.ts'
 
 /** Product id → the chosen customer's own price. */
@@ -50,6 +51,8 @@ export type CartState = {
   priceListName: string | null
   resolver: PriceResolver | null
   invoiceRuleDiscounts: readonly RuleDiscount[]
+  /** Kept by its terms: `cartCoupon` says what it takes off. */
+  coupon: CartCoupon | null
   foodOrder: FoodOrderDraft
 }
 
@@ -62,6 +65,7 @@ export const newCart = (): CartState => ({
   priceListName: null,
   resolver: null,
   invoiceRuleDiscounts: [],
+  coupon: null,
   foodOrder: newFoodOrder(),
 })
 

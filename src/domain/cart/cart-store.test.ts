@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest'
 import type { PriceRequest } from '../catalogue/pricing.ts'
 import { type PosProduct, posProduct } from '../catalogue/records.ts'
 import { cartStore } from './cart-store.ts'
+import { cartCoupon } from './coupon.ts'
 
 const cart = () => cartStore.getState()
 const lines = () => cart().items.map(({ productId, quantity, unitPrice }) => [productId, quantity, unitPrice])
@@ -225,4 +226,36 @@ describe('a customer’s price list', () => {
     await new Promise((done) => setTimeout(done))
     expect(lines()).toEqual([['tea', 2, 10]])
   })
+})
+
+it('a coupon follows the cart: another customer’s prices change what it takes off, or end it', () => {
+  const terms = {
+    discount_type: 'percentage',
+    discount_value: 10,
+    max_uses: 0,
+    used_count: 0,
+    is_active: true,
+  }
+  cart().setCoupon({ ...terms, id: 'c', code: 'TEN', min_amount: 15, expires_at: null })
+  cart().addItem(product('tea'), { qty: 2 })
+  expect(cartCoupon(cart())).toMatchObject({ discount: 2, refusal: null })
+  cart().applyCustomerPrices(new Map([['tea', 8]]))
+  expect(cartCoupon(cart()).discount).toBeCloseTo(1.6)
+  cart().applyCustomerPrices(new Map([['tea', 7]]))
+  expect(cartCoupon(cart())).toEqual({ coupon: null, discount: 0, refusal: 'الحد الأدنى للفاتورة 15' })
+})
+
+it('takes over prices that have changed since, but none that somebody typed', () => {
+  cart().addItem(product('tea'), { qty: 12 })
+  cart().addItem(product('rice'), { priceOverride: 9 })
+  cart().addItem(product('pizza'), { priceOverride: 13, meta: { modifiers_base: 10 } })
+  const risen = ['tea', 'rice', 'pizza'].map((product_id) => ({ product_id, price: 12, price_tiers: tiers }))
+  cart().takePrices(risen)
+  expect(lines()).toEqual([
+    ['tea', 12, 9],
+    ['rice', 1, 9],
+    ['pizza', 1, 15],
+  ])
+  cart().updateQty(0, 2)
+  expect(line().unitPrice).toBe(12)
 })

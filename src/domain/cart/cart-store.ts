@@ -14,8 +14,15 @@ import {
   wholeNumber,
   withLine,
 } from './cart-state.ts'
+import type { CartCoupon } from './coupon.ts'
 import { type BatchPick, type CartLine, effectiveUnitPrice } from './line.ts'
-import { priceRequest, withResolvedPrice, withSpecialPrice } from './repricing.ts'
+import {
+  type CurrentPrice,
+  priceRequest,
+  withCurrentPrice,
+  withResolvedPrice,
+  withSpecialPrice,
+} from './repricing.ts'
 import { planRuleDiscounts, type RuleDiscountRequest } from './rule-discounts.ts'
 
 export type LinePatch = {
@@ -52,6 +59,7 @@ type CartActions = {
   updateBatchPicks(index: number, picks: readonly BatchPick[]): void
   patchLine(lineId: string, patch: LinePatch): Refusal
   applyRuleDiscounts(requests: readonly RuleDiscountRequest[]): void
+  setCoupon(coupon: CartCoupon | null): void
   /** Only the lines. */
   replaceItems(items: readonly CartLine[]): void
   /** Another cart: a recalled or handed-over one. */
@@ -60,6 +68,8 @@ type CartActions = {
   resolveTaxRates(rates: readonly TaxRate[], defaultRate: number): void
   applyCustomerPrices(prices: SpecialPrices): void
   clearCustomerPrices(): void
+  /** Products whose prices have changed since they were added. */
+  takePrices(prices: readonly CurrentPrice[]): void
   /** Fails when a price cannot be had; the lines then keep theirs. */
   applyPriceList(pricing: CustomerPricing): Promise<void>
 }
@@ -190,6 +200,8 @@ export const cartStore = createStore<CartState & CartActions>()((set, get) => {
       if (plan) set(plan)
     },
 
+    setCoupon: (coupon) => set({ coupon }),
+
     replaceItems: (items) => set({ items: [...items] }),
 
     setItems: (items) => set({ items: [...items], selectedRow: null, invoiceRuleDiscounts: [] }),
@@ -214,6 +226,18 @@ export const cartStore = createStore<CartState & CartActions>()((set, get) => {
       })),
 
     clearCustomerPrices: () => get().applyCustomerPrices(new Map()),
+
+    takePrices(prices) {
+      const current = new Map(prices.map((price) => [price.product_id, price]))
+      const { items } = get()
+      const changed = changedLines(items, (line) => {
+        const price = current.get(line.productId)
+        return price ? withCurrentPrice(line, price) : line
+      })
+      if (changed === items) return
+      set({ items: changed })
+      for (const line of changed) if (current.has(line.productId)) repriceBehind(line.lineId)
+    },
 
     async applyPriceList({ customerId, listName, specials }) {
       const priceCustomerId = customerId || null

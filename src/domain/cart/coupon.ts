@@ -1,3 +1,6 @@
+import type { CartLine } from './line.ts'
+import { cartSubtotal } from './totals.ts'
+
 /** What the rule reads of a coupon; the server asks the same question before it counts a use. */
 export type CouponTerms = {
   discount_type: string
@@ -28,4 +31,23 @@ export function couponDiscount(coupon: CouponTerms, subtotal: number): number {
   const amount =
     coupon.discount_type === 'percentage' ? (subtotal * coupon.discount_value) / 100 : coupon.discount_value
   return Math.min(amount, subtotal)
+}
+
+export type CartCoupon = CouponTerms & { id: string; code: string }
+
+/**
+ * What the cart's coupon takes off as the cart stands: ask it at every drawing, and once more for the sale that is sent.
+ * Choosing a customer changes prices, and with them a coupon's percentage or its minimum. Refused, it takes off nothing
+ * and is not sent.
+ */
+export function cartCoupon(
+  { items, coupon }: { items: readonly CartLine[]; coupon: CartCoupon | null },
+  now = new Date(),
+): { coupon: CartCoupon | null; discount: number; refusal: string | null } {
+  if (!coupon) return { coupon, discount: 0, refusal: null }
+  const subtotal = cartSubtotal(items)
+  const refusal = couponRefusal(coupon, subtotal, now)
+  return refusal
+    ? { coupon: null, discount: 0, refusal }
+    : { coupon, discount: couponDiscount(coupon, subtotal), refusal }
 }

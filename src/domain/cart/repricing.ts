@@ -1,8 +1,40 @@
+import { z } from 'zod'
 import type { PriceRequest } from '../catalogue/pricing.ts'
+import { priceTier } from '../catalogue/records.ts'
 import { type CartState, changedLine, type SpecialPrices } from './cart-state.ts'
 import { type CartLine, effectiveUnitPrice, tierPrice } from './line.ts'
 
 const startingPrice = (line: CartLine) => (line.basePrice > 0 ? line.basePrice : line.unitPrice)
+
+/** What a product starts from today, as the server names it. */
+export const currentPrice = z.object({
+  product_id: z.string(),
+  price: z.number(),
+  price_tiers: z.array(priceTier),
+})
+export type CurrentPrice = z.output<typeof currentPrice>
+
+/** The line at its product's new price. A price that somebody typed stays: it needs a supervisor, not a change. */
+export function withCurrentPrice(line: CartLine, { price, price_tiers }: CurrentPrice): CartLine {
+  const { modifiers_base: base } = line.meta
+  if (typeof base === 'number') {
+    // A dish with options counts as typed, because they cost something on top of its price.
+    const meta = { ...line.meta, modifiers_base: price }
+    return changedLine(line, {
+      basePrice: price,
+      unitPrice: Math.max(0, price + line.unitPrice - base),
+      meta,
+    })
+  }
+  if (line.manualPrice) return line
+  return changedLine(line, {
+    basePrice: price,
+    priceTiers: price_tiers,
+    unitPrice: tierPrice(price_tiers, line.quantity, price),
+    customerPrice: null,
+    priceLabel: null,
+  })
+}
 
 /** The line at the chosen customer's own price, else at what it costs by itself. A typed price stays. */
 export function withSpecialPrice(line: CartLine, prices: SpecialPrices, tieredPricing: boolean): CartLine {

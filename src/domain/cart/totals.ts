@@ -70,6 +70,13 @@ export function splitTaxByRate<Line extends TaxedLine>(
   }
 }
 
+/** What the customer pays, in whole coins: rounded once, here, for the screen, the receipt and the books. */
+export const totalDue = (
+  subtotal: number,
+  { discount, tax, fee }: { discount: number; tax: number; fee: number },
+  decimals = 2,
+): number => roundMoney(Math.max(0, subtotal - discount) + tax + fee, decimals)
+
 export type CartTotalsInput = {
   items: readonly CartLine[]
   invoiceDiscount: number
@@ -107,7 +114,7 @@ export function computeCartTotals(input: CartTotalsInput): CartTotals {
   const taxable = Math.max(0, subtotal - effectiveInvoiceDiscount)
   const fee = money(Math.max(0, input.extraFee))
   const tax = splitTaxByRate(input.items, effectiveInvoiceDiscount, fee, input.defaultTaxRate, decimals)
-  const total = money(taxable + tax.totalTax + fee)
+  const total = totalDue(subtotal, { discount: effectiveInvoiceDiscount, tax: tax.totalTax, fee }, decimals)
   const splitCash = Math.min(Math.max(0, input.splitCash), total)
   return {
     subtotal,

@@ -41,6 +41,16 @@ const allWithQueued = (products: PosProduct[]) =>
 
 const isActive = (product: PosProduct) => product.is_active
 
+/** As the server has them, for whoever takes queued sales off later. */
+export const productsByIds = (api: ApiClient, ids: readonly string[]): Promise<PosProduct[]> =>
+  onlineOrSnapshot(
+    () => posProductsApi.byIds(api, ids),
+    async (snapshot) => {
+      const rows = await Promise.all(ids.map((id) => snapshot.productById(id)))
+      return rows.flatMap((row) => readSnapshotProduct(row) ?? [])
+    },
+  )
+
 export type WeighedProduct = { parsed: ParsedWeightBarcode; product: PosProduct | null; qty: number }
 
 /** The till's look-ups, with the same answers online and offline, less what queued sales have taken. */
@@ -85,14 +95,7 @@ export const posProductLookup = {
 
   /** Active or not. */
   async byIds(api: ApiClient, ids: readonly string[]): Promise<PosProduct[]> {
-    const products = await onlineOrSnapshot(
-      () => posProductsApi.byIds(api, ids),
-      async (snapshot) => {
-        const rows = await Promise.all(ids.map((id) => snapshot.productById(id)))
-        return rows.flatMap((row) => readSnapshotProduct(row) ?? [])
-      },
-    )
-    return allWithQueued(products)
+    return allWithQueued(await productsByIds(api, ids))
   },
 
   async byScientificName(api: ApiClient, name: string, exceptId?: string | null): Promise<PosProduct[]> {

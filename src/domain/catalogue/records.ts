@@ -15,7 +15,7 @@ import {
 
 export const defaultUnit = 'قطعة'
 
-const priceTier = z.object({ qty: numberOrZero, price: numberOrZero })
+export const priceTier = z.object({ qty: numberOrZero, price: numberOrZero })
 /** From `qty` units on, each costs `price`. */
 export type PriceTier = z.output<typeof priceTier>
 

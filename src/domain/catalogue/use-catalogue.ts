@@ -6,7 +6,7 @@ import { validateRows } from '#src/core/rows.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { getSyncEngine, type SyncEngine, useIsOffline } from '#src/core/sync-status.ts'
 import { posCategoriesApi, posProductsApi, posTaxRatesApi } from './pos-catalogue.ts'
-import { posProductLookup } from './product-lookup.ts'
+import { productsByIds } from './product-lookup.ts'
 import { applyQueuedStockToList, useQueuedStock } from './queued-stock.ts'
 import { category, type PosProduct, taxRate } from './records.ts'
 import { readWholeSnapshot } from './snapshot-products.ts'
@@ -59,7 +59,7 @@ export function usePosProductsByIds(productIds: readonly string[]) {
   const ids = [...new Set(productIds.filter(Boolean))].sort()
   return useQuery({
     queryKey: queryKeys.list('pos-products', { ids, offline }),
-    queryFn: () => posProductLookup.byIds(api, ids),
+    queryFn: () => productsByIds(api, ids),
     select: useLessQueued(),
     enabled: ids.length > 0,
     staleTime: 60_000,

@@ -3,7 +3,13 @@ import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { MemoryStorage } from '#tests/memory-storage.ts'
 import { cartStore } from '../cart/cart-store.ts'
-import { finishCartHandoff, handoffStore, loadCartHandoff, takeCompletedSale } from './cart-handoff.ts'
+import {
+  cartSource,
+  finishCartHandoff,
+  handoffStore,
+  loadCartHandoff,
+  takeCompletedSale,
+} from './cart-handoff.ts'
 import { type NewCartHandoff, writeCartHandoff } from './handoff-record.ts'
 
 const stock = { id: 'p1', name: 'أرز', stock_qty: 0, is_active: true }
@@ -77,4 +83,12 @@ it('hands the finished sale back to the kind of document that sent the cart, onc
   expect(takeCompletedSale('s1', 'order')).toBeNull()
   expect(takeCompletedSale('s1', 'repair')).toMatchObject({ refId: 'r1', invoiceNumber: 'INV-1' })
   expect(takeCompletedSale('s1', 'repair')).toBeNull()
+})
+
+it('names the document whose prices the cart has: the one handed over, else the order that was called back', async () => {
+  expect(cartSource()).toBeNull()
+  cartStore.getState().patchFoodOrder({ orderId: 'o7' })
+  expect(cartSource()).toEqual({ kind: 'order', id: 'o7' })
+  await load({ source: 'quotation', refId: 'q1', items: [item] })
+  expect(cartSource()).toEqual({ kind: 'quotation', id: 'q1' })
 })

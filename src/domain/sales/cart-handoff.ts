@@ -11,7 +11,7 @@ import { posProductLookup } from '../catalogue/product-lookup.ts'
 import { numericSetting } from '../settings/numeric-setting.ts'
 import { buildHandoffLine, withoutTax } from './handoff-line.ts'
 import { type CartHandoff, readCartHandoff } from './handoff-record.ts'
-import type { PaymentMethod } from './sale-payload.ts'
+import type { PaymentMethod, SourceDocument } from './sale-payload.ts'
 import type { SubmitSaleResult } from './submit-sale.ts'
 
 /** The document that the cart in the till came from. */
@@ -52,6 +52,17 @@ export const handoffStore = createStore<
     set(nothing)
   },
 }))
+
+/**
+ * The document whose prices the cart in the till has taken over, for its sale to name: the one that was handed over, or
+ * the table's order that was called back.
+ */
+export function cartSource(): SourceDocument | null {
+  const { origin } = handoffStore.getState()
+  if (origin) return { kind: origin.source, id: origin.refId }
+  const { orderId } = cartStore.getState().foodOrder
+  return orderId ? { kind: 'order', id: orderId } : null
+}
 
 /** A finished sale, left for the page that handed its cart over. */
 export type CompletedSaleMessage = HandoffOrigin & { saleId: string; invoiceNumber: string }

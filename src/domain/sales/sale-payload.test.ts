@@ -1,5 +1,8 @@
 import { expect, it } from 'vitest'
+import { useAppStore } from '#src/core/app-store.ts'
+import { seeded } from '#tests/harness/seeded.ts'
 import { newCartLine } from '../cart/line.ts'
+import { computeCartTotals } from '../cart/totals.ts'
 import { posProduct } from '../catalogue/records.ts'
 import { cartLineFromJson, cartLineToJson } from './held-items.ts'
 import { buildSaleItemsPayload, buildSalePayload, type SubmitSaleInput } from './sale-payload.ts'
@@ -36,6 +39,11 @@ it.each([
     'what is no identifier stays at home',
     { shiftId: 'x', branchId: uuid },
     { shift_id: null, branch_id: uuid },
+  ],
+  [
+    'a parked cart is the document that its prices come from',
+    { heldId: uuid },
+    { held_id: uuid, source_document: { kind: 'held', id: uuid } },
   ],
   ['a coupon code is tidied', { couponCode: ' ramadan ' }, { coupon_code: 'RAMADAN' }],
   [
@@ -92,4 +100,38 @@ it('a held line comes back as it went, and a foreign one without harm', () => {
     ruleDiscounts: [],
     meta: {},
   })
+})
+
+it.each([2, 3])('the total that is sent is the one on the screen, with %d decimals', (decimals) => {
+  useAppStore.getState().setCurrency(decimals === 3 ? 'KWD' : 'SAR')
+  const random = seeded(decimals)
+  for (let cart = 0; cart < 2_000; cart++) {
+    const items = Array.from({ length: 1 + Math.floor(random() * 4) }, () => ({
+      ...line,
+      discount: 0,
+      ruleDiscounts: [],
+      unitPrice: Math.ceil(random() * 4000) / 100,
+      quantity: Math.ceil(random() * 3000) / 1000,
+      taxRate: random() < 0.2 ? 0 : 15,
+    }))
+    const printed = computeCartTotals({
+      items,
+      invoiceDiscount: random() < 0.3 ? random() * 3 : 0,
+      promoDiscount: 0,
+      loyaltyDiscount: 0,
+      couponDiscount: 0,
+      extraFee: 0,
+      defaultTaxRate: 15,
+      paid: 0,
+      splitCash: 0,
+      decimals,
+    })
+    const { total, paid } = sale({
+      items: printed.tax.items,
+      discount: printed.effectiveInvoiceDiscount,
+      tax: printed.tax.totalTax,
+    })
+    expect([total, paid]).toEqual([printed.total, printed.total])
+  }
+  useAppStore.getState().setCurrency('SAR')
 })

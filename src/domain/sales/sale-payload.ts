@@ -1,7 +1,8 @@
+import { useAppStore } from '#src/core/app-store.ts'
 import { newId } from '#src/core/new-id.ts'
 import type { CartLine } from '../cart/line.ts'
-import { round4 } from '../cart/rounding.ts'
-import { cartSubtotal, lineDiscount, lineNet } from '../cart/totals.ts'
+import { round4, roundMoney } from '../cart/rounding.ts'
+import { cartSubtotal, lineDiscount, lineNet, totalDue } from '../cart/totals.ts'
 import { isUuid } from '../is-uuid.ts'
 
 export type PaymentMethod = 'cash' | 'card' | 'bankak' | 'credit' | 'split' | 'wallet'
@@ -33,14 +34,20 @@ export type SubmitSaleInput = {
   prevBalance?: number | null
   couponId?: string | null
   couponCode?: string | null
+  /** The parked cart that this is. Its row stays until the sale is posted, which takes it away: it grants the prices. */
   heldId?: string | null
   loyaltyEarn: number
   loyaltyRedeem: number
   storefrontOrderId?: string | null
+  /** The stored document whose lines the cart has taken over, with their prices and discounts. */
+  sourceDocument?: SourceDocument | null
   /** The refund whose goods this sale replaces. */
   exchangeRefundId?: string | null
   meta?: Meta | null
 }
+
+/** `kind` as the hand-over names its source: quotation, order, preorder, repair … or `held`. */
+export type SourceDocument = { kind: string; id: string }
 
 export type SalePayload = Record<string, unknown> & { id: string }
 export type SaleItemPayload = Record<string, unknown> & { id: string }
@@ -57,9 +64,15 @@ export function compactMeta(meta: Meta | null | undefined): Record<string, unkno
 
 /** The header of a sale as `post_sale` takes it. */
 export function buildSalePayload(input: SubmitSaleInput & { id: string }): SalePayload {
-  const { paymentMethod, creditParty, userId, storefrontOrderId } = input
+  const { paymentMethod, creditParty, userId, storefrontOrderId, heldId } = input
+  const source = input.sourceDocument ?? (heldId ? { kind: 'held', id: heldId } : null)
+  const { decimals } = useAppStore.getState().currency
   const subtotal = cartSubtotal(input.items)
-  const total = subtotal - input.discount + input.tax + input.extraFee
+  const total = totalDue(
+    subtotal,
+    { discount: input.discount, tax: input.tax, fee: input.extraFee },
+    decimals,
+  )
   const paid = input.paid ?? (paymentMethod === 'credit' ? 0 : total)
   const party = creditParty && isUuid(creditParty.partyId) && creditParty.amount > 0 ? creditParty : null
   const partyShare = party && round4(Math.min(party.amount, total))
@@ -70,9 +83,9 @@ export function buildSalePayload(input: SubmitSaleInput & { id: string }): SaleP
     subtotal: round4(subtotal),
     discount: round4(input.discount),
     tax: round4(input.tax),
-    total: round4(total),
+    total,
     paid: round4(paid),
-    change_amount: round4(Math.max(0, paid - total)),
+    change_amount: roundMoney(Math.max(0, paid - total), decimals),
     payment_method: paymentMethod,
     status: 'completed',
     notes: input.notes ?? null,
@@ -87,11 +100,12 @@ export function buildSalePayload(input: SubmitSaleInput & { id: string }): SaleP
     prev_balance: input.prevBalance ?? null,
     coupon_id: uuidOrNull(input.couponId),
     coupon_code: input.couponCode?.trim().toUpperCase() || null,
-    held_id: uuidOrNull(input.heldId),
+    held_id: uuidOrNull(heldId),
     created_at: saleTime(input.saleDate, input.now ?? new Date()).toISOString(),
     ...(isUuid(userId) && { user_id: userId }),
     ...(input.loyaltyEarn > 0 && { loyalty_earn: round4(input.loyaltyEarn) }),
     ...(input.loyaltyRedeem > 0 && { loyalty_redeem: round4(input.loyaltyRedeem) }),
+    ...(source && isUuid(source.id) && { source_document: source }),
     ...(isUuid(input.exchangeRefundId) && { exchange_refund_id: input.exchangeRefundId }),
     ...(isUuid(storefrontOrderId) && { storefront_order_id: storefrontOrderId }),
     ...(meta && { meta }),

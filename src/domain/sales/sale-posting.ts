@@ -1,6 +1,10 @@
 import { z } from 'zod'
 import type { ProcedureArgs } from '#server/procedures/contract.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { ApiError } from '#src/core/api-error.ts'
+import { cartStore } from '../cart/cart-store.ts'
+import { currentPrice } from '../cart/repricing.ts'
+import { leaveClosedShift } from '../shifts/closed-elsewhere.ts'
 
 export type PostSaleResult = {
   saleId: string
@@ -14,6 +18,8 @@ export type PostSaleResult = {
   /** A bank transfer that somebody still has to find on the account. */
   reconciliationPending?: boolean
   trxLast4?: string | null
+  /** Where its cash counts; undefined when the answer does not say. */
+  shiftId?: string | null | undefined
 }
 
 const text = z.string().nullish()
@@ -32,6 +38,7 @@ const saleReply = z.object({
   warnings: z.array(z.string()).nullish(),
   duplicate: z.boolean().nullish(),
   offline_ref: text,
+  shift_id: text,
 })
 
 /** An answer that cannot be read still means that the sale is posted: then only its number is missing. */
@@ -60,6 +67,7 @@ export function parsePostSaleResult(reply: unknown, saleId: string): PostSaleRes
     changeAmount: row.change_amount ?? null,
     reconciliationPending: row.status === 'pending' || row.reconciliation_status === 'pending',
     trxLast4: row.trx_last4 ?? null,
+    shiftId: row.shift_id,
   }
 }
 
@@ -70,10 +78,23 @@ export const salePostingApi = {
     items: readonly Record<string, unknown>[],
   ): Promise<PostSaleResult> {
     // A queue may hand on what an older version of the application wrote; the server reads what it can of it.
-    const reply = await api.rpc('post_sale', {
-      p_sale: sale,
-      p_items: items,
-    } as unknown as ProcedureArgs['post_sale'])
-    return parsePostSaleResult(reply, String(sale.id ?? ''))
+    const args = { p_sale: sale, p_items: items } as unknown as ProcedureArgs['post_sale']
+    const reply = await api.rpc('post_sale', args).catch((error) => {
+      takeNewPrices(error)
+      throw error
+    })
+    const posted = parsePostSaleResult(reply, String(sale.id ?? ''))
+    const { shift_id: shiftId, offline_synced: isQueued } = sale
+    if (typeof shiftId === 'string' && posted.shiftId !== undefined && posted.shiftId !== shiftId) {
+      // An online sale says it among its warnings.
+      leaveClosedShift(shiftId, { isTold: !isQueued })
+    }
+    return posted
   },
+}
+
+/** Prices that rose while the goods lay in the cart: the refusal names them, and the cashier sees the new total. */
+function takeNewPrices(error: unknown): void {
+  if (!(error instanceof ApiError) || error.code !== 'price_changed') return
+  cartStore.getState().takePrices(z.array(currentPrice).safeParse(error.details).data ?? [])
 }

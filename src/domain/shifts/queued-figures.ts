@@ -3,6 +3,7 @@ import { toNumber } from '#src/core/numbers.ts'
 import type { QueuedSale } from '#src/core/sync-status.ts'
 import { isOfflineDbAvailable, openOfflineDb } from '#src/offline/database.ts'
 import { byTime, type OutboxOp } from '#src/offline/outbox-op.ts'
+import { type PaidSale, saleTenders } from '../sales/sale-tenders.ts'
 import { expectedCash, type Shift, type ShiftLiveStats } from './shift.ts'
 
 /** What still waits on this device; the documents oldest first. */
@@ -79,10 +80,21 @@ function belongsTo(
   return time >= Date.parse(shift.opened_at) && !(shift.closed_at && time > Date.parse(shift.closed_at))
 }
 
+/** What the server will count into the drawer: no share of another party, nothing that is still owed. */
 function cashOf(sale: Record<string, unknown>): number {
-  const method = sale.payment_method ?? 'cash'
-  if (method === 'cash') return amount(sale.total)
-  return method === 'split' ? amount((sale.payment_details as { cash?: unknown } | null)?.cash) : 0
+  const total = amount(sale.total)
+  const paid: PaidSale = {
+    total,
+    paid: sale.paid === undefined ? total : amount(sale.paid),
+    credit_party_amount: amount(sale.credit_party_amount),
+    payment_method: (sale.payment_method ?? 'cash') as PaidSale['payment_method'],
+    payment_details: (sale.payment_details ?? null) as PaidSale['payment_details'],
+  }
+  const { decimals } = useAppStore.getState().currency
+  return saleTenders(paid, decimals).reduce(
+    (cash, tender) => cash + (tender.method === 'cash' ? tender.amount : 0),
+    0,
+  )
 }
 
 const amount = (value: unknown) => toNumber(value as number)

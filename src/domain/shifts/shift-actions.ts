@@ -7,7 +7,7 @@ import { enqueueOutboxOp } from '#src/offline/outbox.ts'
 import { toast } from '#src/ui/toast.tsx'
 import { activityRecorder } from '../activity/activity-recorder.ts'
 import { localShiftStats } from './queued-figures.ts'
-import { cashDifference, type Shift, shiftDifferenceClass, toCurrentShift } from './shift.ts'
+import { cashDifference, isShiftOpen, type Shift, shiftDifferenceClass, toCurrentShift } from './shift.ts'
 import type { ListedShift } from './shift-list.ts'
 import { shiftsApi } from './shifts.ts'
 
@@ -29,18 +29,28 @@ function note(api: ApiClient, action: string, shiftId: string, details: string):
     .catch(() => undefined)
 }
 
+/** The opening that the server may have heard of without our knowing: pressed again, it is still the same one. */
+let unanswered: { id: string; userId: string | null } | null = null
+
 /** Answers the server's shift, or one with `posted` null that waits on this device. */
 export async function openShift(api: ApiClient, opening: number): Promise<ListedShift> {
-  const posted = await online(() => shiftsApi.open(api, opening))
+  const userId = useAppStore.getState().session?.user.id ?? null
+  if (unanswered?.userId !== userId) unanswered = null
+  unanswered ??= { id: newId(), userId }
+  const { id } = unanswered
+  const posted = await online(() => shiftsApi.open(api, id, opening))
   if (posted) {
+    unanswered = null
+    // Somebody has closed it before its answer was known.
+    if (!isShiftOpen(posted.answer)) return openShift(api, opening)
     useAppStore.getState().setShift(toCurrentShift(posted.answer))
     note(api, 'shift_opened', posted.answer.id, `رصيد افتتاحي: ${opening}`)
     return posted.answer
   }
   const { session, setShift } = useAppStore.getState()
   const shift: ListedShift = {
-    id: newId(),
-    user_id: session?.user.id ?? null,
+    id,
+    user_id: userId,
     user_name: session && sessionDisplayName(session),
     opening_balance: opening,
     closing_balance: null,
@@ -64,6 +74,7 @@ export async function openShift(api: ApiClient, opening: number): Promise<Listed
     shiftId: shift.id,
     createdAt: shift.opened_at,
   })
+  unanswered = null
   setShift(toCurrentShift(shift))
   toast.info(`تم فتح الوردية محلياً بلا إنترنت (${offlineRef}) — ستُربط مبيعاتك بها وتُزامَن تلقائياً`)
   return shift

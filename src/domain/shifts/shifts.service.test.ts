@@ -1,8 +1,10 @@
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell } from '#tests/harness/till.ts'
+import { salePostingApi } from '../sales/sale-posting.ts'
 import { restoreCurrentShift } from './restore-shift.ts'
 import { closeShift, openShift } from './shift-actions.ts'
 import { posShiftApi, shiftsApi } from './shifts.ts'
@@ -50,4 +52,29 @@ it('a cashier sees and closes only the own drawer, a manager every one', async (
   expect(await posShiftApi.current(other)).toMatchObject({ opening_balance: 20 })
   await expect(shiftsApi.close(other, own.id, 0, null)).rejects.toMatchObject({ status: 403 })
   await expect(shiftsApi.liveStats(other, own.id)).rejects.toMatchObject({ status: 403 })
+})
+
+it('a till learns from its next sale that its shift was closed elsewhere', async () => {
+  const shift = await openShift(cashier, 0)
+  await shiftsApi.close(await shop.as('manager'), shift.id, 0, null)
+  const { p_sale, p_items } = saleOf([{ product: await newProduct(shop), quantity: 1 }], {
+    shift_id: shift.id,
+  })
+  expect(await salePostingApi.postSale(cashier, p_sale, p_items)).toMatchObject({
+    shiftId: null,
+    warnings: [expect.stringContaining('افتح وردية جديدة')],
+  })
+  expect(useAppStore.getState().shift).toBeNull()
+  expect((await openShift(cashier, 5)).id).not.toBe(shift.id)
+})
+
+it('an opening that is pressed again after an unreadable answer is the same one', async () => {
+  const lost = vi.spyOn(cashier, 'rpc').mockImplementationOnce(async (name, args) => {
+    lost.mockRestore()
+    await cashier.rpc(name, args)
+    throw new ApiError('خطأ في الخادم', 500)
+  })
+  await expect(openShift(cashier, 30)).rejects.toThrow()
+  expect(await openShift(cashier, 30)).toMatchObject({ opening_balance: 30 })
+  expect(await shiftsApi.list(cashier)).toHaveLength(1)
 })

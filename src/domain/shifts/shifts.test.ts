@@ -40,6 +40,14 @@ describe('the figures of a drawer with what waits on the device', () => {
       { total_sales: 10, expected_cash: 154 },
     ],
     [
+      'neither another party’s share nor what the customer still owes',
+      [
+        sale({ sale: { ...cash, paid: 4, credit_party_amount: 6 } }),
+        sale({ sale: { ...cash, paid: 3, payment_method: 'credit' } }),
+      ],
+      { total_sales: 20, expected_cash: 157 },
+    ],
+    [
       'a sale that the server has',
       [sale({ status: 'synced', sale: cash })],
       { total_sales: 0, expected_cash: 150 },

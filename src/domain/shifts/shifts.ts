@@ -40,7 +40,9 @@ export const shiftsApi = {
     return shift.safeParse(firstOf(await api.rpc('current_shift'))).data ?? null
   },
 
-  open: (api: ApiClient, opening: number): Promise<Shift> => openShift(api, { p_opening: opening }),
+  /** The id is the device's own: the same opening again answers the first one. */
+  open: (api: ApiClient, id: string, opening: number): Promise<Shift> =>
+    openShift(api, { p_shift_id: id, p_opening: opening }),
 
   /** Null when the answer cannot be read: the shift is closed all the same. */
   async close(

@@ -1,6 +1,7 @@
 import { type QueryKey, useQuery, useQueryClient } from '@tanstack/react-query'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { useApi } from '#src/core/runtime.tsx'
+import { noticeClosedShift } from './closed-elsewhere.ts'
 import type { ListedShift } from './shift-list.ts'
 import { shiftsApi } from './shifts.ts'
 
@@ -26,7 +27,11 @@ export function useShifts(limit = 200) {
   const queryKey = queryKeys.list(shiftsQueryKey, { limit })
   return useQuery({
     queryKey,
-    queryFn: () => shiftsApi.list(api, limit, 0, queries.getQueryData<ListedShift[]>(queryKey)),
+    queryFn: async () => {
+      const shifts = await shiftsApi.list(api, limit, 0, queries.getQueryData<ListedShift[]>(queryKey))
+      noticeClosedShift(shifts)
+      return shifts
+    },
     networkMode: 'always',
     refetchInterval: 60_000,
   })

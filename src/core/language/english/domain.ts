@@ -235,4 +235,6 @@ export const texts: Record<string, string> = {
   'حذف جهاز': 'Device removed',
   'تعذّر فتح الوردية': 'Could not open the shift',
   'تعذّر إغلاق الوردية': 'Could not close the shift',
+  'أُغلقت ورديتك من جهاز آخر — افتح وردية جديدة قبل متابعة البيع':
+    'Your shift was closed on another device — open a new one before you go on selling',
 }

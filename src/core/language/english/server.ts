@@ -103,4 +103,10 @@ export const texts: Record<string, string> = {
   'لا يوجد حضور مفتوح لتسجيل الانصراف': 'There is no open attendance to check out of',
   'المنتج غير موجود': 'Product not found',
   'هالك مخزون': 'Stock written off',
+  'الأسعار الحالية: {} — البيع بأقل منها يحتاج صلاحية أو موافقة مشرف':
+    'Current prices: {} — selling below them needs a permission or a supervisor’s approval',
+  'الوردية التي على هذا الجهاز أُغلقت — احتُسبت الفاتورة في ورديتك المفتوحة':
+    'The shift on this device was closed — the invoice counts in your open shift',
+  'الوردية التي على هذا الجهاز أُغلقت — افتح وردية جديدة، فنقد هذه الفاتورة لم يُحتسب في أي درج':
+    'The shift on this device was closed — open a new one: the cash of this invoice counts in no drawer',
 }
