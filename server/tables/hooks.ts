@@ -29,8 +29,16 @@ export type TableHook = (
 
 const productPictures = ['image_path', 'image_url']
 
-export const tableHooks: Readonly<Record<string, { insert?: TableHook; update?: TableHook }>> = {
+interface TableHooks {
+  /** Its rows may carry pictures, so requests that write it may be larger than others. */
+  hasPictures?: true
+  insert?: TableHook
+  update?: TableHook
+}
+
+export const tableHooks: Readonly<Record<string, TableHooks>> = {
   products: {
+    hasPictures: true,
     insert: async (db, rows, caller) => {
       await keepPictures(db, caller, rows, productPictures)
       return openStock(db, rows)
@@ -41,6 +49,7 @@ export const tableHooks: Readonly<Record<string, { insert?: TableHook; update?: 
     },
   },
   settings: {
+    hasPictures: true,
     insert: async (db, rows, caller) => {
       if (rows.some((row) => !mayWriteSetting(caller, String(row.key)))) throw forbidden()
       const logos = rows.filter((row) => row.key === 'store_logo')
