@@ -52,6 +52,8 @@ it('names only tables and columns that the database has', async () => {
       ...(access.kept ?? []),
       ...(access.fixed ?? []),
       ...(access.rows?.namedBy ?? []),
+      ...(access.rows?.foundBy ?? []),
+      ...(access.rows?.shown ?? []),
       ...Object.keys(access.guarded ?? {}),
       ...Object.keys(access.accepts ?? {}),
       ...(access.updates ?? []).flatMap((grant) => grant.columns),
@@ -78,6 +80,47 @@ describe('a cashier', () => {
     expect(await seen({ invoice_number: 'ilike.*' }, 1)).toEqual([ownSale])
     expect(await seen({ invoice_number: 'ilike.*0*' })).toEqual([ownSale])
     expect(await seen({ or: '(id.not.is.null,invoice_number.not.is.null)' })).toEqual([ownSale])
+    expect(await seen({ or: '(invoice_number.ilike.*INV-000*)' })).toEqual([ownSale])
+  })
+
+  it('finds a sale by one digit of its number, and from there no other', async () => {
+    const [first] = (await cashier.select('sales', { filters: { id: `eq.${ownSale}` } })) as Array<{
+      invoice_number: string
+      created_at: string
+    }>
+    const search = { invoice_number: `ilike.*${first?.invoice_number.at(-1)}`, status: 'neq.held' }
+    const newest = { filters: search, limit: 1, order: 'created_at.desc' }
+    expect(idsOf(await cashier.select('sales', newest))).toEqual([ownSale])
+    const part = { ...search, invoice_number: 'ilike.*0*' }
+    expect(idsOf(await cashier.select('sales', { ...newest, filters: part }))).toEqual([otherSale])
+    for (const onwards of [
+      { order: 'total.desc' },
+      { offset: 1 },
+      { filters: { ...part, id: `neq.${ownSale}` } },
+      { filters: { ...part, invoice_number: 'ilike.*-*' } },
+      { filters: { invoice_number: 'in.(INV-000001,INV-000002)' } },
+    ]) {
+      const rows = idsOf(await cashier.select('sales', { ...newest, filters: part, ...onwards }))
+      expect(rows, JSON.stringify(onwards)).not.toContain(otherSale)
+    }
+    expect(await cashier.count('sales', part)).toBe(1)
+  })
+
+  it('asks for a coupon by its whole code alone', async () => {
+    await store.owner.insert('coupons', [
+      { code: 'BEST-50%', discount_value: 50 },
+      { code: 'A-1', discount_value: 1 },
+    ])
+    const codes = async (code: string, more = {}) =>
+      ((await cashier.select('coupons', { filters: { code }, ...more })) as { code: string }[]).map(
+        (row) => row.code,
+      )
+    expect(await codes('eq.BEST-50%')).toEqual(['BEST-50%'])
+    expect(await codes('ilike.best-50\\%', { limit: 1 })).toEqual(['BEST-50%'])
+    expect(await codes('like.*-*', { limit: 1, order: 'discount_value.desc' })).toEqual([])
+    expect(await codes('ilike.best-50%', { limit: 1 })).toEqual([])
+    expect(await codes('in.(A-1,BEST-50%)')).toEqual([])
+    expect(await store.owner.select('coupons', { filters: { code: 'like.*-*' } })).toHaveLength(2)
   })
 
   it('reads the lines of a known sale and not of all', async () => {
@@ -85,6 +128,10 @@ describe('a cashier', () => {
     expect(await cashier.select('sale_items')).toEqual([])
     const [product] = (await cashier.select('products', { select: 'sale_items(id)', limit: 1 })) as object[]
     expect(product).toEqual({ sale_items: [] })
+    await store.owner.insert('orders', { order_number: 'T-1', sale_id: otherSale })
+    const orders = (select: string) => cashier.select('orders', { select })
+    expect(await orders('sales(status)')).toEqual([{ sales: { status: 'completed' } }])
+    expect(await orders('sales(status,total)')).toEqual([{ sales: null }])
   })
 
   it('sees the names of colleagues and not what they earn', async () => {
@@ -129,6 +176,10 @@ describe('a cashier', () => {
     ).toEqual([{ status: 'held' }])
     expect(await cashier.delete('sales', { id: `eq.${held?.id}`, status: 'eq.held' })).toBe(1)
     await expect(cashier.delete('sales', { id: `eq.${ownSale}` })).rejects.toMatchObject({ status: 409 })
+    // A search that may find one sale of somebody else must not delete it.
+    const url = `${cashier.cfg.restUrl}/sales?invoice_number=ilike.*0*&limit=1`
+    await cashier.send('DELETE', url).catch(() => undefined)
+    expect(await store.owner.count('sales')).toBe(2)
   })
 })
 

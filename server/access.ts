@@ -34,11 +34,15 @@ export interface TableAccess {
   }>
 }
 
-/** Without this right a caller sees only the rows of `own`, or what is asked for by one of the named columns. */
+/** Without this right a caller sees only the rows of `own`, or what is asked for by the whole value of a named column. */
 interface RowLimit {
   unless: Who
   own: (row: string) => string
   namedBy: readonly string[]
+  /** Columns that name a record too, and of which a part finds the newest record that has it. */
+  foundBy?: readonly string[]
+  /** All that anybody sees of a record because another one, such as an order, refers to it. */
+  shown?: readonly string[]
 }
 
 export const allows = (caller: Caller, who: Who): boolean =>
@@ -224,10 +228,15 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
   // Sales
   sales: {
     read: 'staff',
-    rows: ownSales(
-      ['id', 'invoice_number', 'offline_ref', 'notes'],
-      (row) => `(${row}.user_id = app.user_id() or ${row}.status = 'held')`,
-    ),
+    rows: {
+      ...ownSales(
+        ['id', 'offline_ref', 'exchange_of'],
+        (row) => `(${row}.user_id = app.user_id() or ${row}.status = 'held')`,
+      ),
+      // A cashier types the last digits of the receipt in his hand, often only one or two.
+      foundBy: ['invoice_number'],
+      shown: ['invoice_number', 'status'],
+    },
     // Parked carts: every other sale is posted by its procedure.
     insert: ['pos', 'sales'],
     delete: ['pos', 'sales'],

@@ -12,6 +12,16 @@ interface StoreProcedure<Args extends z.ZodType> {
   run: (db: Db, args: z.output<Args>, caller: Caller) => Promise<unknown>
 }
 
+type Transaction = <Answer>(work: (db: Db) => Promise<Answer>) => Promise<Answer>
+
+/**
+ * Opens its transactions itself. Whatever takes long, such as hashing, belongs between them: the few connections to the
+ * database serve everybody. And what one of them has counted stays, however the next one ends.
+ */
+interface SteppedProcedure<Args extends z.ZodType> extends Omit<StoreProcedure<Args>, 'run'> {
+  steps: (transaction: Transaction, args: z.output<Args>, caller: Caller) => Promise<unknown>
+}
+
 /** For everybody, also without a session: it runs outside any store. */
 interface OpenProcedure<Args extends z.ZodType> {
   may: 'anyone'
@@ -21,7 +31,7 @@ interface OpenProcedure<Args extends z.ZodType> {
 
 // biome-ignore lint/suspicious/noExplicitAny: a registry holds procedures of every argument type.
 type AnyArgs = any
-export type Procedure = StoreProcedure<AnyArgs> | OpenProcedure<AnyArgs>
+export type Procedure = StoreProcedure<AnyArgs> | SteppedProcedure<AnyArgs> | OpenProcedure<AnyArgs>
 
 /** An answer that is JSON already and goes out as it is. */
 export class JsonText {
@@ -34,6 +44,7 @@ export class JsonText {
 
 /** One procedure of the backend. Its export name is the name it is called by. */
 export function procedure<Args extends z.ZodType>(definition: StoreProcedure<Args>): StoreProcedure<Args>
+export function procedure<Args extends z.ZodType>(definition: SteppedProcedure<Args>): SteppedProcedure<Args>
 export function procedure<Args extends z.ZodType>(definition: OpenProcedure<Args>): OpenProcedure<Args>
 export function procedure(definition: Procedure): Procedure {
   return definition
@@ -61,7 +72,9 @@ export async function callProcedure(
   if (isOpen(called)) return database.platform((db) => called.run(db, parsed.data))
   if (!caller) throw new Refusal('انتهت الجلسة — أعد تسجيل الدخول', { status: 401, code: 'PGRST301' })
   if (!holds(caller, called.may)) throw forbidden()
-  return database.as(caller, called.rights ?? 'procedures', (db) =>
+  const rights = called.rights ?? 'procedures'
+  if ('steps' in called) return called.steps((work) => database.as(caller, rights, work), parsed.data, caller)
+  return database.as(caller, rights, (db) =>
     idempotencyKey
       ? answerOnce(db, idempotencyKey, name, parsed.data, () => called.run(db, parsed.data, caller))
       : called.run(db, parsed.data, caller),

@@ -1,5 +1,6 @@
 import pg from 'pg'
 import type { Caller } from '../caller.ts'
+import { Refusal } from '../refusal.ts'
 import { divertRows, type RowTaker } from './raw-rows.ts'
 
 /** What the SQL of one transaction is written against. Values in `${…}` always travel as parameters. */
@@ -43,9 +44,9 @@ export interface Database {
   platform<Answer>(work: (db: Db) => Promise<Answer>): Promise<Answer>
   /**
    * Runs reading statements as this caller, or as nobody, in a single trip to the database. Each answers one column
-   * of text, which is handed over row by row as it arrives.
+   * of text, which is handed over row by row as it arrives. `gone` ends the work when nobody waits for it any more.
    */
-  read(caller: Caller | null, statements: readonly Reading[]): Promise<void>
+  read(caller: Caller | null, statements: readonly Reading[], gone?: AbortSignal): Promise<void>
   close(): Promise<void>
 }
 
@@ -83,6 +84,17 @@ export const connectionSettings = (url: string): pg.PoolConfig => ({
   options: '-c timezone=UTC -c search_path=store,app -c jit=off',
 })
 
+/** The database ended the connection or is about to: shutting down, crashed, starting up, or simply gone. */
+export const isConnectionLost = (error: unknown): boolean =>
+  /^(57P0[123]|ECONNRESET|EPIPE)$/.test((error as { code?: string })?.code ?? '') ||
+  /Connection terminated|not queryable/.test((error as Error)?.message ?? '')
+
+/**
+ * Callers compose what runs as `tables`, so it must end by itself: after a time that no list or import of a real shop
+ * comes near, and soon after its connection was closed. Milliseconds.
+ */
+const limitsOfTables = 'set statement_timeout = 20000; set client_connection_check_interval = 500'
+
 export function openDatabase(url: string, size = 10): Database {
   const pools = Object.fromEntries(
     Object.entries(databaseRoles).map(([role, name]) => {
@@ -93,7 +105,10 @@ export function openDatabase(url: string, size = 10): Database {
         pipeline: true,
         // The pool hands a connection out only after this has run.
         onConnect: async (client: pg.ClientBase) => {
-          await client.query(`set role ${name}`)
+          // Without a listener a connection that breaks during a request would end the whole server. The request itself
+          // hears of it from its statement.
+          client.on('error', () => undefined)
+          await client.query(`set role ${name}${role === 'tables' ? `; ${limitsOfTables}` : ''}`)
         },
       } as pg.PoolConfig)
       // An idle connection that the database ended is simply replaced by the next request.
@@ -105,7 +120,7 @@ export function openDatabase(url: string, size = 10): Database {
   return {
     as: (caller, role, work) => transaction(pools[role], opening(caller), work),
     platform: (work) => transaction(pools.platform, 'begin', work),
-    read: (caller, statements) => readOnce(pools.tables, caller, statements),
+    read: (caller, statements, gone) => readOnce(pools.tables, caller, statements, gone),
     close: async () => {
       await Promise.all(Object.values(pools).map((pool) => pool.end()))
     },
@@ -163,9 +178,19 @@ async function transaction<Answer>(
   }
 }
 
-async function readOnce(pool: pg.Pool, caller: Caller | null, statements: readonly Reading[]): Promise<void> {
+async function readOnce(
+  pool: pg.Pool,
+  caller: Caller | null,
+  statements: readonly Reading[],
+  gone?: AbortSignal,
+): Promise<void> {
   const client = await pool.connect()
+  if (gone?.aborted) {
+    client.release()
+    throw callerGone()
+  }
   const { stream } = client.connection
+  const stopWaiting = whenGone(gone, () => stream.destroy())
   divertRows(stream, [null, ...statements.map(({ onRow }) => onRow), null])
   // All of it leaves in one packet.
   stream.cork()
@@ -176,10 +201,29 @@ async function readOnce(pool: pg.Pool, caller: Caller | null, statements: readon
   ]
   stream.uncork()
   const ends = await Promise.allSettled(sent)
+  stopWaiting()
   const failed = ends.find((end) => end.status === 'rejected')
   // A failed statement ends with its transaction; only a connection that can't even end one is lost.
   client.release(ends.at(-1)?.status === 'rejected')
-  if (failed) throw failed.reason
+  if (failed) throw gone?.aborted ? callerGone() : failed.reason
+}
+
+/** Nobody reads this answer; it only keeps the end of such a request out of the log of failures. */
+const callerGone = () => new Refusal('', { status: 499, code: 'caller_gone' })
+
+/** Most of what a caller leaves, such as a search overtaken by the next letter, is done sooner than a new connection. */
+const patience = 300
+
+function whenGone(gone: AbortSignal | undefined, act: () => void): () => void {
+  let timer: NodeJS.Timeout | undefined
+  const leave = () => {
+    timer = setTimeout(act, patience)
+  }
+  gone?.addEventListener('abort', leave, { once: true })
+  return () => {
+    clearTimeout(timer)
+    gone?.removeEventListener('abort', leave)
+  }
 }
 
 export function dbOf(client: pg.ClientBase): Db {

@@ -65,12 +65,6 @@ begin
     end if;
   end loop;
   execute format('grant create on database %I to vantu_platform', current_database());
-  -- Row-level security keeps a search for parts of a text away from its index, unless the comparison is known to reveal
-  -- nothing of rows that the caller may not see. Only a superuser can say so; without one, searches read whole tables.
-  if (select rolsuper from pg_roles where rolname = current_user) then
-    alter function pg_catalog.texticlike(text, text) leakproof;
-    alter function pg_catalog.jsonb_object_field_text(jsonb, text) leakproof;
-  end if;
 end
 $$;
 create schema if not exists platform authorization vantu_platform;

@@ -21,8 +21,9 @@ const rowHeader = 1 + 4 + 2 + 4
 export function divertRows(stream: Duplex, takers: ReadonlyArray<RowTaker | null>): void {
   const [driver] = stream.listeners('data') as Array<(bytes: Buffer) => void>
   if (!driver) throw new Error('The connection is not open.')
-  const nothing = Buffer.alloc(0)
-  let cutOff: Buffer = nothing
+  /** The start of a message whose end is still to come, in the pieces in which it came. */
+  let cutOff: Buffer[] = []
+  let cutOffSize = 0
   let statement = 0
 
   /** Deals with all whole messages and answers where the first one begins that is not. */
@@ -53,24 +54,44 @@ export function divertRows(stream: Duplex, takers: ReadonlyArray<RowTaker | null
     return at
   }
 
+  const keep = (piece: Buffer) => {
+    if (piece.length === 0) return
+    cutOff.push(piece)
+    cutOffSize += piece.length
+  }
+  /** A record may hold a picture of many megabytes: it is put together once, when all of it is there. */
+  const joined = (): Buffer => {
+    const whole = Buffer.concat(cutOff)
+    cutOff = []
+    cutOffSize = 0
+    return whole
+  }
+
   const sort = (chunk: Buffer) => {
     let at = 0
     // Only the message that was cut off is put together again, not all that came with it.
-    while (cutOff.length > 0 && at < chunk.length) {
-      const whole = cutOff.length < 5 ? 5 : 1 + cutOff.readInt32BE(1)
-      const missing = chunk.subarray(at, at + whole - cutOff.length)
+    while (cutOffSize > 0 && at < chunk.length) {
+      if (cutOffSize < 5) {
+        const head = chunk.subarray(at, at + 5 - cutOffSize)
+        at += head.length
+        keep(head)
+        keep(joined())
+        if (cutOffSize < 5) continue
+      }
+      const whole = 1 + (cutOff[0]?.readInt32BE(1) ?? 0)
+      const missing = chunk.subarray(at, at + whole - cutOffSize)
       at += missing.length
-      cutOff = Buffer.concat([cutOff, missing])
-      if (sortMessages(cutOff) > 0) cutOff = nothing
+      keep(missing)
+      if (cutOffSize === whole) sortMessages(joined())
     }
     if (at < chunk.length) {
       const left = chunk.subarray(at)
-      cutOff = left.subarray(sortMessages(left))
+      keep(left.subarray(sortMessages(left)))
     }
     if (statement < takers.length) return
     stream.off('data', sort)
     stream.on('data', driver)
-    if (cutOff.length > 0) driver(cutOff)
+    if (cutOffSize > 0) driver(joined())
   }
   stream.off('data', driver)
   stream.on('data', sort)

@@ -23,6 +23,7 @@ import { fileURLToPath } from 'node:url'
 import pg from 'pg'
 import { freePort } from '../free-port.ts'
 import { StartProblem } from '../start-problem.ts'
+import { isConnectionLost } from './connection.ts'
 
 export interface OwnDatabase {
   url: string
@@ -68,7 +69,7 @@ export async function startDatabase(dataFolder: string, use: Use): Promise<OwnDa
         if (await holds(guard, `pg_try_advisory_lock(${presence})`)) await endPostgres(cluster)
         await guard.end()
       } catch (error) {
-        if (!endedByDatabase(error)) throw error
+        if (!isConnectionLost(error)) throw error
       }
     },
   }
@@ -90,7 +91,7 @@ async function attach(cluster: Cluster, taken: string | undefined): Promise<pg.C
       await client.query(`select pg_advisory_lock_shared(${presence})`)
       if (!taken || (await takesOver(client))) return client
     } catch (error) {
-      if (endedByDatabase(error)) continue
+      if (isConnectionLost(error)) continue
       throw error
     }
     await client.end()
@@ -124,16 +125,11 @@ async function connect(cluster: Cluster): Promise<pg.Client | undefined> {
       return client
     } catch (error) {
       // It is still starting, perhaps over the traces of a crash, or about to end.
-      if (!endedByDatabase(error) && (error as { code?: string }).code !== 'ECONNREFUSED') throw error
+      if (!isConnectionLost(error) && (error as { code?: string }).code !== 'ECONNREFUSED') throw error
     }
     await sleep(20)
   }
 }
-
-/** Shutting down, crashed, starting up, or simply gone. */
-const endedByDatabase = (error: unknown) =>
-  /^(57P0[123]|ECONNRESET|EPIPE)$/.test((error as { code?: string }).code ?? '') ||
-  /Connection terminated|not queryable/.test((error as Error).message)
 
 interface Cluster {
   files: string

@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { type Context, Hono, type MiddlewareHandler } from 'hono'
-import { bodyLimit } from 'hono/body-limit'
+import { type Context, Hono } from 'hono'
 import { cors } from 'hono/cors'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
 import { fallbackAnonKey } from '#src/core/build-settings.ts'
@@ -17,7 +16,7 @@ import { clientAddress } from './address.ts'
 import { packedJson } from './compression.ts'
 import { failureOf } from './failure.ts'
 import { type PageFolders, pageFiles } from './page.ts'
-import { readJson } from './read-json.ts'
+import { assertSize, hearOut, largestBody, readJson } from './read-json.ts'
 import { tableRoutes } from './tables.ts'
 
 export interface AppOptions {
@@ -40,7 +39,8 @@ export async function createApp(options: AppOptions): Promise<Hono> {
   const procedures = await loadProcedures()
   const app = new Hono()
 
-  app.onError((error, c) => {
+  app.onError(async (error, c) => {
+    await hearOut(c)
     const id = c.res.headers.get('x-request-id') ?? ''
     const { status, body } = failureOf(error, id, `${c.req.method} ${c.req.path}`)
     return c.json(body, status as ContentfulStatusCode)
@@ -55,15 +55,10 @@ export async function createApp(options: AppOptions): Promise<Hono> {
   // the token that the request carries, never in a cookie, so any origin may ask.
   const anywhere = cors({ origin: '*', exposeHeaders: ['Content-Range', 'X-Request-Id'], maxAge: 86_400 })
   for (const path of ['/rest/*', '/auth/*', '/media/*', '/api/*', '/config.json']) app.use(path, anywhere)
-  const limit = bodyLimit({
-    maxSize: 32 * 1024 * 1024,
-    onError: () => {
-      throw new Refusal('البيانات المرسلة أكبر من المسموح', { status: 413, code: 'too_large' })
-    },
+  app.use('/auth/*', (c, next) => {
+    assertSize(c, largestBody.stranger)
+    return next()
   })
-  const limitBody: MiddlewareHandler = (c, next) => (c.req.method === 'GET' ? next() : limit(c, next))
-  app.use('/rest/*', limitBody)
-  app.use('/auth/*', limitBody)
 
   const callerOf = (c: Context): Caller | null => {
     const token = c.req.header('authorization')?.replace(/^bearer\s*/i, '') ?? ''
@@ -80,9 +75,13 @@ export async function createApp(options: AppOptions): Promise<Hono> {
     if (!called || !(c.req.method === 'POST' || isFileAsked)) {
       throw new Refusal('الإجراء غير موجود', { status: 404, code: 'PGRST202', details: name })
     }
-    const args = isFileAsked ? c.req.query() : await readJson(c)
+    // Who asks comes first: nobody reads megabytes from strangers.
+    const caller = callerOf(c)
+    const args = isFileAsked
+      ? c.req.query()
+      : await readJson(c, caller ? largestBody.staff : largestBody.stranger)
     const key = c.req.header('idempotency-key')?.slice(0, 200) ?? null
-    const answer = await callProcedure(database, name, called, args, callerOf(c), key)
+    const answer = await callProcedure(database, name, called, args, caller, key)
     if (answer instanceof FileAnswer) {
       return c.body(answer.bytes, 200, {
         'Content-Type': answer.contentType,

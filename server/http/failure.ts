@@ -1,3 +1,4 @@
+import { isConnectionLost } from '../database/connection.ts'
 import { Refusal, readOnlyPreview } from '../refusal.ts'
 
 /** What every failed request answers: the client tells failures apart by status and code. */
@@ -11,10 +12,12 @@ export function failureOf(error: unknown, id: string, request: string): Failure 
   const refusal = error instanceof Refusal ? error : refusedByDatabase(error as DatabaseError)
   if (refusal) {
     const { code, message, details } = refusal
+    const isProcedure = request.includes('/rpc/')
+    if (refusal !== error && isProcedure && oursToMend.test(code)) log(error, id, request)
     return { status: refusal.status, body: { code, message, details, hint: null } }
   }
-  console.error(`[${id}] ${request}`, describe(error))
-  const isPassing = passing.test((error as DatabaseError)?.code ?? '')
+  log(error, id, request)
+  const isPassing = passing.test((error as DatabaseError)?.code ?? '') || isConnectionLost(error)
   return {
     status: isPassing ? 503 : 500,
     body: {
@@ -36,6 +39,9 @@ interface DatabaseError {
   where?: string
   stack?: string
 }
+
+/** Procedures check what they are sent: a value that the database still refuses came out of their own statements. */
+const oursToMend = /^(22|23502|23514|54)/
 
 /** The database is away, full or ending, or two requests met too often: the same request may pass in a moment. */
 const passing = /^(08|53|57P|40|ECONN|EPIPE|ENOTFOUND)/
@@ -59,11 +65,18 @@ function refusedByDatabase(error: DatabaseError): Refusal | null {
       return new Refusal('انتهت الجلسة — أعد تسجيل الدخول', { status: 401, code: 'session_ended' })
     case '42501':
       return new Refusal('ليس لديك صلاحية لهذه العملية', { status: 403, code })
+    case '57014':
+      return new Refusal('الطلب أكبر من أن يُنجز في وقته — ضيّق البحث أو الفترة', { status: 422, code })
     case 'P0001':
       return new Refusal(error.message ?? '', { code, details })
   }
+  // A text too long for its index, or JSON too deep to be read.
+  if (code.startsWith('54')) return new Refusal('البيانات المرسلة أكبر من المسموح', { code, details })
   return /^(21|22|23)/.test(code) ? new Refusal('البيانات المرسلة غير صالحة', { code, details }) : null
 }
+
+const log = (error: unknown, id: string, request: string) =>
+  console.error(`[${id}] ${request}`, describe(error))
 
 /** What is known of the failure without the values that the request carried. */
 function describe(error: unknown): string {
@@ -71,5 +84,8 @@ function describe(error: unknown): string {
   const { code, table, column, constraint, where } = error as DatabaseError
   const facts = { code, table, column, constraint, where: where?.split('\n')[0] }
   const known = Object.entries(facts).flatMap(([name, value]) => (value ? [`${name}=${value}`] : []))
-  return [error.stack ?? error.message, ...known].join('\n  ')
+  // `invalid input syntax for type numeric: "…"`
+  const [plain = ''] = code ? error.message.split(': "') : [error.message]
+  const trace = error.stack?.replace(error.message, () => plain) ?? plain
+  return [trace, ...known].join('\n  ')
 }

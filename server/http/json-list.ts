@@ -1,6 +1,9 @@
 /** Larger answers are sent while the database still produces them. */
 const wholeUpTo = 1 << 20
 
+/** The database sends faster than any network: what a caller leaves unread waits here, and not without end. */
+const mostUnread = 256 << 20
+
 export type Body = Uint8Array<ArrayBuffer> | ReadableStream<Uint8Array<ArrayBuffer>>
 
 /** Adds records that are JSON already, each with a comma before it. */
@@ -15,7 +18,11 @@ export function jsonList(produce: (add: AddRecords) => Promise<void>): Promise<B
     let isAbandoned = false
 
     const send = (part: Buffer) => {
-      if (!isAbandoned) stream?.enqueue(part as Buffer<ArrayBuffer>)
+      if (!stream || isAbandoned) return
+      stream.enqueue(part as Buffer<ArrayBuffer>)
+      if ((stream.desiredSize ?? 0) >= -mostUnread) return
+      isAbandoned = true
+      stream.error(new Error('The caller does not read what it asked for.'))
     }
     const add = (records: Buffer) => {
       // No comma stands before the first one.
@@ -24,7 +31,7 @@ export function jsonList(produce: (add: AddRecords) => Promise<void>): Promise<B
       if (stream) return send(records)
       parts.push(records)
       if (size <= wholeUpTo) return
-      const body = new ReadableStream<Uint8Array<ArrayBuffer>>({
+      const source: UnderlyingDefaultSource<Uint8Array<ArrayBuffer>> = {
         start(controller) {
           stream = controller
           parts.splice(0).forEach(send)
@@ -32,7 +39,8 @@ export function jsonList(produce: (add: AddRecords) => Promise<void>): Promise<B
         cancel() {
           isAbandoned = true
         },
-      })
+      }
+      const body = new ReadableStream(source, new ByteLengthQueuingStrategy({ highWaterMark: 0 }))
       resolve(body)
     }
 

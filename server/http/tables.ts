@@ -4,12 +4,14 @@ import type { Database } from '../database/connection.ts'
 import type { RowTaker } from '../database/raw-rows.ts'
 import { Refusal } from '../refusal.ts'
 import { catalogueOf } from '../tables/catalogue.ts'
+import { type Row, tableHooks } from '../tables/hooks.ts'
 import { parseTableRequest, type TableRequest } from '../tables/request.ts'
 import { openTable, StatementWriter } from '../tables/statements.ts'
+import { findByText } from '../tables/text-search.ts'
 import { assertRows, deleteRows, insertRows, updateRows } from '../tables/write.ts'
 import { packedJson } from './compression.ts'
 import { jsonList, jsonListOf } from './json-list.ts'
-import { readJson } from './read-json.ts'
+import { largestBody, readJson } from './read-json.ts'
 
 /** The tables of the caller's store, below `/rest/v1`. */
 export function tableRoutes(database: Database, callerOf: (c: Context) => Caller | null): Hono {
@@ -21,9 +23,11 @@ export function tableRoutes(database: Database, callerOf: (c: Context) => Caller
     takeRange(request, c.req.header('range'))
     const catalogue = await catalogueOf(database)
     const table = openTable(catalogue, c.req.param('table'), caller)
+    request.among = await findByText(database, caller, table, request.where)
     const select = new StatementWriter(catalogue, caller).select(table, request)
+    const gone = c.req.raw.signal
     if (!asks(c, 'count=exact')) {
-      const rows = await jsonList((add) => database.read(caller, [{ ...select, onRow: add }]))
+      const rows = await jsonList((add) => database.read(caller, [{ ...select, onRow: add }], gone))
       return answerRows(c, rows)
     }
     const count = new StatementWriter(catalogue, caller).count(table, request)
@@ -32,10 +36,14 @@ export function tableRoutes(database: Database, callerOf: (c: Context) => Caller
       total = Number(row.toString('latin1', 1))
     }
     const rows = await jsonList((add) =>
-      database.read(caller, [
-        { ...count, onRow: countRow },
-        { ...select, onRow: add },
-      ]),
+      database.read(
+        caller,
+        [
+          { ...count, onRow: countRow },
+          { ...select, onRow: add },
+        ],
+        gone,
+      ),
     )
     c.header('Content-Range', rangeOf(request, total))
     return answerRows(c, rows)
@@ -43,14 +51,14 @@ export function tableRoutes(database: Database, callerOf: (c: Context) => Caller
 
   routes.post('/:table', async (c) => {
     const caller = callerOf(c)
-    const rows = assertRows(await readJson(c))
+    const rows = await rowsOf(c, caller)
     const insertion = { table: c.req.param('table'), rows, merges: asks(c, 'resolution=merge-duplicates') }
     return answerWritten(c, await insertRows(database, caller, insertion, requestOf(c)), 201)
   })
 
   routes.patch('/:table', async (c) => {
     const caller = callerOf(c)
-    const [patch = {}] = assertRows(await readJson(c))
+    const [patch = {}] = await rowsOf(c, caller)
     return answerWritten(
       c,
       await updateRows(database, caller, c.req.param('table'), patch, requestOf(c)),
@@ -67,6 +75,13 @@ export function tableRoutes(database: Database, callerOf: (c: Context) => Caller
 const requestOf = (c: Context): TableRequest => {
   const start = c.req.url.indexOf('?')
   return parseTableRequest(new URLSearchParams(start < 0 ? '' : c.req.url.slice(start)))
+}
+
+async function rowsOf(c: Context, caller: Caller | null): Promise<Row[]> {
+  const table = c.req.param('table') ?? ''
+  const hasPictures = Object.hasOwn(tableHooks, table) && tableHooks[table]?.hasPictures
+  const known = hasPictures ? largestBody.pictures : largestBody.staff
+  return assertRows(await readJson(c, caller ? known : largestBody.stranger))
 }
 
 const asks = (c: Context, preference: string) => (c.req.header('prefer') ?? '').includes(preference)

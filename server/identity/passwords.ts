@@ -4,12 +4,30 @@ import { keyedHash } from './secret.ts'
 /** About 50 ms and 32 MB a try on a small server: slow for a thief, not for a person. */
 const cost = { N: 2 ** 15, r: 8, p: 1, maxmem: 64 * 1024 * 1024 }
 
-const derive = (secret: string, salt: Buffer, options = cost) =>
-  new Promise<Buffer>((resolve, reject) =>
-    scrypt(secret.normalize('NFKC'), salt, 32, options, (error, key) =>
-      error ? reject(error) : resolve(key),
-    ),
-  )
+async function derive(secret: string, salt: Buffer, options = cost): Promise<Buffer> {
+  await freeThread()
+  try {
+    return await new Promise((resolve, reject) =>
+      scrypt(secret.normalize('NFKC'), salt, 32, options, (error, key) =>
+        error ? reject(error) : resolve(key),
+      ),
+    )
+  } finally {
+    const next = waiting.shift()
+    if (next) next()
+    else free++
+  }
+}
+
+// The process has four threads for slow work. One stays free: each new connection to the database needs it, and would wait
+// for all the passwords that were sent before.
+let free = 3
+const waiting: Array<() => void> = []
+
+async function freeThread(): Promise<void> {
+  if (free > 0) free--
+  else await new Promise<void>((resolve) => waiting.push(resolve))
+}
 
 /** A slow, salted hash of a password or PIN that carries its own settings. */
 export async function hashSecret(secret: string): Promise<string> {

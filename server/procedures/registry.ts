@@ -17,4 +17,4 @@ export async function loadProcedures(): Promise<ReadonlyMap<string, Procedure>> 
 }
 
 const isProcedure = (value: unknown): value is Procedure =>
-  typeof value === 'object' && value !== null && 'may' in value && 'args' in value && 'run' in value
+  typeof value === 'object' && value !== null && 'may' in value && 'args' in value

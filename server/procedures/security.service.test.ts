@@ -1,4 +1,4 @@
-import { beforeAll, expect, it } from 'vitest'
+import { beforeAll, expect, it, vi } from 'vitest'
 import { openDeletionRequests } from '#server/identity/accounts.ts'
 import { database } from '#tests/harness/store.ts'
 import { newShop, type Shop, type SignInService, signInService, type Till } from '#tests/sign-in-service.ts'
@@ -62,7 +62,13 @@ it('a supervisor approves with a PIN that is theirs alone in the store', async (
   await database().platform((db) => db.rows`update staff set role = 'cashier' where user_id = ${manager.id}`)
   expect((await verify('2468')).ok, 'no longer a supervisor').toBe(false)
   await database().platform((db) => db.rows`update staff set role = 'manager' where user_id = ${manager.id}`)
-  for (let n = 0; n < 4; n++) await verify(`000${n}`)
+  // A note that the log can't take makes no try free.
+  const log = vi.spyOn(console, 'error').mockImplementation(() => undefined)
+  const unwritable = { p_action: 'pos_refund', p_details: 'a\0b' }
+  for (let n = 0; n < 4; n++) {
+    await till.rpc('verify_supervisor_pin', { p_pin: `000${n}`, ...unwritable }, token)
+  }
+  log.mockRestore()
   expect((await verify('2468')).error).toContain('محاولات كثيرة')
 })
 

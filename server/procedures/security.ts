@@ -35,35 +35,38 @@ export const set_supervisor_pin = procedure({
   may: 'admin',
   rights: 'platform',
   args: z.object({ p_user_id: z.guid(), p_pin: pin.or(z.literal('')) }),
-  run: async (db, { p_user_id, p_pin }, { storeId }) => {
-    const name = await db.value<string>`
-      select display_name from staff
-       where tenant_id = ${storeId} and user_id = ${p_user_id} and role = any(${supervisorRoles})`
-    if (name === undefined) throw notFound('المشرف غير موجود')
-    if (p_pin) {
-      const hash = await hashPin(p_pin, storeId)
-      const isTaken = await db.value<boolean>`
-        select exists (select from platform.supervisor_pins
-                        where tenant_id = ${storeId} and pin_hash = ${hash} and user_id <> ${p_user_id})`
-      // The till knows a supervisor by the PIN alone.
-      if (isTaken) throw new Refusal('هذا الرمز لا يصلح — اختر رمزاً آخر', { status: 409, code: 'pin_taken' })
-      await db.rows`
-        insert into platform.supervisor_pins (tenant_id, user_id, pin_hash) values (${storeId}, ${p_user_id}, ${hash})
-        on conflict (tenant_id, user_id) do update set pin_hash = excluded.pin_hash, updated_at = now()`
-    } else {
-      await db.rows`delete from platform.supervisor_pins where tenant_id = ${storeId} and user_id = ${p_user_id}`
-    }
-    await recordActivity(db, {
-      action: p_pin ? 'supervisor_pin_set' : 'supervisor_pin_cleared',
-      entityType: 'user',
-      entityId: p_user_id,
-      details: name,
+  steps: async (transaction, { p_user_id, p_pin }, { storeId }) => {
+    const hash = p_pin ? await hashPin(p_pin, storeId) : null
+    return transaction(async (db) => {
+      const name = await db.value<string>`
+        select display_name from staff
+         where tenant_id = ${storeId} and user_id = ${p_user_id} and role = any(${supervisorRoles})`
+      if (name === undefined) throw notFound('المشرف غير موجود')
+      if (hash) {
+        const isTaken = await db.value<boolean>`
+          select exists (select from platform.supervisor_pins
+                          where tenant_id = ${storeId} and pin_hash = ${hash} and user_id <> ${p_user_id})`
+        // The till knows a supervisor by the PIN alone.
+        if (isTaken)
+          throw new Refusal('هذا الرمز لا يصلح — اختر رمزاً آخر', { status: 409, code: 'pin_taken' })
+        await db.rows`
+          insert into platform.supervisor_pins (tenant_id, user_id, pin_hash) values (${storeId}, ${p_user_id}, ${hash})
+          on conflict (tenant_id, user_id) do update set pin_hash = excluded.pin_hash, updated_at = now()`
+      } else {
+        await db.rows`delete from platform.supervisor_pins where tenant_id = ${storeId} and user_id = ${p_user_id}`
+      }
+      await recordActivity(db, {
+        action: p_pin ? 'supervisor_pin_set' : 'supervisor_pin_cleared',
+        entityType: 'user',
+        entityId: p_user_id,
+        details: name,
+      })
+      return null
     })
-    return null
   },
 })
 
-/** A wrong PIN is an answer, not an error: the failed try must stay counted. */
+/** The try is counted for good before anything is checked: a note that can't be written down must not make it free. */
 export const verify_supervisor_pin = procedure({
   may: 'staff',
   rights: 'platform',
@@ -72,31 +75,33 @@ export const verify_supervisor_pin = procedure({
     p_action: z.string().min(1).max(60),
     p_details: z.string().max(500).nullish(),
   }),
-  run: async (db, { p_pin, p_action, p_details }, { storeId, userId }) => {
+  steps: async (transaction, { p_pin, p_action, p_details }, { storeId, userId }) => {
     const now = new Date()
     const subject = `pin:${storeId}:${userId}`
-    const { isAllowed, lockedUntil } = await countTry(db, subject, 5, now)
+    const { isAllowed, lockedUntil } = await transaction((db) => countTry(db, subject, 5, now))
     if (!isAllowed) return { ok: false, error: lockedMessage(lockedUntil, now) }
     const hash = await hashPin(p_pin, storeId)
-    const supervisor = await db.row<{ user_id: string; display_name: string }>`
-      select user_id, m.display_name from platform.supervisor_pins p join staff m using (tenant_id, user_id)
-       where tenant_id = ${storeId} and p.pin_hash = ${hash} and m.is_active and m.role = any(${supervisorRoles})`
-    const what = p_details || p_action
-    if (!supervisor) {
-      await recordActivity(db, { action: 'supervisor_pin_failed', entityType: 'approval', details: what })
-      return { ok: false, error: 'رمز المشرف غير صحيح' }
-    }
-    await forgetTries(db, subject)
-    const approvalId = await db.value<string>`
-      insert into approvals (tenant_id, cashier_id, supervisor_id, action, details)
-      values (${storeId}, ${userId}, ${supervisor.user_id}, ${p_action}, ${p_details}) returning id`
-    await recordActivity(db, {
-      action: 'supervisor_pin_approved',
-      entityType: 'approval',
-      entityId: approvalId,
-      details: `${what} — ${supervisor.display_name}`,
+    return transaction(async (db) => {
+      const supervisor = await db.row<{ user_id: string; display_name: string }>`
+        select user_id, m.display_name from platform.supervisor_pins p join staff m using (tenant_id, user_id)
+         where tenant_id = ${storeId} and p.pin_hash = ${hash} and m.is_active and m.role = any(${supervisorRoles})`
+      const what = p_details || p_action
+      if (!supervisor) {
+        await recordActivity(db, { action: 'supervisor_pin_failed', entityType: 'approval', details: what })
+        return { ok: false, error: 'رمز المشرف غير صحيح' }
+      }
+      await forgetTries(db, subject)
+      const approvalId = await db.value<string>`
+        insert into approvals (tenant_id, cashier_id, supervisor_id, action, details)
+        values (${storeId}, ${userId}, ${supervisor.user_id}, ${p_action}, ${p_details}) returning id`
+      await recordActivity(db, {
+        action: 'supervisor_pin_approved',
+        entityType: 'approval',
+        entityId: approvalId,
+        details: `${what} — ${supervisor.display_name}`,
+      })
+      return { ok: true, supervisor_name: supervisor.display_name }
     })
-    return { ok: true, supervisor_name: supervisor.display_name }
   },
 })
 

@@ -4,6 +4,7 @@ set local search_path = store, app;
 
 create extension if not exists pg_trgm schema app;
 create extension if not exists btree_gist schema app;
+create extension if not exists btree_gin schema app;
 
 grant usage on schema store, app to vantu_tables, vantu_procedures;
 grant usage on schema platform to vantu_procedures;
@@ -20,6 +21,29 @@ begin
   return value::uuid;
 exception when invalid_text_representation then
   return null;
+end
+$$;
+
+-- The rows of the caller's store that hold one of the patterns in an indexed text; null when there are more than `most`.
+-- Row-level security keeps `ilike` away from every index, since a comparison might tell of rows that the caller may not
+-- see. So the owner of the tables looks here, in this store alone, and answers nothing but identifiers; the statement that
+-- reads their rows stands under the caller's own rules. What is compared comes from the index, never from outside.
+--
+-- Such an index begins with `(tenant_id::text)`. No other index holds that, so whatever the planner believes of a table
+-- that was filled a moment ago, it can't choose to read all of the store's rows instead. What was written last waits in a
+-- list that every search reads from end to end: its limit (kB) weighs searches against imports.
+create function app.find_text(text_index regclass, positions int[], patterns text[], most int) returns uuid[]
+language plpgsql stable security definer set search_path = '' set enable_seqscan = off as $$
+declare
+  searches text;
+  found uuid[];
+begin
+  select string_agg(format('(select id from %s where tenant_id::text = %L and %s operator(pg_catalog.~~*) %L limit %s)',
+                           i.indrelid::regclass, app.store_id(), pg_get_indexdef(text_index, position, true), pattern, most + 1),
+                    ' union all ')
+    into searches from unnest(positions, patterns) as wanted (position, pattern), pg_index i where i.indexrelid = text_index;
+  execute format('select array_agg(distinct id) from (%s) hits', searches) into found;
+  return case when coalesce(cardinality(found), 0) <= most then coalesce(found, '{}') end;
 end
 $$;
 

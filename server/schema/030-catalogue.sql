@@ -70,15 +70,18 @@ create table products (
   primary key (tenant_id, id),
   foreign key (tenant_id, category_id) references categories,
   foreign key (tenant_id, tax_rate_id) references tax_rates
-);
+)
+-- Each line of a sale changes a product's stock. That costs half as much where no index holds `stock_qty` or `updated_at`
+-- and the page has room for the row's next version.
+with (fillfactor = 85);
 create index products_by_name on products (tenant_id, is_active, name);
 create index products_by_barcode on products (tenant_id, barcode);
 create index products_by_category on products (tenant_id, category_id);
 create index products_by_tax_rate on products (tenant_id, tax_rate_id) where tax_rate_id is not null;
-create index products_by_text on products using gin (name gin_trgm_ops, scientific_name gin_trgm_ops, barcode gin_trgm_ops,
-  (attrs ->> 'oem_numbers') gin_trgm_ops);
-create index products_newest on products (tenant_id, created_at desc);
-create index products_changed on products (tenant_id, updated_at desc);
+create index products_by_text on products using gin ((tenant_id::text), name gin_trgm_ops, scientific_name gin_trgm_ops,
+  barcode gin_trgm_ops, (attrs ->> 'oem_numbers') gin_trgm_ops) with (gin_pending_list_limit = 1024);
+-- An import makes thousands of products in one moment: the identifier settles their order.
+create index products_newest on products (tenant_id, created_at desc, id desc);
 
 create table price_lists (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,

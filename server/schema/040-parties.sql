@@ -36,7 +36,7 @@ create trigger fill_placeholder before update of name on customers
   for each row when (old.is_placeholder) execute function app.fill_placeholder();
 create index customers_newest on customers (tenant_id, created_at desc);
 create index customers_by_name on customers (tenant_id, name);
-create index customers_by_text on customers using gin (name gin_trgm_ops, phone gin_trgm_ops);
+create index customers_by_text on customers using gin ((tenant_id::text), name gin_trgm_ops, phone gin_trgm_ops) with (gin_pending_list_limit = 1024);
 create index customers_with_debt on customers (tenant_id, balance desc) where balance > 0;
 
 create table customer_prices (

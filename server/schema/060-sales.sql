@@ -99,7 +99,7 @@ create table sales (
   foreign key (tenant_id, customer_id) references customers,
   foreign key (tenant_id, branch_id) references branches
 );
-create index sales_by_text on sales using gin (invoice_number gin_trgm_ops);
+create index sales_by_text on sales using gin ((tenant_id::text), invoice_number gin_trgm_ops) with (gin_pending_list_limit = 1024);
 create index sales_newest on sales (tenant_id, created_at desc);
 create index sales_by_day on sales (tenant_id, day, status);
 create index sales_of_customer on sales (tenant_id, customer_id, created_at desc) where customer_id is not null;

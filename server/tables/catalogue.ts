@@ -24,6 +24,8 @@ export interface Table {
   /** The column that names a row within its store; views have none. */
   key: string | null
   references: Reference[]
+  /** The index that finds parts of texts: its object number, and where it holds which column or JSON member. */
+  textIndex: { id: number; positions: Readonly<Record<string, number>> } | null
 }
 
 export type Catalogue = ReadonlyMap<string, Table>
@@ -43,7 +45,7 @@ export function catalogueOf(database: Database): Promise<Catalogue> {
 
 async function readCatalogue(database: Database): Promise<Catalogue> {
   const rows = await database.platform(
-    (db) => db.rows<{ name: string; columns: Column[]; key: string[]; references: Reference[] }>`
+    (db) => db.rows<Omit<Table, 'columns' | 'key'> & { columns: Column[]; key: string[] }>`
       select c.relname::text as name,
              (select json_agg(json_build_object(
                        'name', a.attname,
@@ -66,7 +68,13 @@ async function readCatalogue(database: Database): Promise<Catalogue> {
                        order by f.conkey)
                 from pg_constraint f join pg_class t on t.oid = f.confrelid
                where f.conrelid = c.oid and f.contype = 'f' and t.relnamespace = c.relnamespace
-                 and cardinality(f.conkey) = 2), '[]') as references
+                 and cardinality(f.conkey) = 2), '[]') as references,
+             (select json_build_object('id', i.indexrelid::bigint, 'positions',
+                       json_object_agg(pg_get_indexdef(i.indexrelid, position, true), position))
+                from pg_index i cross join generate_series(1, i.indnkeyatts) position
+                join pg_opclass o on o.oid = i.indclass[position - 1]
+               where i.indrelid = c.oid and o.opcname = 'gin_trgm_ops'
+               group by i.indexrelid limit 1) as "textIndex"
         from pg_class c
        where c.relnamespace = 'store'::regnamespace and c.relkind in ('r', 'p', 'v')`,
   )
@@ -74,7 +82,7 @@ async function readCatalogue(database: Database): Promise<Catalogue> {
     rows.map((row) => [
       row.name,
       {
-        name: row.name,
+        ...row,
         columns: new Map(row.columns.map((column) => [column.name, column])),
         key: row.key.length === 1 ? (row.key[0] ?? null) : null,
         references: row.references.map((reference) => ({

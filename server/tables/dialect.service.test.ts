@@ -87,16 +87,22 @@ describe('a table request', () => {
 
   it('embeds related records, one or many, under names of their own', async () => {
     const [product] = await api.select('products', {
-      select: 'title:name,categories(name),kind:categories!category_id(sort_order,products(name))',
+      // `r` and `e` are names that the statement itself uses.
+      select: 'r:name,categories(e:name),kind:categories!category_id(sort_order)',
       filters: { barcode: 'eq.10' },
     })
-    expect(product).toEqual({
-      title: 'ماء',
-      categories: { name: 'مشروبات' },
-      kind: {
-        sort_order: 0,
-        products: expect.arrayContaining([{ name: 'ماء' }, { name: 'عصير 5", كبير (جديد)' }]),
-      },
+    expect(product).toEqual({ r: 'ماء', categories: { e: 'مشروبات' }, kind: { sort_order: 0 } })
+    const [category] = await api.select('categories', {
+      select: 'name,products(name,categories(name))',
+      filters: { name: 'eq.مشروبات' },
+    })
+    const categories = { name: 'مشروبات' }
+    expect(category).toEqual({
+      name: 'مشروبات',
+      products: expect.arrayContaining([
+        { name: 'ماء', categories },
+        { name: 'عصير 5", كبير (جديد)', categories },
+      ]),
     })
     const bare = await api.select('products', { select: 'categories(name)', filters: { barcode: 'eq.40' } })
     expect(bare).toEqual([{ categories: null }])
@@ -165,6 +171,8 @@ describe('a table request', () => {
     ['the store of a row', { select: 'tenant_id' }, '42703'],
     ['a filter by the store', { filters: { tenant_id: 'not.is.null' } }, '42703'],
     ['an unknown relation', { select: 'orders(id)' }, 'PGRST200'],
+    ['a list for each reference to a record', { select: 'categories(products(id))' }, 'PGRST127'],
+    ['relations without end', { select: Array(11).fill('categories(id)').join() }, 'PGRST100'],
     ['a filter without operator', { filters: { name: 'ماء' } }, 'PGRST100'],
     ['brackets without end', { filters: { or: '(name.eq.a' } }, 'PGRST100'],
     ['brackets without bottom', { filters: { or: `${'(and'.repeat(9000)}` } }, 'PGRST100'],

@@ -45,8 +45,16 @@ function asksForPrices(kind: DocumentKind, priced: readonly string[]) {
 
 const productPictures = ['image_path', 'image_url']
 
-export const tableHooks: Readonly<Record<string, { insert?: TableHook; update?: TableHook }>> = {
+interface TableHooks {
+  /** Its rows may carry pictures, so requests that write it may be larger than others. */
+  hasPictures?: true
+  insert?: TableHook
+  update?: TableHook
+}
+
+export const tableHooks: Readonly<Record<string, TableHooks>> = {
   products: {
+    hasPictures: true,
     insert: async (db, rows, caller) => {
       await keepPictures(db, caller, rows, productPictures)
       return openStock(db, rows)
@@ -57,6 +65,7 @@ export const tableHooks: Readonly<Record<string, { insert?: TableHook; update?: 
     },
   },
   settings: {
+    hasPictures: true,
     insert: async (db, rows, caller) => {
       if (rows.some((row) => !mayWriteSetting(caller, String(row.key)))) throw forbidden()
       const logos = rows.filter((row) => row.key === 'store_logo')

@@ -7,6 +7,8 @@ export interface TableRequest {
   order: SortKey[]
   limit: number | null
   offset: number
+  /** Nobody asks for this: a look-up has found that no other rows than these can fulfil the conditions. */
+  among?: readonly string[] | null
 }
 
 export interface Selection {
@@ -99,10 +101,13 @@ const selectedColumn = new RegExp(`(?:(${name}):)?(${name})(?:!(${name}))?`, 'y'
 export function parseSelection(text: string): Selection {
   const clean = text.replace(/\s+/g, '')
   let at = 0
+  let columns = 0
+  let embeds = 0
   const list = (depth: number): Selection => {
     const selection: Selection = { all: false, columns: [], embeds: [] }
     if (depth > deepest) throw unreadable('select')
     do {
+      if (++columns > mostColumns) throw unreadable('select: too many columns')
       if (clean[at] === '*') {
         at++
         selection.all = true
@@ -114,6 +119,7 @@ export function parseSelection(text: string): Selection {
       at += whole.length
       if (clean[at] === '(') {
         at++
+        if (++embeds > mostEmbeds) throw unreadable('select: too many relations')
         const embed = { table: column, hint: hint ?? null, as: alias ?? column, selection: list(depth + 1) }
         if (clean[at++] !== ')') throw unreadable('select: )')
         selection.embeds.push(embed)
@@ -131,6 +137,9 @@ export function parseSelection(text: string): Selection {
 
 /** Deeper than anybody writes, and shallow enough for the stack. */
 const deepest = 12
+/** A hundred copies of one column, or of all related records, make a small request a huge answer. */
+const mostColumns = 200
+const mostEmbeds = 10
 
 function parseFilter(key: string, value: string): Condition {
   const [, not, joined] = key.match(/^(not\.)?(and|or)$/) ?? []

@@ -2,7 +2,7 @@ import { allows, type TableAccess, tableAccess } from '../access.ts'
 import type { Caller } from '../caller.ts'
 import { forbidden, Refusal } from '../refusal.ts'
 import { type Catalogue, type Column, quoted, type Reference, type Table } from './catalogue.ts'
-import type { Condition, Embed, Path, Selection, SortKey, TableRequest } from './request.ts'
+import type { Comparison, Condition, Embed, Path, Selection, SortKey, TableRequest } from './request.ts'
 
 export interface Statement {
   text: string
@@ -36,17 +36,17 @@ export class StatementWriter {
     const parts = [
       `select ${columns} from ${quoted(table.name)} ${row}`,
       ...joins,
-      this.where(table, row, request),
+      this.asked(table, row, request, searchedColumn(table, request)),
       this.order(table, row, request),
     ]
     if (request.limit !== null) parts.push(`limit ${this.value(request.limit)}::bigint`)
     if (request.offset > 0) parts.push(`offset ${this.value(request.offset)}::bigint`)
-    return { text: `select row_to_json(r)::text from (${parts.join(' ')}) r`, values: this.values }
+    return { text: `select row_to_json(r.*)::text from (${parts.join(' ')}) r`, values: this.values }
   }
 
   count(table: OpenTable, request: TableRequest): Statement {
     const row = this.alias()
-    const text = `select count(*)::text from ${quoted(table.name)} ${row} ${this.where(table, row, request)}`
+    const text = `select count(*)::text from ${quoted(table.name)} ${row} ${this.asked(table, row, request)}`
     return { text, values: this.values }
   }
 
@@ -59,8 +59,17 @@ export class StatementWriter {
     return `t${this.aliases++}`
   }
 
-  /** The selected columns, and the joins that related records need. */
-  selected(table: OpenTable, row: string, selection: Selection): { columns: string; joins: string[] } {
+  /**
+   * The selected columns, and the joins that related records need. A record that others refer to stands in the answer
+   * once for each of them: with a list of its own, a request for all products of each product's category would answer
+   * the square of the table.
+   */
+  selected(
+    table: OpenTable,
+    row: string,
+    selection: Selection,
+    isReferredTo = false,
+  ): { columns: string; joins: string[] } {
     const columns: string[] = []
     const joins: string[] = []
     if (selection.all) {
@@ -71,26 +80,50 @@ export class StatementWriter {
     for (const { name, as } of selection.columns) {
       columns.push(`${row}.${quoted(this.column(table, name).name)} as ${quoted(as)}`)
     }
-    for (const embed of selection.embeds) columns.push(this.embedded(table, row, embed, joins))
+    for (const embed of selection.embeds) {
+      columns.push(this.embedded(table, row, embed, joins, isReferredTo))
+    }
     if (columns.length === 0) throw new Refusal('طلب غير مفهوم', { code: 'PGRST100', details: 'select' })
     return { columns: columns.join(', '), joins }
   }
 
-  where(table: OpenTable, row: string, request: Pick<TableRequest, 'where' | 'limit'>): string {
-    const conditions = request.where.map((condition) => this.condition(table, row, condition))
-    const limit = this.rowLimit(table, row, namedColumns(request))
+  /** `searched`: the column by a part of which the request may find one record, whoever it belongs to. */
+  where(table: OpenTable, row: string, where: Condition[], searched?: string | null): string {
+    const conditions = where.map((condition) => this.condition(table, row, condition))
+    const named = namedColumns(table, where)
+    if (searched) named.add(searched)
+    const limit = this.rowLimit(table, row, named)
     if (limit) conditions.push(limit)
     return conditions.length > 0 ? `where ${conditions.join(' and ')}` : ''
   }
 
-  private embedded(table: OpenTable, row: string, embed: Embed, joins: string[]): string {
+  private asked(table: OpenTable, row: string, request: TableRequest, searched?: string | null): string {
+    const where = this.where(table, row, request.where, searched)
+    if (!request.among) return where
+    return `${where} and ${row}.id = any(${this.value(request.among)}::uuid[])`
+  }
+
+  private embedded(
+    table: OpenTable,
+    row: string,
+    embed: Embed,
+    joins: string[],
+    isReferredTo: boolean,
+  ): string {
     const target = openTable(this.catalogue, embed.table, this.caller)
     const relation = relationOf(table, target, embed.hint)
+    if (isReferredTo && !relation.isSingle) {
+      const details = `${table.name} → ${target.name}: ask for this list by itself`
+      throw new Refusal('طلب غير مفهوم', { code: 'PGRST127', details })
+    }
     const related = this.alias()
-    const { columns, joins: inner } = this.selected(target, related, embed.selection)
-    const record = `select row_to_json(e) from (select ${columns}) e`
+    const { columns, joins: inner } = this.selected(target, related, embed.selection, relation.isSingle)
+    const record = `select row_to_json(e.*) from (select ${columns}) e`
     const on = relation.pairs.map(([mine, theirs]) => `${related}.${quoted(theirs)} = ${row}.${quoted(mine)}`)
-    const limit = this.rowLimit(target, related, new Set(relation.pairs.map(([, theirs]) => theirs)))
+    const named = new Set(relation.pairs.map(([, theirs]) => theirs))
+    // A list that everybody reads would lead to everybody's sales.
+    if (!this.isLimited(table) && !isShown(target, embed.selection)) named.clear()
+    const limit = this.rowLimit(target, related, named)
     if (limit) on.push(limit)
     const as = quoted(embed.as)
     if (relation.isSingle) {
@@ -142,8 +175,11 @@ export class StatementWriter {
       return `(${sql} = any(${this.value(values)}::${type}[]))`
     }
     const { operator, value } = condition
-    if (operator === 'like' || operator === 'ilike') {
-      return `(${type === 'text' ? sql : `${sql}::text`} ${operator} ${this.value(pattern(value))})`
+    if (isPattern(operator)) {
+      // Arabic letters and digits have no other case, and finding that out for each row takes eight times as long.
+      const isCaseless = value.toLowerCase() === value.toUpperCase()
+      const comparison = isCaseless ? 'like' : operator
+      return `(${type === 'text' ? sql : `${sql}::text`} ${comparison} ${this.value(likePattern(value))})`
     }
     if (type === 'uuid' && !isUuid(value)) return operator === 'neq' ? `(${sql} is not null)` : 'false'
     return `(${sql} ${comparisons[operator]} ${this.value(value)}::${type})`
@@ -175,10 +211,15 @@ export class StatementWriter {
     return this.caller !== null && allows(this.caller, guarded[name] ?? 'admin')
   }
 
-  private rowLimit({ access }: OpenTable, row: string, named: ReadonlySet<string>): string | null {
-    const { rows } = access
-    if (!rows || !this.caller || allows(this.caller, rows.unless)) return null
-    return rows.namedBy.some((column) => named.has(column)) ? null : rows.own(row)
+  private isLimited({ access: { rows } }: OpenTable): boolean {
+    return rows !== undefined && this.caller !== null && !allows(this.caller, rows.unless)
+  }
+
+  private rowLimit(table: OpenTable, row: string, named: ReadonlySet<string>): string | null {
+    const { rows } = table.access
+    if (!rows || !this.isLimited(table)) return null
+    const isNamed = [...rows.namedBy, ...(rows.foundBy ?? [])].some((column) => named.has(column))
+    return isNamed ? null : rows.own(row)
   }
 }
 
@@ -208,22 +249,49 @@ export const isUuid = (text: string) => /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{
 const comparisons = { eq: '=', neq: '<>', gt: '>', gte: '>=', lt: '<', lte: '<=' } as const
 
 /** `*` stands for any text; a lone backslash at the end would escape nothing, which the database refuses. */
-function pattern(text: string): string {
-  const tail = text.match(/\\+$/)?.[0].length ?? 0
-  return (tail % 2 === 1 ? `${text}\\` : text).replaceAll('*', '%')
+export function likePattern(text: string): string {
+  let start = text.length
+  while (text[start - 1] === '\\') start--
+  return ((text.length - start) % 2 === 1 ? `${text}\\` : text).replaceAll('*', '%')
 }
 
-/** The columns that pick single records out of a table: equality, or a text search that asks for one row. */
-function namedColumns({ where, limit }: Pick<TableRequest, 'where' | 'limit'>): Set<string> {
+const isShown = ({ access: { rows } }: OpenTable, { all, columns, embeds }: Selection): boolean =>
+  !all && embeds.length === 0 && columns.every(({ name }) => rows?.shown?.includes(name))
+
+/** The columns by whose whole value the request names its records. */
+function namedColumns(table: Table, where: Condition[]): Set<string> {
   const named = new Set<string>()
   for (const condition of where) {
     if (condition.not || condition.kind === 'group' || condition.path.steps.length > 0) continue
-    const isExact = condition.kind === 'in' || (condition.kind === 'compare' && condition.operator === 'eq')
-    const isSearch =
-      condition.kind === 'compare' && /like$/.test(condition.operator) && /[^*%_\s]/.test(condition.value)
-    if (isExact || (isSearch && limit === 1)) named.add(condition.path.column)
+    const { column } = condition.path
+    // Many identifiers at once are known ones; many numbers or codes at once are guesses.
+    const isKnown =
+      condition.kind === 'in' && (condition.values.length === 1 || table.columns.get(column)?.type === 'uuid')
+    if (isKnown || (condition.kind === 'compare' && isWholeValue(condition))) named.add(column)
   }
   return named
+}
+
+const isWholeValue = ({ operator, value }: { operator: Comparison; value: string }) =>
+  operator === 'eq' || (isPattern(operator) && !/[*%_]/.test(value.replace(/\\./gs, '')))
+
+export const isPattern = (operator: Comparison) => operator === 'like' || operator === 'ilike'
+
+/**
+ * The column in which a request looks for the newest record that holds some letters or digits. Nothing in it may lead on
+ * to the record after that one, or anybody could read all of them one by one.
+ */
+function searchedColumn({ access }: OpenTable, request: TableRequest): string | null {
+  const { where, order, limit, offset } = request
+  const [search, ...others] = where.filter(
+    (condition) => condition.kind === 'group' || condition.path.column !== 'status',
+  )
+  const isNewest = order.every(({ path, descending }) => path.column === 'created_at' && descending)
+  if (limit !== 1 || offset > 0 || !isNewest || others.length > 0) return null
+  if (search?.kind !== 'compare' || search.not || !isPattern(search.operator)) return null
+  const { column, steps } = search.path
+  const isFound = access.rows?.foundBy?.includes(column) && steps.length === 0
+  return isFound && /[\p{L}\p{N}]/u.test(search.value) ? column : null
 }
 
 interface Relation {

@@ -82,7 +82,8 @@ export async function updateRows(
     const sets = sent.map((column) => `${quoted(column.name)} = ${writtenValue(column)}`)
     const row = writer.alias()
     const text = `update ${quoted(table.name)} ${row} set ${sets.join(', ') || `${key} = ${row}.${key}`}
-      from jsonb_populate_record(null::${quoted(table.name)}, ${given}::jsonb) g ${writer.where(table, row, request)}`
+      from jsonb_populate_record(null::${quoted(table.name)}, ${given}::jsonb) g
+      ${writer.where(table, row, request.where)} ${exceptRefused(table, 'update', row)}`
     return answerAfter(work, await write(work, { writer, text, row }), after)
   })
 }
@@ -104,7 +105,8 @@ export async function deleteRows(
     await refuseRows(work, 'delete', request.where)
     const writer = new StatementWriter(catalogue, caller)
     const row = writer.alias()
-    const text = `delete from ${quoted(table.name)} ${row} ${writer.where(table, row, request)}`
+    const text = `delete from ${quoted(table.name)} ${row}
+      ${writer.where(table, row, request.where)} ${exceptRefused(table, 'delete', row)}`
     return (await write(work, { writer, text, row })).map(({ answer }) => answer)
   })
 }
@@ -129,7 +131,7 @@ async function write(
   const { columns, joins } = writer.selected(table, changed, selection)
   return db.query<WrittenRow>(
     `with changed as (${text} returning ${row}.*, ${row}.xmax = 0 as "is new")
-     select (select row_to_json(e) from (select ${columns}) e)::text as answer,
+     select (select row_to_json(e.*) from (select ${columns}) e)::text as answer,
             ${changed}.${quoted(table.key ?? 'id')}::text as key, ${changed}."is new" as "isNew"
        from changed ${changed} ${joins.join(' ')}`,
     writer.values,
@@ -150,7 +152,7 @@ async function answerAfter(
   const key = table.key ?? 'id'
   const keys = `${writer.value(written.map((each) => each.key))}::${table.columns.get(key)?.type}[]`
   const rows = await db.query<{ answer: string }>(
-    `select (select row_to_json(e) from (select ${columns}) e)::text as answer
+    `select (select row_to_json(e.*) from (select ${columns}) e)::text as answer
        from unnest(${keys}) with ordinality w (key, position)
        join ${quoted(table.name)} ${row} on ${row}.${quoted(key)} = w.key ${joins.join(' ')}
       order by w.position`,
@@ -159,20 +161,31 @@ async function answerAfter(
   return rows.map(({ answer }) => answer)
 }
 
+type Change = 'insert' | 'update' | 'delete'
+
+const refusalsOf = ({ access }: OpenTable, kind: Change) =>
+  (access.refuses ?? []).filter(({ on }) => on.includes(kind))
+
+/** A row that came to be after `refuseRows` had looked is left alone. */
+const exceptRefused = (table: OpenTable, kind: Change, row: string) =>
+  refusalsOf(table, kind)
+    .map(({ when }) => `and not coalesce((${when(row)}), false)`)
+    .join(' ')
+
 /** Stops when one of the rows is in a state that allows no such change; they stay locked until the end. */
 async function refuseRows(
   { db, catalogue, caller, table }: Work,
-  kind: 'insert' | 'update' | 'delete',
+  kind: Change,
   where: Condition[],
 ): Promise<void> {
-  const refusals = (table.access.refuses ?? []).filter(({ on }) => on.includes(kind))
+  const refusals = refusalsOf(table, kind)
   if (refusals.length === 0) return
   const writer = new StatementWriter(catalogue, caller)
   const row = writer.alias()
   const tests = refusals.map(({ when }, index) => `when ${when(row)} then ${index}`)
   const found = await db.query<{ refusal: number | null }>(
     `select case ${tests.join(' ')} end as refusal from ${quoted(table.name)} ${row}
-     ${writer.where(table, row, { where, limit: null })} for update of ${row}`,
+     ${writer.where(table, row, where)} for update of ${row}`,
     writer.values,
   )
   const refused = found.find(({ refusal }) => refusal !== null)

@@ -29,7 +29,7 @@ export function parseNumber(text: string): number | null {
   const plain = normalizeDigits(text)
     .replace(/[،,\s]/g, '')
     .replace('٫', '.')
-  if (!/^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(plain)) return null
+  if (!/^[+-]?(\d+(\.\d*)?|\.\d+)(e[+-]?\d+)?$/i.test(plain)) return null
   const value = Number(plain)
   return Number.isFinite(value) ? value : null
 }

@@ -19,7 +19,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true })
 })
 
-it('loses no sale that was answered and shows none half-done when server and database are killed', async () => {
+it('loses no sale that was answered and shows none half-done, whatever is killed', async () => {
   const settings = { DATA_FOLDER: folder, PORT: String(await freePort()) }
   server = await runServer(settings)
   const shop = await openShop(server)
@@ -27,13 +27,21 @@ it('loses no sale that was answered and shows none half-done when server and dat
   const sales: Posting[] = []
   const answered = () => sales.filter((posting) => posting.answered)
 
-  for (const enough of [10, 25, 45]) {
+  const kills = [
+    { enough: 10, withServer: true },
+    { enough: 25, withServer: false },
+    { enough: 45, withServer: true },
+    { enough: 60, withServer: false },
+  ]
+  for (const { enough, withServer } of kills) {
     const tills = Promise.all(Array.from({ length: 6 }, () => sellUntilItBreaks(shop, product, sales)))
     while (answered().length < enough) await sleep(1)
     process.kill(databaseProcess(), 'SIGKILL')
-    await server.end('SIGKILL')
+    if (withServer) await server.end('SIGKILL')
     await tills
-    server = await runServer(settings)
+    if (withServer) server = await runServer(settings)
+    // The server has outlived its database and starts it again by itself.
+    else while (!(await fetch(`${server.origin}/config.json`)).ok) await sleep(10)
     const rows = (await shop.owner.select('sales', { select: 'id' })) as { id: string }[]
     const kept = new Set(rows.map(({ id }) => id))
     expect(answered().filter(({ sale }) => !kept.has(sale.p_sale.id))).toEqual([])
@@ -68,7 +76,7 @@ async function sellUntilItBreaks(shop: TestStore, product: TestProduct, sales: P
       posting.answered = true
     } catch (error) {
       // No answer, or the server's word that its database is gone: such a sale is sent again later.
-      expect((error as { status: number | null }).status ?? 500).toBeGreaterThanOrEqual(500)
+      expect((error as { status: number | null }).status ?? 503).toBe(503)
       return
     }
   }

@@ -14,6 +14,8 @@ export const texts: Record<string, string> = {
   'لا يمكن حذف فترة مالية مُقفلة': 'A closed fiscal period cannot be deleted',
   'كشف الحساب مُقفل — لا يمكن تعديله': 'This bank statement is closed — it cannot be changed',
   'البيانات المرسلة أكبر من المسموح': 'The data sent is larger than allowed',
+  'الطلب أكبر من أن يُنجز في وقته — ضيّق البحث أو الفترة':
+    'This would take too long — narrow the search or the period',
   'الإجراء غير موجود': 'There is no such procedure',
   'المسار غير موجود': 'There is no such address',
   'تعذّر إتمام الطلب في الخادم — حاول مرة أخرى (رقم البلاغ {})':
