@@ -3,7 +3,7 @@ import { useAppStore } from '#src/core/app-store.ts'
 import { newId } from '#src/core/new-id.ts'
 import { sessionDisplayName } from '#src/core/session.ts'
 import { isConnectivityError } from '#src/offline/failures.ts'
-import { enqueueOutboxOp } from '#src/offline/outbox.ts'
+import { enqueueOutboxOp, flushOutbox } from '#src/offline/outbox.ts'
 import { toast } from '#src/ui/toast.tsx'
 import { activityRecorder } from '../activity/activity-recorder.ts'
 import { localShiftStats } from './queued-figures.ts'
@@ -31,7 +31,11 @@ function note(api: ApiClient, action: string, shiftId: string, details: string):
 
 /** Answers the server's shift, or one with `posted` null that waits on this device. */
 export async function openShift(api: ApiClient, opening: number): Promise<ListedShift> {
-  const posted = await online(() => shiftsApi.open(api, opening))
+  const posted = await online(async () => {
+    // The last shift may have been closed without a connection, and the server would still take it for open.
+    await flushOutbox(api, useAppStore.getState().tenant?.id ?? '')
+    return shiftsApi.open(api, opening)
+  })
   if (posted) {
     useAppStore.getState().setShift(toCurrentShift(posted.answer))
     note(api, 'shift_opened', posted.answer.id, `رصيد افتتاحي: ${opening}`)
