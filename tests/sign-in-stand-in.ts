@@ -44,7 +44,7 @@ export function tokenAnswer(person: {
   const { id, email = `${id}@noor.test`, name = id, role = 'cashier', storeId = 's1' } = person
   const app_metadata = { role, tenant_id: storeId, tenant_slug: 'noor', display_name: name }
   return {
-    access_token: accessToken({ sub: id, email, app_metadata, iat: Date.now() }),
+    access_token: accessToken({ sub: id, email, app_metadata, session_id: `session-${id}`, iat: Date.now() }),
     refresh_token: `refresh-${id}`,
     expires_in: 3600,
     user: { id, email, user_metadata: {} },

@@ -97,7 +97,7 @@ export function biometricRoutes(identity: Identity): Hono {
 }
 
 /** A P-256 public key in SubjectPublicKeyInfo form, or nothing. */
-function readKey(spki: Buffer): KeyObject | null {
+export function readKey(spki: Buffer): KeyObject | null {
   try {
     const key = createPublicKey({ key: spki, format: 'der', type: 'spki' })
     return key.asymmetricKeyDetails?.namedCurve === 'prime256v1' ? key : null

@@ -7,7 +7,7 @@ import { Refusal } from '../refusal.ts'
 import { memberOf } from './members.ts'
 import { hashSecret } from './passwords.ts'
 import { assertProven, endSessions, signedIn, userRecord } from './sessions.ts'
-import { type Identity, leavingCaller, readBody } from './visit.ts'
+import { type Identity, readBody } from './visit.ts'
 
 /** Characters of JSON: device preferences, not a store of files. */
 const metadataLimit = 100_000
@@ -49,21 +49,6 @@ export function ownAccountRoutes(identity: Identity): Hono {
         return memberOf(db, caller.userId, { id: caller.storeId })
       })
       return c.json(userRecord(member))
-    })
-
-    .post('/logout', async (c) => {
-      const caller = leavingCaller(c)
-      if (caller?.sessionId) {
-        // The session may have ended elsewhere already, which is no failure here.
-        await database.as({ ...caller, sessionId: null }, 'platform', async (db) => {
-          const ended = await db.row`
-            update platform.sessions set revoked_at = ${identity.now()} where id = ${caller.sessionId} and revoked_at is null
-            returning id`
-          if (ended)
-            await recordActivity(db, { action: 'logout', entityType: 'user', entityId: caller.userId })
-        })
-      }
-      return c.body(null, 204)
     })
 }
 

@@ -5,9 +5,11 @@ import { externalSignInRoutes } from './external-sign-in.ts'
 import { ownAccountRoutes } from './own-account.ts'
 import { passkeyRoutes } from './passkeys.ts'
 import { tokenRoutes } from './password-sign-in.ts'
+import { postingKeyRoutes } from './posting-keys.ts'
 import { readProviders } from './providers.ts'
 import { secondFactorRoutes } from './second-factor.ts'
 import { openServerSecret } from './secret.ts'
+import { signOutRoutes } from './sign-out.ts'
 import type { Identity } from './visit.ts'
 
 export interface IdentityOptions {
@@ -33,6 +35,8 @@ export function identityRoutes(options: IdentityOptions): Hono {
     .get('/settings', async (c) => c.json({ vantu: await publicSettings(identity) }))
     .route('/', tokenRoutes(identity))
     .route('/', ownAccountRoutes(identity))
+    .route('/', signOutRoutes(identity))
+    .route('/', postingKeyRoutes(identity))
     .route('/', secondFactorRoutes(identity))
     .route('/', passkeyRoutes(identity))
     .route('/', biometricRoutes(identity))

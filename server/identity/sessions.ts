@@ -129,11 +129,14 @@ export async function refreshSession(
       tenant_id: string
       account_id: string
       device_id: string | null
+      is_alive: boolean
     }>`
-      select id, tenant_id, account_id, device_id from platform.sessions
-       where refresh_hash = ${sha256(refreshToken)} and revoked_at is null and expires_at > ${visit.now}`
+      select id, tenant_id, account_id, device_id, revoked_at is null and expires_at > ${visit.now} as is_alive
+        from platform.sessions where refresh_hash = ${sha256(refreshToken)}`
     if (!session) throw sessionEnded()
+    // First: a device that hears only of the session's end would let a dismissed person in again without a connection.
     const member = await memberOf(db, session.account_id, { id: session.tenant_id })
+    if (!session.is_alive) throw sessionEnded()
     if (from.tenant_slug && from.tenant_slug.toLowerCase() !== member.storeSlug) {
       throw new Refusal('هذه الجلسة تخص متجراً آخر', { status: 403, code: 'login_scope_mismatch' })
     }

@@ -191,6 +191,8 @@ export const console_device_revoke = procedure({
     await db.rows`
       update platform.devices set revoked_at = now() where tenant_id = ${caller.storeId} and id = ${device.id}`
     await db.rows`
+      delete from platform.posting_keys where tenant_id = ${caller.storeId} and device_id = ${device.id}`
+    await db.rows`
       update platform.sessions set revoked_at = now()
        where tenant_id = ${caller.storeId} and (device_id = ${device.id} or moved_to = ${device.id}) and revoked_at is null`
     await recordDevice(db, 'device_revoked', device)

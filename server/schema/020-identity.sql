@@ -82,6 +82,20 @@ begin
 end
 $$;
 
+-- With the other half of such a key a person signs what they make without a connection, for as long as they are signed
+-- in. Whoever is signed in when it returns can post it then, and nothing else, in that person's name.
+create table posting_keys (
+  tenant_id uuid not null references store.stores on delete cascade,
+  id uuid not null,
+  account_id uuid not null references accounts on delete cascade,
+  device_id uuid,
+  public_key bytea not null,
+  created_at timestamptz not null default now(),
+  primary key (tenant_id, id),
+  foreign key (tenant_id, device_id) references devices on delete cascade
+);
+create index posting_keys_of_device on posting_keys (tenant_id, device_id);
+
 create table passkeys (
   id uuid primary key default gen_random_uuid(),
   account_id uuid not null references accounts on delete cascade,

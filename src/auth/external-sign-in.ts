@@ -2,7 +2,6 @@ import type { ApiClient } from '#src/core/api-client.ts'
 import { appIdentifier, shortAppScheme } from '#src/core/app-links.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { getCloudOrigin, isNativeShell } from '#src/core/config.ts'
-import { isStandaloneApp } from '#src/core/device.ts'
 import { androidPlugins, desktopBridge } from '#src/core/native-shell.ts'
 import { sessionRole } from '#src/core/session.ts'
 import { base64UrlFromText, randomBase64Url } from './base64.ts'
@@ -15,15 +14,15 @@ export type OAuthResult = { ticket: string | null; error: string | null }
 type OAuthStart = {
   provider: ExternalProvider
   tenantSlug: string
-  /** Where the browser starts; an installed application starts at its cloud. */
+  /** Where the browser starts; a native shell starts at its cloud. */
   portalOrigin: string
   api: ApiClient
   signal: AbortSignal
 }
 
 /**
- * A browser leaves the page and comes back with the outcome in its address. An application opens the provider outside
- * of itself and waits here, at most two minutes.
+ * A browser leaves the page, also where it shows it as an installed application, and comes back with the outcome in
+ * its address. A native shell opens the provider outside of itself and waits here, at most two minutes.
  */
 export async function startOAuthSignIn(start: OAuthStart): Promise<OAuthResult | 'redirecting'> {
   const { provider, tenantSlug, portalOrigin, api, signal } = start
@@ -36,7 +35,7 @@ export async function startOAuthSignIn(start: OAuthStart): Promise<OAuthResult |
     })
     return `${origin.replace(/\/+$/, '')}/auth/v1/oauth/${provider}/start?${members}`
   }
-  if (!isNativeShell() && !isStandaloneApp()) {
+  if (!isNativeShell()) {
     const { origin, pathname } = globalThis.location
     globalThis.location.assign(address(portalOrigin, { pos_return: origin + pathname }))
     return 'redirecting'

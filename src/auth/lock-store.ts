@@ -2,12 +2,17 @@ import { create } from 'zustand'
 import { readStoredText, writeStoredText } from '#src/core/browser-storage.ts'
 import { readStoredSession, savedSessionArea } from '#src/core/session.ts'
 
-/** The idle timer ran out, or somebody locked the screen. */
-export type LockReason = 'idle' | 'manual'
+/**
+ * The idle timer ran out, somebody locked the screen, or the service wants the password again: the session has ended, or
+ * this device alone had recognised the person.
+ */
+export type LockReason = 'idle' | 'manual' | 'renewal'
 
 type LockState = {
   locked: boolean
   reason: LockReason | null
+  /** The server answers, and has not confirmed the person at the till. */
+  renewalDue: boolean
   lock(reason?: LockReason): void
   unlock(): void
 }
@@ -33,6 +38,7 @@ export const idleActivityEvents = ['pointerdown', 'keydown', 'touchstart', 'whee
 export const useLockStore = create<LockState>()((set) => ({
   locked: false,
   reason: null,
+  renewalDue: false,
   lock: (reason = 'idle') => {
     keepLock(reason)
     set({ locked: true, reason })
@@ -58,7 +64,7 @@ function readLock(): LockReason | null {
   if (signedInUser === null) return null
   const key = lockKey(signedInUser)
   const kept = readStoredText(key, 'session') ?? readStoredText(key)
-  return kept === null || kept === 'manual' ? kept : 'idle'
+  return kept === null || kept === 'manual' || kept === 'renewal' ? kept : 'idle'
 }
 
 function keepLock(reason: LockReason | null): void {

@@ -1,6 +1,7 @@
 import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { singleSignOn } from '#server/identity/links.ts'
+import { useAppStore } from '#src/core/app-store.ts'
 import { biometricMessage } from '#src/core/biometric-message.ts'
 import { createRuntime } from '#src/core/runtime.tsx'
 import { configOf, database, newStore } from '#tests/harness/store.ts'
@@ -58,6 +59,21 @@ it('signs in by password, then by the fingerprint that was linked with it', asyn
   } finally {
     leaveShell()
   }
+})
+
+it('ends a session on the server once the line is back, when its person signed out without one', async () => {
+  const store = await newStore()
+  const { api, auth } = await openPage(store.slug)
+  const { refreshToken } = await auth.signIn(store.signIn.email, store.signIn.password)
+  const renew = () => api.auth('/token?grant_type=refresh_token', { refresh_token: refreshToken })
+  const { fetch } = globalThis
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
+  await auth.signOut()
+  await vi.waitFor(() => expect(useAppStore.getState().online).toBe(false))
+  vi.stubGlobal('fetch', fetch)
+
+  await renew()
+  await vi.waitFor(() => expect(renew()).rejects.toMatchObject({ code: 'session_ended' }))
 })
 
 it('follows a link that the service knows, and no other', async () => {

@@ -4,7 +4,9 @@ import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import type { PlatformConfig } from '#src/core/config.ts'
 import { createRuntime } from '#src/core/runtime.tsx'
-import { readStoredSession, rememberedEmail, type Session } from '#src/core/session.ts'
+import { readStoredSession, rememberedEmail, type Session, setRememberMe } from '#src/core/session.ts'
+import type { SessionManager } from '#src/core/session-manager.ts'
+import type { TenantInfo } from '#src/core/tenant.ts'
 import { MemoryStorage } from '#tests/memory-storage.ts'
 import { type Answer, accessToken, signInService, tokenAnswer } from '#tests/sign-in-stand-in.ts'
 import { useLockStore } from './lock-store.ts'
@@ -76,8 +78,11 @@ describe('refresh', () => {
     const auth = await signedIn()
     service.answers[refreshPath] = answer
     expect(await auth.refresh()).toBe(outcome)
-    expect(auth.session === null).toBe(outcome === 'refused')
-    expect(readStoredSession() === null).toBe(outcome === 'refused')
+    // The cart hangs on the session: she stays, and is asked for her password.
+    expect(auth.session?.user.id).toBe('sara')
+    expect(auth.accessToken === null).toBe(outcome === 'refused')
+    expect(useLockStore.getState().renewalDue).toBe(outcome === 'refused')
+    expect(readStoredSession()?.refreshToken).toBe(outcome === 'refused' ? '' : 'refresh-sara')
   })
 
   it('is one request for all who ask at the same time', async () => {
@@ -122,11 +127,11 @@ describe('a restart', () => {
     expect(service.requests).toEqual([])
   })
 
-  it.each<[string, Answer, string | undefined, boolean]>([
+  it.each<[string, Answer, string, boolean]>([
     ['without a line keeps the expired session, in grace', 'unreachable', 'sara', true],
     ['with a broken service too', { status: 502 }, 'sara', true],
     ['renews it where the service answers', { body: tokenAnswer(sara) }, 'sara', false],
-    ['ends it where the service refuses it', { status: 400 }, undefined, false],
+    ['asks for the password where the service refuses it', { status: 400 }, 'sara', true],
   ])('%s', async (_rule, answer, user, grace) => {
     await signedIn()
     letExpire()
@@ -244,12 +249,81 @@ describe('a link in the address', () => {
   })
 })
 
-it('signs out of the device also when the service does not hear of it', async () => {
+it('signs out at once, and tells the service when the line is back', async () => {
   const auth = await signedIn()
   service.answers['/logout?scope=local'] = 'unreachable'
   await auth.signOut()
-  expect(service.requests.at(-1)?.path).toBe('/logout?scope=local')
   expect(auth.session ?? readStoredSession()).toBeNull()
+  await vi.waitFor(() => expect(useAppStore.getState().online).toBe(false))
+  expect(JSON.stringify({ ...localStorage })).not.toContain('refresh-sara')
+
+  service.answers['/logout?scope=local'] = {}
+  service.requests.length = 0
+  useAppStore.getState().setOnline(true)
+  await vi.waitFor(() =>
+    expect(service.requests).toContainEqual({
+      path: '/logout?scope=local',
+      body: { session_ids: ['session-sara'] },
+      bearer: 'anon',
+    }),
+  )
+})
+
+it.each<[string, string, (auth: SessionManager) => Promise<unknown>]>([
+  ['at the renewal of the session', refreshPath, (auth) => auth.refresh()],
+  [
+    'at the next sign-in',
+    passwordPath,
+    (auth) => auth.signOut(false).then(() => auth.signIn(sara.email, 'right').catch(() => null)),
+  ],
+])('whom the service refuses %s does not get in by pulling the plug', async (_moment, path, ask) => {
+  const auth = await signedIn()
+  service.answers[path] = { status: 403, body: { error_code: 'user_banned' } }
+  await ask(auth)
+  expect(auth.session ?? readStoredSession()).toBeNull()
+  service.answers[passwordPath] = 'unreachable'
+  await expect(openPage().signIn(sara.email, 'right')).rejects.toMatchObject({ code: 'network' })
+})
+
+describe('a second window', () => {
+  const tenant = { id: 's1', slug: 'noor' } as TenantInfo
+  const inSecondWindow = async (change: (auth: SessionManager) => Promise<unknown>) => {
+    const first = await signedIn()
+    useAppStore.setState({ tenant })
+    service.answers[passwordPath] = { body: tokenAnswer({ id: 'omar' }) }
+    await change(openPage())
+    return first
+  }
+
+  it.each<[string, boolean, string | undefined]>([
+    ['takes the first one along to its new person', true, 'omar'],
+    ['that does not stay signed in leaves the first one at the login screen', false, undefined],
+  ])('%s', async (_rule, remember, person) => {
+    const first = await inSecondWindow(async (second) => {
+      setRememberMe(remember)
+      await second.signIn('omar@noor.test', 'other')
+      // The first window has a storage of its own for what ends with it.
+      vi.stubGlobal('sessionStorage', new MemoryStorage())
+    })
+    expect(first.followDevice()).toBe(person !== undefined)
+    expect(first.session?.user.id).toBe(person)
+  })
+
+  it('keeps its person’s session when the first one renews the last', async () => {
+    service.answers[refreshPath] = { body: tokenAnswer(sara) }
+    const first = await inSecondWindow((second) => second.signIn('omar@noor.test', 'other'))
+    await first.refresh()
+    expect(readStoredSession()?.user.id).toBe('omar')
+  })
+
+  it('signs out of both', async () => {
+    const first = await inSecondWindow(async (second) => {
+      await second.restore()
+      await second.signOut()
+    })
+    expect(first.followDevice()).toBe(false)
+    expect(first.session).toBeNull()
+  })
 })
 
 it('belongs to a store only by the store in its token', () => {

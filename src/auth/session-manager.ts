@@ -7,6 +7,7 @@ import { normalizeDigits } from '#src/core/numbers.ts'
 import {
   clearStoredSession,
   decodeTokenClaims,
+  isConfirmed,
   isSessionExpiring,
   parseTokenResponse,
   readStoredSession,
@@ -14,6 +15,7 @@ import {
   saveLastEmail,
   saveSession,
   sessionTenantId,
+  withoutKeys,
 } from '#src/core/session.ts'
 import type {
   BiometricStaffRecord,
@@ -25,12 +27,21 @@ import type {
 import { singleFlight } from '#src/core/single-flight.ts'
 import type { TenantInfo } from '#src/core/tenant.ts'
 import { touchBiometricStaff, unhideBiometricStaffOfUser } from './biometric-staff.ts'
+import { isStillHere, readDevicePerson, readSavedSession, writeDevicePerson } from './device-person.ts'
+import { rememberSignOut, sendLateSignOuts } from './late-sign-outs.ts'
 import { adoptLockOf, useLockStore } from './lock-store.ts'
 import { saveOfflineVerifier, verifyOfflinePassword } from './offline-password.ts'
+import { beginPostingKey, dropPostingKey, publishPostingKey, resumePostingKey } from './posting-key.ts'
 import type { SignInCall } from './sign-in-call.ts'
-import { loginErrorInfo, MfaRequiredError, oauthErrorInfo, parseMfaChallenge } from './sign-in-errors.ts'
+import {
+  isDismissal,
+  loginErrorInfo,
+  MfaRequiredError,
+  oauthErrorInfo,
+  parseMfaChallenge,
+} from './sign-in-errors.ts'
 import { type SignInLink, takeSignInLink } from './sign-in-links.ts'
-import { isInStaffVault, openStaffVaultForEmail, sealStaffVault } from './staff-vault.ts'
+import { forgetStaff, isInStaffVault, openStaffVaultForEmail, sealStaffVault } from './staff-vault.ts'
 import { isSupportPreview } from './support-preview.ts'
 
 /** How long to wait for the service where this device can go on without it: a queue may be standing there. */
@@ -45,6 +56,8 @@ class DeviceSessionManager implements SessionManager {
   private readonly listeners = new Set<(session: Session | null) => void>()
   private readonly api: ApiClient
   private readonly tenantSlug: string | null
+  /** Typed before the second step, and kept until that has shown whose it is. */
+  private firstStep: { mfaToken: string; password: string } | null = null
   offlineGrace = false
   pendingMfa: MfaChallenge | null = null
   pendingError: LoginErrorInfo | null = null
@@ -52,6 +65,11 @@ class DeviceSessionManager implements SessionManager {
   constructor(api: ApiClient, tenantSlug: string | null) {
     this.api = api
     this.tenantSlug = tenantSlug
+    // Before anybody else looks for a session.
+    readSavedSession()
+    useAppStore.subscribe(({ online }, before) => {
+      if (online && !before.online) void sendLateSignOuts(api)
+    })
   }
 
   get session(): Session | null {
@@ -59,7 +77,7 @@ class DeviceSessionManager implements SessionManager {
   }
 
   get accessToken(): string | null {
-    return this.current?.accessToken ?? null
+    return this.current && isConfirmed(this.current) ? this.current.accessToken : null
   }
 
   scopeSlug(): string | null {
@@ -85,6 +103,7 @@ class DeviceSessionManager implements SessionManager {
     if (session) return
     // Only now: the lock screen covers the till until nobody is signed in any more.
     useLockStore.getState().unlock()
+    useLockStore.setState({ renewalDue: false })
     adoptLockOf(null)
   }
 
@@ -94,14 +113,18 @@ class DeviceSessionManager implements SessionManager {
     const byLink = link && (await this.followLink(link))
     if (byLink) return byLink.session
 
-    const saved = readStoredSession()
-    if (!saved) return null
-    this.set(saved, false)
-    if (!isSessionExpiring(saved)) return saved
+    void sendLateSignOuts(this.api)
+    const saved = readSavedSession()
+    if (!saved) {
+      void dropPostingKey()
+      return null
+    }
+    this.take(saved)
+    if (this.offlineGrace || !isSessionExpiring(saved)) return saved
     const outcome = await this.refresh()
     if (outcome === 'unreachable') this.offlineGrace = true
     // An expired session without a refresh token is still there, and of no use.
-    if (outcome === 'refused' && this.current) this.set(null)
+    if (outcome === 'refused' && this.current && isConfirmed(this.current)) this.leave()
     return this.current
   }
 
@@ -162,7 +185,13 @@ class DeviceSessionManager implements SessionManager {
 
   readonly refresh = singleFlight(async (): Promise<RefreshOutcome> => {
     const session = this.current
-    if (!session?.refreshToken) return 'refused'
+    if (!session?.refreshToken) {
+      // Somebody has asked because the server did not take the token.
+      useLockStore.setState({ renewalDue: session !== null && !isConfirmed(session) })
+      return 'refused'
+    }
+    // Somebody else may sign in meanwhile, here or in another window, and then it is their session that the device keeps.
+    const isStillOurs = () => this.current === session && isStillHere(session.user.id)
     try {
       const answer = await this.request(
         '/token?grant_type=refresh_token',
@@ -170,18 +199,23 @@ class DeviceSessionManager implements SessionManager {
         { withDevice: true, timeoutMs: patienceMs },
       )
       const renewed = parseTokenResponse(answer)
-      if (this.current === session) {
+      if (isStillOurs()) {
         this.offlineGrace = false
         this.set(renewed)
+        void publishPostingKey(this.api, renewed)
       }
     } catch (failure) {
       const refused = failure instanceof ApiError && [400, 401, 403].includes(failure.status ?? 0)
       // A busy or broken service has not said that the session is over, and the cart hangs on it.
       if (!refused) return 'unreachable'
-      if (this.current === session) this.set(null)
+      if (isStillOurs() && !this.endIfDismissed(failure)) {
+        this.offlineGrace = true
+        this.set(withoutKeys(session))
+        useLockStore.setState({ renewalDue: true })
+      }
     }
     // Whoever signed in or out in the meantime stays as they are.
-    return this.current ? 'refreshed' : 'refused'
+    return this.current && isConfirmed(this.current) ? 'refreshed' : 'refused'
   })
 
   async ensureFresh(): Promise<boolean> {
@@ -201,16 +235,18 @@ class DeviceSessionManager implements SessionManager {
         { withDevice: true, timeoutMs: isInStaffVault(slug, typed) ? patienceMs : undefined },
       )
     } catch (failure) {
+      if (isDismissal(failure)) this.dismiss(failure, (known) => known.email === typed.toLowerCase())
       if (!(failure instanceof ApiError && failure.isNetwork)) throw failure
       const session = await this.vaultSession(typed, password, failure)
       unhideBiometricStaffOfUser(session.user.id, slug)
-      return this.resume(session, typed)
+      return this.resume(session, typed, password)
     }
+    const mfaToken = parseMfaChallenge(answer)?.mfaToken
+    this.firstStep = mfaToken ? { mfaToken, password } : null
     assertNoSecondStep(answer, 'هذا الحساب محمي بالتحقق الثنائي — سجّل الدخول من منطقة الإدارة أولاً')
     const session = parseTokenResponse(answer)
     unhideBiometricStaffOfUser(session.user.id, slug)
-    void saveOfflineVerifier(session.user.id, password)
-    return this.accept(session, typed)
+    return this.accept(session, typed, password)
   }
 
   /** The session that this device keeps of the e-mail's owner, if the password is theirs. */
@@ -225,7 +261,8 @@ class DeviceSessionManager implements SessionManager {
   async verifyMfa({ mfaToken }: MfaChallenge, code: string, email?: string): Promise<Session> {
     const digits = normalizeDigits(code).replace(/\D/g, '')
     const answer = await this.call('/mfa/verify', { mfa_token: mfaToken, code: digits }, { withDevice: true })
-    return this.accept(parseTokenResponse(answer), email)
+    const password = this.firstStep?.mfaToken === mfaToken ? this.firstStep.password : undefined
+    return this.accept(parseTokenResponse(answer), email, password)
   }
 
   async exchangeOAuthTicket(ticket: string): Promise<Session> {
@@ -246,7 +283,10 @@ class DeviceSessionManager implements SessionManager {
       return session
     }
     const { biometricSignIn } = await import('./biometric-sign-in.ts')
-    const outcome = await biometricSignIn(this.call, card, this.scopeSlug())
+    const outcome = await biometricSignIn(this.call, card, this.scopeSlug()).catch((failure) => {
+      if (isDismissal(failure)) this.dismiss(failure, (known) => known.userId === card.userId)
+      throw failure
+    })
     touchBiometricStaff(card.credentialId)
     return 'offline' in outcome
       ? this.resume(outcome.offline)
@@ -260,36 +300,93 @@ class DeviceSessionManager implements SessionManager {
     return this.resume(session)
   }
 
+  /** At once: nobody waits for the service to hear of it. */
   async signOut(remote = true): Promise<void> {
-    if (remote && this.current) {
-      const jwt = this.current.accessToken
-      await this.api.auth('/logout?scope=local', {}, { jwt, timeoutMs: patienceMs }).catch((failure) => {
-        // The device signs out all the same; the service's own session ends when it expires.
-        console.warn('The sign-in service did not hear of the sign-out', failure)
-      })
-    }
-    this.set(null)
+    if (remote && this.current) rememberSignOut(this.current)
+    this.leave()
+    if (remote) void sendLateSignOuts(this.api)
   }
 
   belongsTo(session: Session, { id }: TenantInfo): boolean {
     return id !== '' && sessionTenantId(session) === id
   }
 
+  endIfDismissed(failure: unknown): boolean {
+    const userId = this.current?.user.id
+    if (!userId || !isDismissal(failure)) return false
+    this.dismiss(failure, (known) => known.userId === userId)
+    return true
+  }
+
+  followDevice(): boolean {
+    const person = readDevicePerson()
+    if (person === null || (this.current && isSupportPreview(this.current))) return false
+    const saved = readSavedSession()
+    if (this.current?.user.id === person) {
+      // They have signed in again there.
+      const isNewer = saved && isConfirmed(saved) && saved.refreshToken !== this.current.refreshToken
+      if (isNewer) this.take(saved)
+      return false
+    }
+    // First nobody: what the last one left in this window goes, and the new one's lock stays.
+    if (this.current) this.set(null, false)
+    const { tenant } = useAppStore.getState()
+    if (!saved || !tenant || !this.belongsTo(saved, tenant)) return false
+    this.take(saved)
+    return true
+  }
+
+  /** A session that lies on the device already. */
+  private take(saved: Session): void {
+    this.offlineGrace = !isConfirmed(saved)
+    this.set(saved, false)
+    void resumePostingKey(saved).then(() => publishPostingKey(this.api, saved))
+  }
+
+  /** The service keeps this person out of the store; without a connection this device must do so too. */
+  private dismiss(failure: ApiError, isPerson: (person: { userId: string; email: string }) => boolean): void {
+    forgetStaff(this.scopeSlug(), isPerson)
+    const { id: userId = '', email = '' } = this.current?.user ?? {}
+    if (!userId || !isPerson({ userId, email: email.toLowerCase() })) return
+    this.pendingError = loginErrorInfo(failure)
+    this.leave()
+  }
+
+  private leave(): void {
+    // A support preview leaves the device as it found it.
+    if (this.current && isSupportPreview(this.current)) {
+      this.set(null, false)
+      return
+    }
+    writeDevicePerson('')
+    void dropPostingKey()
+    this.set(null)
+  }
+
   /** A session that the service has just given. */
-  private accept(session: Session, email?: string): Session {
+  private accept(session: Session, email?: string, password?: string): Session {
     this.offlineGrace = false
-    return this.begin(session, email)
+    useLockStore.setState({ renewalDue: false })
+    if (password) void saveOfflineVerifier(session.user.id, password)
+    return this.begin(session, email, password)
   }
 
   /** A session of the vault, whose owner this device has recognised by itself. */
-  private resume(session: Session, email?: string): Session {
+  private resume(session: Session, email?: string, password?: string): Session {
     this.offlineGrace = true
-    return this.begin(session, email)
+    return this.begin(session, email, password)
   }
 
-  private begin(session: Session, email = session.user.email): Session {
+  private begin(session: Session, email = session.user.email, password?: string): Session {
     if (email) saveLastEmail(email)
+    const former = this.current ?? readStoredSession()
+    if (former && former.user.id !== session.user.id) rememberSignOut(former)
+    this.firstStep = null
+    // First, so that no other window takes the session for the last person's.
+    writeDevicePerson(session.user.id)
     this.set(session)
+    void beginPostingKey(session, password).then(() => publishPostingKey(this.api, session))
+    void sendLateSignOuts(this.api)
     // Whoever has just signed in has proved who they are.
     if (useLockStore.getState().locked) useLockStore.getState().unlock()
     return session

@@ -107,6 +107,10 @@ export function loginErrorInfo(failure: unknown, fallback = 'حدث خطأ أث�
   return { kind: 'unknown', message: failure.message || fallback }
 }
 
+/** The service knows this person and keeps them out of the store, whatever they type. */
+export const isDismissal = (failure: unknown): failure is ApiError =>
+  failure instanceof ApiError && ['user_banned', 'not_tenant_member'].includes(refusalCode(failure))
+
 /** The service's finer code, which stands in the answer's body, before the general one. */
 function refusalCode({ details, code }: ApiError): string {
   const finer = (details as { error_code?: unknown } | null | undefined)?.error_code

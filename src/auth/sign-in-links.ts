@@ -1,3 +1,5 @@
+import { readStoredText, writeStoredText } from '#src/core/browser-storage.ts'
+
 export type SignInLink = {
   kind: 'impersonate' | 'sso_ticket' | 'oauth_ticket' | 'oauth_error'
   value: string
@@ -25,4 +27,16 @@ export function takeSignInLink(): SignInLink | null {
   const link = readSignInLink(page?.hash ?? '')
   if (link) globalThis.history.replaceState(globalThis.history.state, '', page.pathname + page.search)
   return link
+}
+
+const pendingEnrolment = 'vantu_pending_bio_enroll'
+
+/** While a sign-in with Google or Microsoft is on its way: it is to end with a fingerprint key. The page may be left for it. */
+export const awaitEnrolment = (wanted: boolean): boolean =>
+  writeStoredText(pendingEnrolment, wanted ? '1' : null, 'session')
+
+export function takePendingEnrolment(): boolean {
+  const pending = readStoredText(pendingEnrolment, 'session') === '1'
+  awaitEnrolment(false)
+  return pending
 }

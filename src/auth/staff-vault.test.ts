@@ -16,15 +16,15 @@ beforeEach(() => {
   vi.stubGlobal('localStorage', new MemoryStorage())
 })
 
-it('gives a session back after a restart, by user or e-mail, within its store', async () => {
+it('knows a person after a restart, by user or e-mail, within their store, and nothing that the server takes', async () => {
   const first = await openPage()
   await first.sealStaffVault(sessionOf('sara'), ' Noor ')
-  expect(localStorage.getItem('vantu_pos_staff_vault_v1')).not.toContain('refresh-sara')
 
   const next = await openPage()
   const opened = await next.openStaffVaultForEmail('noor', ' SARA@noor.test ')
   expect(opened).toMatchObject({
-    refreshToken: 'refresh-sara',
+    accessToken: expect.stringMatching(/\.$/),
+    refreshToken: '',
     user: { id: 'sara' },
     claims: { sub: 'sara' },
   })

@@ -1,12 +1,15 @@
 import { z } from 'zod'
 import { deviceRecord } from '#src/core/device-record.ts'
-import { decodeTokenClaims, type Session } from '#src/core/session.ts'
+import { decodeTokenClaims, type Session, withoutKeys } from '#src/core/session.ts'
 import { serial } from '#src/core/single-flight.ts'
 import { changeKv, isOfflineDbAvailable, openOfflineDb } from '#src/offline/database.ts'
 import { base64UrlToBytes, bytesToBase64Url } from './base64.ts'
 import { isSupportPreview } from './support-preview.ts'
 
-/** The last session of a staff member on this device, sealed so that it can be resumed without the service. */
+/**
+ * Who has signed in on this device, sealed so that it can recognise them without the service. Nothing in it opens
+ * anything there: the next person at the till can have the page open all entries.
+ */
 export type StaffVaultEntry = {
   tenantSlug: string
   userId: string
@@ -39,7 +42,7 @@ export const writeStaffVault = (entries: readonly StaffVaultEntry[]): boolean =>
 /** Keeps the session for offline sign-ins. Never fails: a sign-in does not hang on it. */
 export const sealStaffVault = serial(async (session: Session, slug: string | null): Promise<void> => {
   const tenantSlug = plain(slug || claimedSlug(session))
-  const { accessToken, refreshToken, expiresAt, user, claims } = session
+  const { accessToken, refreshToken, expiresAt, user, claims } = withoutKeys(session)
   if (!tenantSlug || !user.id || !accessToken || isSupportPreview(session) || !crypto.subtle) return
   try {
     const sealedAt = new Date().toISOString()
@@ -98,6 +101,17 @@ export async function openStaffVault({ iv, ciphertext }: StaffVaultEntry): Promi
     // Sealed with a key that is gone, or damaged: the same as never sealed.
     return null
   }
+}
+
+/** From then on this device does not recognise the person in that store. */
+export function forgetStaff(
+  slug: string | null,
+  isPerson: (person: Pick<StaffVaultEntry, 'userId' | 'email'>) => boolean,
+): void {
+  const tenantSlug = plain(slug)
+  const isForgotten = (entry: StaffVaultEntry) =>
+    (!tenantSlug || entry.tenantSlug === tenantSlug) && isPerson(entry)
+  writeStaffVault(readStaffVault().filter((entry) => !isForgotten(entry)))
 }
 
 /** The newest session of the user; an empty slug means any store. */

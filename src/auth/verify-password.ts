@@ -1,7 +1,11 @@
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
+import { isDismissal } from './sign-in-errors.ts'
 
-/** Asks the service whether the password is right, without a new session. It fails when the service cannot say. */
+/**
+ * Asks the service whether the password is right, without a new session. It fails when the service cannot say, and when
+ * it keeps the person out of the store.
+ */
 export async function verifyPassword(
   api: ApiClient,
   email: string,
@@ -18,6 +22,7 @@ export async function verifyPassword(
     })
     return true
   } catch (failure) {
+    if (isDismissal(failure)) throw failure
     if (failure instanceof ApiError && [400, 401, 403].includes(failure.status ?? 0)) return false
     throw failure
   }

@@ -13,6 +13,7 @@ function startWith(outcome: RefreshOutcome) {
     accessToken: 'token',
     subscribe: () => () => undefined,
     refresh: async () => outcome,
+    signOut: async () => useAppStore.getState().setSession(null),
   } as unknown as SessionManager
   return createRuntime({ restUrl: '/rest/v1', anonKey: 'anon' } as PlatformConfig, () => manager).api
 }

@@ -1,5 +1,6 @@
 import { createContext, useContext } from 'react'
 import { ApiClient } from './api-client.ts'
+import { ApiError, offlineOperationMessage } from './api-error.ts'
 import { useAppStore } from './app-store.ts'
 import type { PlatformConfig } from './config.ts'
 import { isSessionExpiring } from './session.ts'
@@ -17,13 +18,23 @@ export function createRuntime(
   let auth: SessionManager | null = null
 
   async function renewSession() {
-    // Without a connection nobody has refused the session: the cashier keeps it, and the cart with it.
+    // The cart hangs on the session: whoever has lost it stays, and gives the password when the customer has gone. Only
+    // one that could never be renewed ends here.
     const outcome = await auth?.refresh()
-    if (outcome !== 'refreshed' && outcome !== 'unreachable') store().setSession(null)
+    if (outcome === 'refused' && auth?.accessToken) await auth.signOut(false)
+  }
+
+  async function prepareSession() {
+    if (auth?.accessToken) await auth.refresh()
+    // The server would refuse whom it has not confirmed. As without a connection, the till can go on by itself.
+    if (auth?.session && !auth.accessToken && getSyncEngine()) {
+      throw new ApiError(offlineOperationMessage, null, 'offline')
+    }
   }
 
   const api = new ApiClient(cfg, () => auth?.accessToken ?? null, {
-    beforeRequest: () => (auth?.session && isSessionExpiring(auth.session) ? auth.refresh() : undefined),
+    beforeRequest: () =>
+      auth?.session && (!auth.accessToken || isSessionExpiring(auth.session)) ? prepareSession() : undefined,
     onUnauthorized: () => void renewSession(),
     onNetworkFailure: () => store().setOnline(false),
     onNetworkSuccess: () => {

@@ -3,7 +3,8 @@ import type { TenantInfo } from './tenant.ts'
 
 /**
  * How a refresh ended. `unreachable`: only the connection was missing, the session stays in use. `refused`: the
- * service turned the session down, or there is none that could be refreshed.
+ * service turned the session down, or there is none that could be refreshed. The person stays at the till then, which
+ * works as without a connection until they have given their password, unless the service no longer knows them.
  */
 export type RefreshOutcome = 'refreshed' | 'unreachable' | 'refused'
 
@@ -83,4 +84,9 @@ export interface SessionManager {
   signInWithBiometricStaffOffline(card: BiometricStaffRecord): Promise<Session>
   signOut(remote?: boolean): Promise<void>
   belongsTo(session: Session, store: TenantInfo): boolean
+
+  /** Signs out and forgets a person whom the service keeps out of the store; answers whether that is what it said. */
+  endIfDismissed(failure: unknown): boolean
+  /** Goes with the other windows, where somebody may have signed in or out; answers whether there is a new person. */
+  followDevice(): boolean
 }

@@ -22,7 +22,8 @@ export type Session = {
   claims: TokenClaims
 }
 
-const sessionKey = 'korvan_pos_session'
+/** Windows hear of each other's changes to this key. */
+export const savedSessionKey = 'korvan_pos_session'
 const rememberKey = 'korvan_pos_remember'
 const lastEmailKey = 'korvan_pos_last_email'
 
@@ -77,7 +78,7 @@ export function decodeTokenClaims(token: string): TokenClaims {
 
 /** The saved session of this window, else the remembered one of the device. */
 export function readStoredSession(): Session | null {
-  const text = readStoredText(sessionKey, 'session') ?? readStoredText(sessionKey)
+  const text = readStoredText(savedSessionKey, 'session') ?? readStoredText(savedSessionKey)
   if (!text) return null
   let saved: Record<string, unknown>
   try {
@@ -115,18 +116,35 @@ export function saveSession(session: Session): void {
     user: session.user,
   })
   const remember = isRememberMeOn()
-  writeStoredText(sessionKey, text, remember ? 'local' : 'session')
-  writeStoredText(sessionKey, null, remember ? 'session' : 'local')
+  writeStoredText(savedSessionKey, text, remember ? 'local' : 'session')
+  writeStoredText(savedSessionKey, null, remember ? 'session' : 'local')
 }
 
 export function clearStoredSession(): void {
-  writeStoredText(sessionKey, null, 'session')
-  writeStoredText(sessionKey, null)
+  writeStoredText(savedSessionKey, null, 'session')
+  writeStoredText(savedSessionKey, null)
 }
+
+/** Leaves the remembered session of the device. */
+export function clearWindowSession(): void {
+  writeStoredText(savedSessionKey, null, 'session')
+}
+
+/**
+ * What a device may keep of a session that has ended: who somebody is, and nothing that the server would take. The token
+ * without its signature still says all that screens read from it.
+ */
+export function withoutKeys(session: Session): Session {
+  const [head, claims] = session.accessToken.split('.')
+  return { ...session, accessToken: `${head}.${claims}.`, refreshToken: '' }
+}
+
+/** False for what `withoutKeys` has left: this device alone has recognised its person. */
+export const isConfirmed = ({ accessToken }: Session): boolean => !accessToken.endsWith('.')
 
 /** Where the saved session lies, for what must live and go with it. */
 export const savedSessionArea = (): StorageArea =>
-  readStoredText(sessionKey, 'session') === null ? 'local' : 'session'
+  readStoredText(savedSessionKey, 'session') === null ? 'local' : 'session'
 
 /** True from 30 seconds before the token expires, so that it is renewed while it still works. */
 export function isSessionExpiring(session: Session, marginMs = 30_000, now = Date.now()): boolean {

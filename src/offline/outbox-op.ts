@@ -1,3 +1,5 @@
+import type { SignedDocument } from '#src/auth/posting-key.ts'
+
 export type OutboxStatus = 'pending' | 'posting' | 'failed'
 
 /** A document other than a sale, made while the server was out of reach. It is deleted once it is posted. */
@@ -18,6 +20,8 @@ export type OutboxOp = {
   actorRole: string | null
   shiftId: string | null
   integrityHash: string
+  /** The document as its maker signed it, for whoever is signed in when the connection returns. */
+  signed?: SignedDocument | null
 }
 
 /** In posting order: a document never goes before one that it may refer to. */

@@ -1,16 +1,17 @@
+import type { SignedDocument } from '#src/auth/posting-key.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
-import { ApiError, parseApiError } from '#src/core/api-error.ts'
+import { ApiError } from '#src/core/api-error.ts'
 import type { OutboxKind, OutboxOp } from './outbox-op.ts'
 
 type Request = { path: string; body: object; prefer?: string }
 
 /** What the server is asked for each kind of document. Its id makes a repeat harmless. */
-const requests: Record<OutboxKind, (op: OutboxOp, tenantId: string) => Request> = {
-  shift_open: (op, tenantId) =>
+const requests: Record<OutboxKind, (op: OutboxOp) => Request> = {
+  shift_open: (op) =>
     procedure('open_shift', {
       p_opening: Number(op.payload.opening_balance ?? 0) || 0,
       p_user_id: op.userId ?? op.payload.user_id ?? null,
-      p_tenant_id: tenantId,
+      p_tenant_id: op.tenantId,
       p_shift_id: op.id,
       p_opened_at: op.createdAt,
     }),
@@ -35,28 +36,27 @@ const procedure = (name: string, args: object): Request => ({ path: `/rpc/${name
 
 const withId = (op: OutboxOp) => ({ ...op.payload, id: op.id })
 
-/** Posts one document, as the signed-in user or with the token of the one who made it. */
-export async function postOutboxOp(
-  api: ApiClient,
-  tenantId: string,
-  op: OutboxOp,
-  bearerToken?: string,
-): Promise<void> {
+/** What the maker signs: with it the server does this, and nothing else, in their name. */
+export function documentText(op: OutboxOp): string {
+  const { path, body } = requestOf(op)
+  return JSON.stringify({ path, body })
+}
+
+/** Posts one document as the signed-in user. */
+export async function postOutboxOp(api: ApiClient, op: OutboxOp): Promise<void> {
+  const { path, body, prefer } = requestOf(op)
+  const extra: Record<string, string> = prefer ? { Prefer: prefer } : {}
+  await api.send('POST', `${api.cfg.restUrl}${path}`, body, extra)
+}
+
+/** Posts one document under the name of the maker who signed it. */
+export async function postSignedDocument(api: ApiClient, signed: SignedDocument): Promise<void> {
+  await api.send('POST', `${api.cfg.authUrl}/posting`, signed)
+}
+
+function requestOf(op: OutboxOp): Request {
   if (!Object.hasOwn(requests, op.kind)) {
     throw new ApiError(`هذا الإصدار لا يعرف ترحيل عملية من نوع «${op.kind}»`, 400, 'unknown_kind')
   }
-  const { path, body, prefer } = requests[op.kind as OutboxKind](op, tenantId)
-  const url = `${api.cfg.restUrl}${path}`
-  const extra: Record<string, string> = prefer ? { Prefer: prefer } : {}
-  if (!bearerToken) {
-    await api.send('POST', url, body, extra)
-    return
-  }
-  // Past the client, for which a 401 would mean that the signed-in user's own session has ended.
-  const response = await fetch(url, {
-    method: 'POST',
-    headers: api.headers(true, { ...extra, Authorization: `Bearer ${bearerToken}` }),
-    body: JSON.stringify(body),
-  })
-  if (!response.ok) throw parseApiError(response.status, await response.text())
+  return requests[op.kind as OutboxKind](op)
 }

@@ -1,5 +1,6 @@
 import 'fake-indexeddb/auto'
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { beginPostingKey } from '#src/auth/posting-key.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
@@ -8,7 +9,6 @@ import { openOfflineDb } from './database.ts'
 import { enqueueOutboxOp, flushOutbox } from './outbox.ts'
 import { listPendingOutboxOps, outboxStore, pendingByStaff } from './outbox-counts.ts'
 import type { OutboxKind } from './outbox-op.ts'
-import { type OfflineServices, registerOfflineServices } from './services.ts'
 
 const store = 'store-1'
 const sessionOf = (id: string, name: string): Session => ({
@@ -23,11 +23,7 @@ const send = vi.fn(
   async (_method: string, _path: string, _body: unknown, _headers: object): Promise<unknown> => ({}),
 )
 const api = {
-  cfg: { restUrl: '/rest/v1' },
-  headers: (_write: boolean, extra: object) => extra,
-  auth: async (_path: string, body: { refresh_token: string }) => ({
-    access_token: `new-${body.refresh_token}`,
-  }),
+  cfg: { restUrl: '/rest/v1', authUrl: '/auth/v1' },
   send,
 } as unknown as ApiClient
 
@@ -40,8 +36,6 @@ beforeEach(async () => {
   const db = await openOfflineDb()
   await Promise.all(db.tables.map((table) => table.clear()))
 })
-
-afterEach(() => vi.unstubAllGlobals())
 
 it('posts by kind, then by time, and before sales only what they may refer to', async () => {
   const day = (n: number) => ({ createdAt: `2026-03-0${n}T08:00:00.000Z` })
@@ -80,35 +74,37 @@ it.each([
   expect([left.get('a'), left.get('b'), left.get('c')]).toEqual([undefined, second, third])
 })
 
-describe('a document that only its maker may post', () => {
-  const openStaffSession = vi.fn<OfflineServices['openStaffSession']>()
-  registerOfflineServices({ openStaffSession } as unknown as OfflineServices)
+describe('a document that somebody else has made', () => {
+  const refusal = new ApiError('no', 403)
+  const paths = () => send.mock.calls.map(([, path]) => path)
 
-  beforeEach(async () => {
-    await queue('customer_create', 'customer', { userId: 'sami' })
-    send.mockRejectedValue(new ApiError('no', 403))
-  })
-
-  it('goes out with the token of the maker, a customer like everything else', async () => {
-    openStaffSession.mockResolvedValue(sessionOf('sami', 'Sami'))
-    const fetched = vi.fn(async () => new Response('[]'))
-    vi.stubGlobal('fetch', fetched)
-    expect(await flushOutbox(api, store)).toMatchObject({ synced: 1 })
-    expect(fetched).toHaveBeenCalledWith(
-      '/rest/v1/customers',
-      expect.objectContaining({
-        headers: expect.objectContaining({ Authorization: 'Bearer new-refresh-of-sami' }),
-        body: expect.stringContaining('"id":"customer"'),
-      }),
+  it.each([
+    ['goes out with their signature', true, [], { synced: 1 }, ['/auth/v1/posting']],
+    [
+      'goes out as the sender’s own when its maker has left the store',
+      true,
+      [refusal],
+      { synced: 1 },
+      ['/auth/v1/posting', '/rest/v1/rpc/post_expense'],
+    ],
+    [
+      'waits for its maker when neither serves',
+      false,
+      [refusal],
+      { synced: 0, failed: 0 },
+      ['/rest/v1/rpc/post_expense'],
+    ],
+  ])('%s', async (_rule, isSigned, refusals, outcome, asked) => {
+    if (isSigned) await beginPostingKey(sessionOf('sami', 'Sami'))
+    await queue('expense_create', 'a', { userId: 'sami' })
+    await beginPostingKey(sessionOf('noor', 'Noor'))
+    for (const error of refusals) send.mockRejectedValueOnce(error)
+    expect(await flushOutbox(api, store)).toMatchObject(outcome)
+    expect(paths()).toEqual(asked)
+    const [left] = await listPendingOutboxOps(store)
+    expect(left?.lastError ?? null).toEqual(
+      outcome.synced ? null : expect.stringContaining('محفوظ بأمان باسم منشئه'),
     )
-  })
-
-  it('waits under the name of its maker when this device does not know them', async () => {
-    openStaffSession.mockResolvedValue(null)
-    expect(await flushOutbox(api, store)).toMatchObject({ synced: 0, failed: 0 })
-    const [op] = await listPendingOutboxOps(store)
-    expect(op).toMatchObject({ status: 'pending', attempts: 0 })
-    expect(op?.lastError).toContain('محفوظ بأمان باسم منشئه')
   })
 })
 

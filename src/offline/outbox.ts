@@ -1,8 +1,9 @@
+import { signDocument } from '#src/auth/posting-key.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { newId } from '#src/core/new-id.ts'
-import { parseTokenResponse, sessionDisplayName, sessionRole, sessionTenantId } from '#src/core/session.ts'
+import { sessionDisplayName, sessionRole, sessionTenantId } from '#src/core/session.ts'
 import { isOfflineDbAvailable, type OfflineDb, openDurableDb, openOfflineDb } from './database.ts'
 import { dayStamp } from './day-stamp.ts'
 import { classifySyncError, failureMessage, isConnectivityError, withinTime } from './failures.ts'
@@ -11,10 +12,9 @@ import { computeIntegrityHash } from './integrity-hash.ts'
 import { oneWindowAtATime } from './one-window.ts'
 import { outboxStore } from './outbox-counts.ts'
 import { byKindAndTime, isInScope, type OutboxKind, type OutboxOp, type OutboxScope } from './outbox-op.ts'
-import { postOutboxOp } from './outbox-posting.ts'
+import { documentText, postOutboxOp, postSignedDocument } from './outbox-posting.ts'
 import { scheduleVaultSave } from './recovery-vault.ts'
-import { offlineServices } from './services.ts'
-import { missingSession } from './store-session.ts'
+import { authorityFor, missingSession } from './store-session.ts'
 
 export type NewOutboxOp = {
   kind: OutboxKind
@@ -80,6 +80,7 @@ export async function enqueueOutboxOp(input: NewOutboxOp): Promise<OutboxOp> {
       }),
     ),
   }
+  op.signed = await signDocument(userId, documentText(op))
   const durable = await openDurableDb()
   await durable.ops_queue.put(op)
   if (kind === 'customer_create') await showCustomerAtTill(op)
@@ -120,7 +121,6 @@ async function postAll(
   const ops = stored.filter((op) => isInScope(op, scope)).sort(byKindAndTime)
   const waiting = new Set<string>()
   const result: OutboxFlush = { synced: 0, failed: 0, waiting, lastError: null }
-  const makerToken = makerTokens(api)
   let obstacle: unknown = ops.length > 0 ? missingSession(tenantId) : null
 
   for (const op of ops) {
@@ -129,7 +129,7 @@ async function postAll(
       continue
     }
     await db.ops_queue.update(op.id, { status: 'posting' })
-    const outcome = await postOne(api, op, host, makerToken)
+    const outcome = await postOne(api, op, host)
     if (outcome.kind === 'posted') {
       await db.ops_queue.delete(op.id)
       result.synced += 1
@@ -164,54 +164,32 @@ type Outcome =
   | { kind: 'posted' }
   /** No answer, or the session has ended: it would be the same for every other document. */
   | { kind: 'unreachable'; error: unknown }
-  /** Only its maker may post it, and the maker's rights are not at hand. */
+  /** Only its maker may post it, and has not signed it. */
   | { kind: 'held'; error: unknown }
   | { kind: 'refused'; error: unknown }
 
-async function postOne(
-  api: ApiClient,
-  op: OutboxOp,
-  host: Host,
-  makerToken: (userId: string) => Promise<string | null>,
-): Promise<Outcome> {
-  const post = (token?: string) => withinTime(host, postOutboxOp(api, op.tenantId, op, token))
+async function postOne(api: ApiClient, op: OutboxOp, host: Host): Promise<Outcome> {
+  const { session } = useAppStore.getState()
+  const isForbidden = (error: unknown) => error instanceof ApiError && error.status === 403
   try {
-    await post()
+    if (op.signed && authorityFor(op, session) === 'signature') {
+      const posted = await withinTime(host, postSignedDocument(api, op.signed)).then(
+        () => true,
+        (error) => {
+          // Its maker has left the store, or the device's keys have ended: an admin can still post it.
+          if (isForbidden(error)) return false
+          throw error
+        },
+      )
+      if (posted) return { kind: 'posted' }
+    }
+    await withinTime(host, postOutboxOp(api, op))
     return { kind: 'posted' }
   } catch (error) {
-    const status = error instanceof ApiError ? error.status : undefined
-    if (isConnectivityError(error) || status === 401) return { kind: 'unreachable', error }
-    const madeByAnother = op.userId && op.userId !== useAppStore.getState().session?.user.id
-    if (status !== 403 || !madeByAnother) return { kind: 'refused', error }
-    try {
-      const token = await makerToken(op.userId as string)
-      if (!token) return { kind: 'held', error }
-      await post(token)
-      return { kind: 'posted' }
-    } catch (second) {
-      return { kind: 'held', error: second }
-    }
-  }
-}
-
-/** Access tokens of other staff members, from their sealed sessions on this device. They serve one flush and are not kept. */
-function makerTokens(api: ApiClient): (userId: string) => Promise<string | null> {
-  const tokens = new Map<string, Promise<string | null>>()
-  const request = async (userId: string) => {
-    const slug = useAppStore.getState().tenant?.slug ?? null
-    const session = await offlineServices().openStaffSession(slug, userId)
-    if (!session?.refreshToken) return null
-    const answer = await api.auth('/token?grant_type=refresh_token', {
-      refresh_token: session.refreshToken,
-      surface: 'pos',
-      ...(slug && { tenant_slug: slug }),
-    })
-    return parseTokenResponse(answer).accessToken
-  }
-  return (userId) => {
-    const token = tokens.get(userId) ?? request(userId).catch(() => null)
-    tokens.set(userId, token)
-    return token
+    const hasEnded = error instanceof ApiError && error.status === 401
+    if (isConnectivityError(error) || hasEnded) return { kind: 'unreachable', error }
+    const madeByAnother = op.userId && op.userId !== session?.user.id
+    return { kind: isForbidden(error) && madeByAnother ? 'held' : 'refused', error }
   }
 }
 

@@ -1,5 +1,4 @@
 import type { ApiClient } from '#src/core/api-client.ts'
-import type { Session } from '#src/core/session.ts'
 import type { SyncEngine } from '#src/core/sync-status.ts'
 
 export type AuditEntry = { action: string; entity: string; entityId: string; details: string }
@@ -18,8 +17,6 @@ export type OfflineServices = {
   signSale(api: ApiClient, saleId: string): Promise<unknown>
   /** Lowers the stock on screen by what queued sales have taken; once an engine. */
   attachQueuedStock(engine: SyncEngine): void
-  /** The last session of a staff member as the vault of this device keeps it; any store's for a null slug. */
-  openStaffSession(tenantSlug: string | null, userId: string): Promise<Session | null | undefined>
   loadSalesPage(): Promise<unknown>
 }
 

@@ -1,6 +1,15 @@
+import { isSupportPreview } from '#src/auth/support-preview.ts'
 import { ApiError, apiErrorMessage } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
-import { sessionTenantId } from '#src/core/session.ts'
+import { type Session, sessionTenantId } from '#src/core/session.ts'
+import { type TillRights, tillRights } from '#src/core/till-rights.ts'
+import type { OutboxOp } from './outbox-op.ts'
+
+const rightsOnline = (): TillRights =>
+  tillRights({ session: useAppStore.getState().session, line: true, locked: false, serving: false })
+
+/** False for somebody whom this device alone has recognised: the till works on its own until they give their password. */
+export const isWelcome = (): boolean => rightsOnline().works !== 'device'
 
 /**
  * The server books to the store that the token names, so one store's work never goes out under a session of another.
@@ -9,6 +18,16 @@ import { sessionTenantId } from '#src/core/session.ts'
 export function missingSession(tenantId: string): ApiError | null {
   const { session } = useAppStore.getState()
   const sessionStore = session && sessionTenantId(session)
-  if (session && (!sessionStore || sessionStore === tenantId)) return null
+  if (rightsOnline().posts && !isSupportPreview(session) && (!sessionStore || sessionStore === tenantId))
+    return null
   return new ApiError(apiErrorMessage(401), 401, 'no_session')
 }
+
+/**
+ * Under whose authority a document goes out. Its maker's session serves best; while somebody else is signed in, the
+ * maker's signature does. What nobody signed is tried as it is: an admin may post for others.
+ */
+export const authorityFor = (
+  { userId, signed }: Pick<OutboxOp, 'userId' | 'signed'>,
+  session: Session | null,
+): 'session' | 'signature' => (signed && userId !== session?.user.id ? 'signature' : 'session')

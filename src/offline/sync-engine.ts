@@ -33,6 +33,8 @@ export type SyncEngineDeps = {
   postNeeds?: PostNeeds
   recordAudit?(entry: AuditEntry): Promise<unknown>
   probe?(): Promise<boolean>
+  /** False while the server would not take anything from whoever is signed in: the till then works as if it were offline. */
+  isWelcome?(): boolean
   /** How often the probe timer comes round while nothing says that the server is out of reach. */
   probeIntervalMs?: number
   flushIntervalMs?: number
@@ -307,6 +309,10 @@ export class SyncEngine implements RunningEngine {
 
   private async postOnArrival(force: boolean): Promise<FlushResult> {
     if (this.life === 'stopped') return emptyFlush
+    if (this.deps.isWelcome?.() === false) {
+      this.setOffline()
+      return emptyFlush
+    }
     this.onlineFlag.set(true)
     if (this.isOffline) {
       // Until shifts and customers made offline have arrived, the till goes on selling into the queue: the server

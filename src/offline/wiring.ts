@@ -1,6 +1,8 @@
+import { useLockStore } from '#src/auth/lock-store.ts'
 import { isSupportPreview } from '#src/auth/support-preview.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
+import { isConfirmed, type Session } from '#src/core/session.ts'
 import { getSyncEngine, useSyncStatus } from '#src/core/sync-status.ts'
 import { browserHost, throttled } from './host.ts'
 import { flushOutbox } from './outbox.ts'
@@ -9,7 +11,7 @@ import { probeServer } from './probe.ts'
 import { scheduleVaultSave } from './recovery-vault.ts'
 import { offlineServices } from './services.ts'
 import { offlineSnapshotApi } from './snapshot.ts'
-import { missingSession } from './store-session.ts'
+import { isWelcome, missingSession } from './store-session.ts'
 import { type SyncEngine, startSyncEngine } from './sync-engine.ts'
 
 /** Engines that have their listeners already. */
@@ -28,7 +30,12 @@ export async function startOfflineSync(
   }
   const engine = await startSyncEngine({
     tenantId,
-    probe: () => probeServer(api.apiOrigin),
+    async probe() {
+      const reached = await probeServer(api.apiOrigin)
+      useLockStore.setState({ renewalDue: reached && !isWelcome() })
+      return reached && isWelcome()
+    },
+    isWelcome,
     async postNeeds() {
       assertSession()
       return flushOutbox(api, tenantId, 'pre_sales')
@@ -45,6 +52,7 @@ export async function startOfflineSync(
       return posted
     },
     async fetchSnapshot() {
+      assertSession()
       // The new copy replaces the old one whole, so customers made offline must be on the server by then. What the
       // server could not take at first gets its next try here: a till may stay online for weeks.
       await flushOutbox(api, tenantId)
@@ -79,6 +87,19 @@ function attach(engine: SyncEngine, api: ApiClient): void {
       if (engine.state.status === 'online' && getSyncEngine() === engine) void postOutbox()
     }, 600)
   })
+  useAppStore.subscribe(({ session }, before) => {
+    if (session === before.session || getSyncEngine() !== engine) return
+    if (!isWelcome() || (session === null && engine.isOffline)) {
+      // Whether it is time to ask for the password, or the till was offline only because nobody had given it.
+      void engine.checkNow()
+    } else if (isNewcomer(session, before.session)) {
+      // Whatever the last one left goes out at once, also what would wait for its next attempt.
+      engine
+        .syncNow()
+        .then(postOutbox)
+        .catch((failure) => console.warn('The sale queue could not be read', failure))
+    }
+  })
   if (engine.state.status === 'online') {
     engine
       .flush()
@@ -86,6 +107,10 @@ function attach(engine: SyncEngine, api: ApiClient): void {
       .catch((failure) => console.warn('The sale queue could not be read', failure))
   }
 }
+
+/** The server has just confirmed somebody: another person, or one whom only this device had recognised. */
+const isNewcomer = (session: Session | null, before: Session | null) =>
+  session !== null && (before === null || before.user.id !== session.user.id || !isConfirmed(before))
 
 /** Loads the screens of sales ahead of use, for the time when the network is gone. */
 export const preloadSalesPage = (): Promise<unknown> => offlineServices().loadSalesPage()

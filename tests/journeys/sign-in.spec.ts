@@ -65,18 +65,7 @@ test('a second factor is asked for, and a code counts once', async ({ page }) =>
 test('a passkey takes the place of the password', async ({ page }) => {
   const store = await newStore()
   const cashier = await store.as('cashier')
-  const devtools = await page.context().newCDPSession(page)
-  await devtools.send('WebAuthn.enable')
-  const { authenticatorId } = await devtools.send('WebAuthn.addVirtualAuthenticator', {
-    options: {
-      protocol: 'ctap2',
-      transport: 'internal',
-      hasResidentKey: true,
-      hasUserVerification: true,
-      isUserVerified: true,
-      automaticPresenceSimulation: true,
-    },
-  })
+  const { devtools, authenticatorId } = await addFingerprintSensor(page)
   await page.goto(till(store))
   await page.getByLabel('البريد الإلكتروني').fill(await emailOf(cashier))
   await page.locator('input[type=password]').fill(testPassword)
@@ -97,7 +86,11 @@ test('a passkey takes the place of the password', async ({ page }) => {
   await expect(frame(page)).toBeHidden()
 })
 
-test('an account at an outside provider opens the till', async ({ page }) => {
+test('an account at an outside provider opens the installed application, and links a fingerprint', async ({
+  page,
+}) => {
+  await page.addInitScript(() => Object.defineProperty(navigator, 'standalone', { value: true }))
+  await addFingerprintSensor(page)
   const store = await newStore()
   const provider = await startIdentityProvider({ id: 'our-id', secret: 'our-secret' })
   const { databaseUrl, dataFolder } = testServer()
@@ -113,12 +106,13 @@ test('an account at an outside provider opens the till', async ({ page }) => {
   try {
     await page.goto(till({ ...store, address }))
     provider.person = { sub: `guest ${store.slug}`, email: 'nobody@elsewhere.test', email_verified: true }
+    await page.getByTestId('login-biometric-enroll-btn').click()
     await google.click()
     await expect(page.getByTestId('login-error-not_member')).toContainText('هذا البريد غير مسجّل')
 
     provider.person = { sub: `owner ${store.slug}`, email: store.signIn.email, email_verified: true }
     await google.click()
-    await expect(frame(page)).toBeVisible()
+    await expect(page.getByText('تم تسجيل بصمتك بنجاح')).toBeVisible()
     expect(page.url()).not.toContain('#')
     await expect(page.getByTestId('pos-microsoft-login-btn')).toBeHidden()
   } finally {
@@ -256,6 +250,22 @@ test('a made-up preview link opens nothing', async ({ page }) => {
   await page.goto(`${till(store)}#impersonate=${forged}`)
   await expect(page).toHaveURL(till(store, '/login'))
 })
+
+async function addFingerprintSensor(page: Page) {
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send('WebAuthn.enable')
+  const { authenticatorId } = await devtools.send('WebAuthn.addVirtualAuthenticator', {
+    options: {
+      protocol: 'ctap2',
+      transport: 'internal',
+      hasResidentKey: true,
+      hasUserVerification: true,
+      isUserVerified: true,
+      automaticPresenceSimulation: true,
+    },
+  })
+  return { devtools, authenticatorId }
+}
 
 async function unlock(page: Page, password: string): Promise<void> {
   await page.getByLabel('كلمة المرور').fill(password)

@@ -1,34 +1,23 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { useAppStore } from '#src/core/app-store.ts'
-import { readStoredText, writeStoredText } from '#src/core/browser-storage.ts'
 import { desktopBridge } from '#src/core/native-shell.ts'
 import { normalizeDigits } from '#src/core/numbers.ts'
 import { useRuntime } from '#src/core/runtime.tsx'
 import { isRememberMeOn, type Session, saveLastEmail, setRememberMe } from '#src/core/session.ts'
 import type { BiometricStaffRecord, LoginErrorInfo, MfaChallenge } from '#src/core/session-manager.ts'
 import type { TenantInfo } from '#src/core/tenant.ts'
-import { toast } from '#src/ui/toast.tsx'
 import {
   type ExternalProvider,
   type OAuthResult,
   parseOAuthDeepLink,
   startOAuthSignIn,
 } from '../external-sign-in.ts'
-import { saveOfflineVerifier } from '../offline-password.ts'
 import { loginErrorInfo, MfaRequiredError, oauthErrorInfo } from '../sign-in-errors.ts'
+import { awaitEnrolment, takePendingEnrolment } from '../sign-in-links.ts'
 
 export type BusyAction = 'login' | 'passkey' | 'biometric_staff' | ExternalProvider
 
 export type SignIn = ReturnType<typeof useSignIn>
-
-/** Set while a sign-in with Google or Microsoft is on its way that is to end with a fingerprint key. */
-const pendingEnrolment = 'vantu_pending_bio_enroll'
-
-function takePendingEnrolment(): boolean {
-  const pending = readStoredText(pendingEnrolment, 'session') === '1'
-  writeStoredText(pendingEnrolment, null, 'session')
-  return pending
-}
 
 /** Every way of signing in to this store, one at a time, and what to tell the user about it. */
 export function useSignIn(tenant: TenantInfo, portalOrigin: string, onLoggedIn: () => Promise<void>) {
@@ -39,13 +28,13 @@ export function useSignIn(tenant: TenantInfo, portalOrigin: string, onLoggedIn: 
   const [challenge, setChallenge] = useState<MfaChallenge | null>(null)
   const [enrolling, setEnrolling] = useState(false)
   const [remember, setRemember] = useState(isRememberMeOn)
-  const passwordBeforeCode = useRef('')
   const external = useRef<AbortController | null>(null)
 
   // What a link at start, or the check of the store's membership, has left for whichever login screen is there.
   useLayoutEffect(() => {
     if (auth.pendingError) setError(auth.pendingError)
     if (auth.pendingMfa) setChallenge(auth.pendingMfa)
+    if ((auth.pendingError || auth.pendingMfa) && takePendingEnrolment()) setEnrolling(true)
     auth.pendingError = null
     auth.pendingMfa = null
   })
@@ -55,11 +44,7 @@ export function useSignIn(tenant: TenantInfo, portalOrigin: string, onLoggedIn: 
   async function attempt(
     action: BusyAction,
     work: () => Promise<void>,
-    {
-      fallback,
-      password = '',
-      enrol = false,
-    }: { fallback?: string; password?: string; enrol?: boolean } = {},
+    { fallback, enrol = false }: { fallback?: string; enrol?: boolean } = {},
   ): Promise<void> {
     if (busy) return
     setBusy(action)
@@ -69,12 +54,11 @@ export function useSignIn(tenant: TenantInfo, portalOrigin: string, onLoggedIn: 
       await work()
     } catch (failure) {
       if (failure instanceof MfaRequiredError) {
-        passwordBeforeCode.current = password
         if (enrol) setEnrolling(true)
         setChallenge(failure.challenge)
       } else {
         const info = loginErrorInfo(failure, fallback)
-        if (info.kind === 'mfa_expired') dropChallenge()
+        if (info.kind === 'mfa_expired') setChallenge(null)
         setError(info)
       }
     } finally {
@@ -82,13 +66,8 @@ export function useSignIn(tenant: TenantInfo, portalOrigin: string, onLoggedIn: 
     }
   }
 
-  function dropChallenge() {
-    passwordBeforeCode.current = ''
-    setChallenge(null)
-  }
-
   /** From here on the application shows its loading screen: only toasts reach the user. */
-  async function complete(session: Session, { enrol = false, password = '' } = {}): Promise<void> {
+  async function complete(session: Session, { enrol = false } = {}): Promise<void> {
     if (!auth.belongsTo(session, tenant)) {
       auth.pendingError = {
         kind: 'not_member',
@@ -99,7 +78,6 @@ export function useSignIn(tenant: TenantInfo, portalOrigin: string, onLoggedIn: 
       return
     }
     if (!remember) saveLastEmail()
-    if (password) void saveOfflineVerifier(session.user.id, password)
     if (enrol) await linkKey(session)
     await onLoggedIn().catch((failure) => {
       // As after a restart: the application opens with what the device knows of the store.
@@ -109,15 +87,8 @@ export function useSignIn(tenant: TenantInfo, portalOrigin: string, onLoggedIn: 
   }
 
   async function linkKey(session: Session): Promise<void> {
-    try {
-      const { registerPasskey } = await import('../passkeys.ts')
-      await registerPasskey(api, session.accessToken, null, { session, tenantSlug: tenant.slug })
-      setEnrolling(false)
-      toast.success('تم تسجيل بصمتك بنجاح — يمكنك الدخول بلمسة واحدة من المرة القادمة')
-    } catch (failure) {
-      console.warn('The fingerprint was not linked', failure)
-      toast.warning('تم تسجيل دخولك — لم يكتمل ربط البصمة، يمكنك تفعيلها من الشريط العلوي أو الأمان')
-    }
+    const { linkFingerprint } = await import('../link-fingerprint.ts')
+    if (await linkFingerprint(api, session, tenant.slug)) setEnrolling(false)
   }
 
   async function completeExternal({ ticket, error: code }: OAuthResult, enrol: boolean): Promise<void> {
@@ -126,7 +97,7 @@ export function useSignIn(tenant: TenantInfo, portalOrigin: string, onLoggedIn: 
   }
 
   const withPassword = (email: string, password: string, enrol = enrolling) =>
-    attempt('login', async () => complete(await auth.signIn(email, password), { enrol }), { password, enrol })
+    attempt('login', async () => complete(await auth.signIn(email, password), { enrol }), { enrol })
 
   async function withCode(code: string, email: string): Promise<void> {
     const digits = normalizeDigits(code).replace(/\D/g, '')
@@ -136,15 +107,9 @@ export function useSignIn(tenant: TenantInfo, portalOrigin: string, onLoggedIn: 
       return
     }
     const check = async () => {
-      const session = await auth.verifyMfa(challenge, digits, email)
-      const password = passwordBeforeCode.current
-      passwordBeforeCode.current = ''
-      await complete(session, { enrol: enrolling, password })
+      await complete(await auth.verifyMfa(challenge, digits, email), { enrol: enrolling })
     }
-    await attempt('login', check, {
-      fallback: 'تعذّر التحقق من الرمز',
-      password: passwordBeforeCode.current,
-    })
+    await attempt('login', check, { fallback: 'تعذّر التحقق من الرمز' })
   }
 
   function renewHandle(): AbortController {
@@ -158,7 +123,7 @@ export function useSignIn(tenant: TenantInfo, portalOrigin: string, onLoggedIn: 
       async () => {
         external.current?.abort()
         const { signal } = renewHandle()
-        if (enrolling) writeStoredText(pendingEnrolment, '1', 'session')
+        awaitEnrolment(enrolling)
         const outcome = await startOAuthSignIn({
           provider,
           tenantSlug: tenant.slug,
@@ -167,7 +132,7 @@ export function useSignIn(tenant: TenantInfo, portalOrigin: string, onLoggedIn: 
           signal,
         })
         if (outcome === 'redirecting') return
-        writeStoredText(pendingEnrolment, null, 'session')
+        awaitEnrolment(false)
         await completeExternal(outcome, enrolling)
       },
       { fallback: 'تعذّر إتمام تسجيل الدخول الخارجي' },
@@ -217,7 +182,7 @@ export function useSignIn(tenant: TenantInfo, portalOrigin: string, onLoggedIn: 
     error,
     setError,
     challenge,
-    dropChallenge,
+    dropChallenge: () => setChallenge(null),
     enrolling,
     setEnrolling,
     remember,

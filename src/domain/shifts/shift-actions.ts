@@ -3,7 +3,7 @@ import { useAppStore } from '#src/core/app-store.ts'
 import { newId } from '#src/core/new-id.ts'
 import { sessionDisplayName } from '#src/core/session.ts'
 import { isConnectivityError } from '#src/offline/failures.ts'
-import { enqueueOutboxOp } from '#src/offline/outbox.ts'
+import { enqueueOutboxOp, flushOutbox } from '#src/offline/outbox.ts'
 import { toast } from '#src/ui/toast.tsx'
 import { activityRecorder } from '../activity/activity-recorder.ts'
 import { localShiftStats } from './queued-figures.ts'
@@ -38,7 +38,11 @@ export async function openShift(api: ApiClient, opening: number): Promise<Listed
   if (unanswered?.userId !== userId) unanswered = null
   unanswered ??= { id: newId(), userId }
   const { id } = unanswered
-  const posted = await online(() => shiftsApi.open(api, id, opening))
+  const posted = await online(async () => {
+    // The last shift may have been closed without a connection, and the server would still take it for open.
+    await flushOutbox(api, useAppStore.getState().tenant?.id ?? '')
+    return shiftsApi.open(api, id, opening)
+  })
   if (posted) {
     unanswered = null
     // Somebody has closed it before its answer was known.

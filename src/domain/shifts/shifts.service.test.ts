@@ -1,7 +1,10 @@
+import 'fake-indexeddb/auto'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
+import type { Session } from '#src/core/session.ts'
+import type { TenantInfo } from '#src/core/tenant.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell } from '#tests/harness/till.ts'
 import { salePostingApi } from '../sales/sale-posting.ts'
@@ -41,6 +44,23 @@ it('a shift is opened, restored at the next start, sold in and closed with its s
   // The answer was lost and the cashier pressed again, with another amount by now.
   expect(await closeShift(cashier, { ...closing, closing: 0 })).toEqual(closed)
   expect(await restoreCurrentShift(cashier)).toBeNull()
+})
+
+it('a shift that was closed without a connection does not stand in the way of the next', async () => {
+  const { id: tenantId, slug } = shop
+  const { id } = (await cashier.auth('/user', undefined, { method: 'GET' })) as { id: string }
+  const session = { accessToken: '', user: { id, user_metadata: {} }, claims: {} } as unknown as Session
+  useAppStore.setState({ session, tenant: { id: tenantId, slug } as TenantInfo })
+  const shift = await openShift(cashier, 10)
+  useAppStore.setState({ online: false })
+  await closeShift(cashier, { shift, closing: 10, notes: null })
+  useAppStore.setState({ online: true })
+  expect((await openShift(cashier, 20)).posted).not.toBeNull()
+  const shifts = await shiftsApi.list(cashier)
+  expect(shifts.map(({ status, opening_balance }) => [status, opening_balance])).toEqual([
+    ['open', 20],
+    ['closed', 10],
+  ])
 })
 
 it('a cashier sees and closes only the own drawer, a manager every one', async () => {

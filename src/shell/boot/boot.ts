@@ -1,4 +1,4 @@
-import { readSignInLink } from '#src/auth/sign-in-links.ts'
+import { readSignInLink, takePendingEnrolment } from '#src/auth/sign-in-links.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { brandCacheKey, currentBrand, lookupBrand, setBrandPlatformSettings } from '#src/core/brand/brand.ts'
@@ -7,6 +7,7 @@ import type { Runtime } from '#src/core/runtime.tsx'
 import { readStoredSession, type Session } from '#src/core/session.ts'
 import { lookupTenant, readTenantCache, type TenantInfo } from '#src/core/tenant.ts'
 import { useBootState } from './boot-state.ts'
+import { followOtherWindows } from './other-windows.ts'
 import { loadPublicPlatformSettings, type Settings } from './store-data.ts'
 
 /**
@@ -17,6 +18,7 @@ export async function boot(runtime: Runtime): Promise<void> {
   const { api, auth, cfg } = runtime
   try {
     const resumed = resumeFromDevice(runtime)
+    followOtherWindows(runtime, () => enterStore(runtime))
     const brand = lookupBrand(cfg, api)
     const [tenant, platformSettings] = await Promise.all([
       findStore(runtime, brand),
@@ -28,8 +30,12 @@ export async function boot(runtime: Runtime): Promise<void> {
     setBrandPlatformSettings(platformSettings)
 
     const session = await (resumed ?? auth.restore())
-    if (session && tenant && !auth.belongsTo(session, tenant)) await auth.signOut(false)
-    else if (session && !resumed) await enterStore(runtime)
+    // It is of use in the store that it belongs to, where another window may be selling.
+    if (session && tenant && !auth.belongsTo(session, tenant)) auth.set(null, false)
+    else if (session && !resumed) {
+      await enterStore(runtime)
+      if (tenant && takePendingEnrolment()) void linkAfterReturn(runtime, session, tenant)
+    }
   } catch (failure) {
     console.warn('The start did not come to its end', failure)
   } finally {
@@ -59,6 +65,15 @@ async function enterStore(runtime: Runtime): Promise<void> {
     console.warn('The store could not be loaded', failure)
     // The shell opens with what is known.
     useAppStore.getState().setBootstrapped(true)
+  }
+}
+
+async function linkAfterReturn({ api }: Runtime, session: Session, { slug }: TenantInfo): Promise<void> {
+  try {
+    const { linkFingerprint } = await import('#src/auth/link-fingerprint.ts')
+    await linkFingerprint(api, session, slug)
+  } catch (failure) {
+    console.warn('The fingerprint could not be linked', failure)
   }
 }
 

@@ -1,4 +1,3 @@
-import { openStaffVaultForUser } from '#src/auth/staff-vault.ts'
 import { activityRecorder } from '#src/domain/activity/activity-recorder.ts'
 import { attachQueuedStockOverlay } from '#src/domain/catalogue/queued-stock.ts'
 import { salePostingApi } from '#src/domain/sales/sale-posting.ts'
@@ -14,7 +13,6 @@ export function registerOfflineParts(): void {
     // Nothing signs invoices for the tax authority yet.
     signSale: async () => undefined,
     attachQueuedStock: attachQueuedStockOverlay,
-    openStaffSession: openStaffVaultForUser,
     loadSalesPage: () => loadPage('/sales'),
   })
   registerBackOfficeReads(async () => (await import('./back-office-reads.ts')).backOfficeReads)

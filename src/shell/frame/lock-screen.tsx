@@ -13,6 +13,7 @@ import { TextField } from '#src/ui/fields.tsx'
 import { Lattice } from '#src/ui/lattice.tsx'
 import { Notice } from '#src/ui/notice.tsx'
 import { isScreenLocked } from './locked-keys.ts'
+import { useRenewalLock } from './renewal-lock.ts'
 import { sessionEmail, useUnlock } from './use-unlock.ts'
 
 interface LockScreenProps {
@@ -22,6 +23,7 @@ interface LockScreenProps {
 /** Covers everything until the signed-in person proves who they are. */
 export function LockScreen({ onSignOut }: LockScreenProps) {
   const { locked, reason } = useLockStore()
+  useRenewalLock()
   const session = useAppStore((state) => state.session)
   if (!locked || !session) return null
   return <LockedScreen session={session} reason={reason ?? 'idle'} onSignOut={onSignOut} />
@@ -65,11 +67,11 @@ function LockedScreen({
               className="size-14 rounded-xl object-contain"
             />
             <h2 id="lock-title" className="mt-3 font-extrabold text-2xl text-primary-ink">
-              الشاشة مقفلة
+              {reason === 'renewal' ? 'تأكيد كلمة المرور' : 'الشاشة مقفلة'}
             </h2>
             <Reason session={session} reason={reason} />
           </header>
-          <UnlockForm session={session} unlock={unlock} />
+          {unlock.challenge ? <CodeForm unlock={unlock} /> : <UnlockForm session={session} unlock={unlock} />}
         </div>
         <button
           type="button"
@@ -87,12 +89,15 @@ function LockedScreen({
 function Reason({ session, reason }: { session: Session; reason: LockReason }) {
   const minutes = useDevicePrefs((prefs) => prefs.autoLockMinutes)
   const email = sessionEmail(session)
-  const why =
-    reason === 'manual' ? 'قُفلت الشاشة يدوياً' : `قُفلت الشاشة بعد ${minutes} ${minuteWord(minutes)} من الخمول`
+  const why = {
+    manual: 'قُفلت الشاشة يدوياً',
+    renewal: 'يطلب الخادم كلمة المرور مرة أخرى، وكل شيء باقٍ كما تركته',
+    idle: `قُفلت الشاشة بعد ${minutes} ${minuteWord(minutes)} من الخمول`,
+  }[reason]
   return (
     <p className="mt-1 text-balance text-secondary text-sm">
       <span>{why}</span>
-      {' — '}
+      {reason === 'renewal' ? <br /> : ' — '}
       <bdi>{sessionDisplayName(session)}</bdi>
       {email && (
         <>
@@ -116,7 +121,10 @@ function UnlockForm({ session, unlock }: { session: Session; unlock: ReturnType<
   const [password, setPassword] = useState('')
   const fieldRef = useRef<HTMLInputElement>(null)
   const userId = session.user.id
-  const hasFingerprint = hasNativeBiometricBridge() && biometricStaffOfUser(userId, slug) !== null
+  const renewalDue = useLockStore((state) => state.renewalDue)
+  const card = biometricStaffOfUser(userId, slug)
+  // A passkey of the browser proves the person to the server alone.
+  const fingerprint = hasNativeBiometricBridge() || renewalDue ? card : null
 
   useEffect(() => {
     // A moment later, when the dialog has settled the focus.
@@ -136,25 +144,21 @@ function UnlockForm({ session, unlock }: { session: Session; unlock: ReturnType<
       }}
       className="flex flex-col gap-3"
     >
-      {!online && (
+      {!online && !renewalDue && (
         <Notice kind="warning">
           {hasOfflineVerifier(userId)
             ? 'بلا اتصال — يُفكّ القفل بالبصمة المحلية لكلمة المرور على هذا الجهاز.'
             : 'بلا اتصال — لا بصمة محلية بعد؛ يلزم اتصال بالخادم لفكّ القفل.'}
         </Notice>
       )}
-      {error && (
-        <Notice kind="danger" data-testid="lock-error">
-          {error}
-        </Notice>
-      )}
-      {hasFingerprint && (
+      <LockError error={error} />
+      {fingerprint && (
         <Button
           variant="primary"
           icon="fingerprint"
           disabled={busy}
           data-testid="lock-biometric-unlock"
-          onClick={() => void unlock.byFingerprint()}
+          onClick={() => void unlock.byFingerprint(fingerprint)}
         >
           فكّ القفل بالبصمة
         </Button>
@@ -171,11 +175,46 @@ function UnlockForm({ session, unlock }: { session: Session; unlock: ReturnType<
       />
       <Button
         type="submit"
-        variant={hasFingerprint ? 'outline' : 'primary'}
+        variant={fingerprint ? 'outline' : 'primary'}
         icon="lock_open"
         loading={busy}
         data-testid="lock-unlock"
       >
+        فكّ القفل
+      </Button>
+    </form>
+  )
+}
+
+const LockError = ({ error }: { error: string | null }) =>
+  error && (
+    <Notice kind="danger" data-testid="lock-error">
+      {error}
+    </Notice>
+  )
+
+function CodeForm({ unlock }: { unlock: ReturnType<typeof useUnlock> }) {
+  const [code, setCode] = useState('')
+  return (
+    <form
+      onSubmit={(event) => {
+        event.preventDefault()
+        void unlock.byCode(code)
+      }}
+      className="flex flex-col gap-3"
+    >
+      <LockError error={unlock.error} />
+      <TextField
+        autoFocus
+        label="رمز التحقق"
+        ltr
+        inputMode="numeric"
+        autoComplete="one-time-code"
+        value={code}
+        disabled={unlock.busy}
+        onChange={(event) => setCode(event.target.value)}
+      />
+      <Button type="submit" variant="primary" icon="lock_open" loading={unlock.busy}>
         فكّ القفل
       </Button>
     </form>

@@ -1,30 +1,28 @@
 import { useState } from 'react'
 import { biometricUnlock } from '#src/auth/biometric-bridge.ts'
 import { useLockStore } from '#src/auth/lock-store.ts'
-import {
-  hasOfflineVerifier,
-  removeOfflineVerifier,
-  saveOfflineVerifier,
-  verifyOfflinePassword,
-} from '#src/auth/offline-password.ts'
+import { hasOfflineVerifier, saveOfflineVerifier, verifyOfflinePassword } from '#src/auth/offline-password.ts'
+import { loginErrorInfo, MfaRequiredError } from '#src/auth/sign-in-errors.ts'
 import { verifyPassword } from '#src/auth/verify-password.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore, useTenant } from '#src/core/app-store.ts'
 import { useDevicePrefs } from '#src/core/device-prefs.ts'
-import { useApi } from '#src/core/runtime.tsx'
-import { type Session, sessionDisplayName } from '#src/core/session.ts'
+import { useRuntime } from '#src/core/runtime.tsx'
+import { isConfirmed, type Session, sessionDisplayName } from '#src/core/session.ts'
+import type { BiometricStaffRecord, MfaChallenge } from '#src/core/session-manager.ts'
 
 export const sessionEmail = ({ user, claims }: Session): string =>
   user.email || (typeof claims.email === 'string' ? claims.email : '')
 
 /** The ways out of a locked screen, one attempt at a time. */
 export function useUnlock(session: Session, signOut: () => Promise<void>) {
-  const api = useApi()
+  const { api, auth } = useRuntime()
   const slug = useTenant()?.slug
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState<string | null>(null)
-  const userId = session.user.id
+  const [challenge, setChallenge] = useState<MfaChallenge | null>(null)
+  const email = sessionEmail(session)
 
   const attempt = async (prove: () => Promise<string | null>, failed: string) => {
     if (busy) return
@@ -33,9 +31,29 @@ export function useUnlock(session: Session, signOut: () => Promise<void>) {
     try {
       setError(await prove())
     } catch (failure) {
-      setError((failure instanceof Error && failure.message) || failed)
+      if (!auth.endIfDismissed(failure)) setError((failure instanceof Error && failure.message) || failed)
     }
     setBusy(false)
+  }
+
+  /** Where the server has not confirmed this person, it is time to when it can be asked. */
+  const needsSignIn = () =>
+    !isConfirmed(session) && (useAppStore.getState().online || useLockStore.getState().renewalDue)
+
+  /** A sign-in opens the lock by itself. */
+  const signInAgain = async (work: () => Promise<Session>): Promise<string | null> => {
+    try {
+      await work()
+      return null
+    } catch (failure) {
+      if (failure instanceof MfaRequiredError) {
+        setChallenge(failure.challenge)
+        return null
+      }
+      const { kind, message } = loginErrorInfo(failure)
+      if (kind === 'mfa_expired') setChallenge(null)
+      return kind === 'credentials' ? refusals.wrong : message
+    }
   }
 
   return {
@@ -44,19 +62,27 @@ export function useUnlock(session: Session, signOut: () => Promise<void>) {
     byPassword: (password: string) =>
       attempt(async () => {
         if (!password) return 'أدخل كلمة المرور'
+        if (needsSignIn()) return signInAgain(() => auth.signIn(email, password))
         const verdict = await checkPassword(api, session, password, slug)
         if (verdict === 'right') useLockStore.getState().unlock()
         return refusals[verdict]
       }, 'تعذّر التحقق من كلمة المرور'),
-    byFingerprint: () =>
+    /** The second step, where the account has one. */
+    challenge,
+    byCode: (code: string) =>
+      attempt(
+        async () => (challenge ? signInAgain(() => auth.verifyMfa(challenge, code, email)) : null),
+        'تعذّر التحقق من الرمز',
+      ),
+    byFingerprint: (card: BiometricStaffRecord) =>
       attempt(async () => {
+        if (needsSignIn()) return signInAgain(() => auth.signInWithBiometricStaff(card))
         if (await biometricUnlock(sessionDisplayName(session))) useLockStore.getState().unlock()
         return null
       }, 'تعذّر التحقق من البصمة'),
     // The lock stays until nobody is signed in any more, so that the till is never seen.
     leave: () =>
       attempt(async () => {
-        removeOfflineVerifier(userId)
         await signOut()
         return null
       }, 'تعذّر تسجيل الخروج'),

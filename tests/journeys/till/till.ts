@@ -19,8 +19,8 @@ import type { SyncEngine } from '#src/offline/sync-engine.ts'
 export type Till = ReturnType<typeof tillWith>
 
 export const tillWith = (api: ApiClient) => ({
-  /** Scans a product and takes the money; with a customer it goes on their account. */
-  async sell(barcode: string, quantity = 1, customerId: string | null = null) {
+  /** Scans a product for the customer who comes next. */
+  async scan(barcode: string, quantity = 1) {
     const product = await posProductLookup.byBarcode(api, barcode)
     if (!product) throw new Error(`No product has the barcode ${barcode}`)
     const cart = cartStore.getState()
@@ -28,6 +28,11 @@ export const tillWith = (api: ApiClient) => ({
     const refusal = cart.addItem(product, { qty: quantity })
     if (refusal) throw new Error(refusal)
     cart.resolveTaxRates([], 15)
+  },
+
+  /** Scans a product and takes the money; with a customer it goes on their account. */
+  async sell(barcode: string, quantity = 1, customerId: string | null = null) {
+    await this.scan(barcode, quantity)
     const none = { invoiceDiscount: 0, promoDiscount: 0, loyaltyDiscount: 0, couponDiscount: 0, extraFee: 0 }
     const paid = { defaultTaxRate: 15, paid: 0, splitCash: 0 }
     const { tax } = computeCartTotals({ items: cartStore.getState().items, ...none, ...paid })
@@ -45,7 +50,7 @@ export const tillWith = (api: ApiClient) => ({
       loyaltyEarn: 0,
       loyaltyRedeem: 0,
     })
-    cart.clear()
+    cartStore.getState().clear()
     return sold
   },
 

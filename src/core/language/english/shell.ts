@@ -89,6 +89,9 @@ export const texts: Record<string, string> = {
 
   // Lock screen
   'الشاشة مقفلة': 'Screen locked',
+  'تأكيد كلمة المرور': 'Confirm your password',
+  'يطلب الخادم كلمة المرور مرة أخرى، وكل شيء باقٍ كما تركته':
+    'The server asks for your password again. Everything is as you left it',
   'قُفلت الشاشة يدوياً': 'Locked by hand',
   'قُفلت الشاشة بعد {} من الخمول': 'Locked after {#} without activity',
   'قُفلت الشاشة بعد {} {} من الخمول': 'Locked after {} {1:minute|minutes} without activity',

@@ -1,0 +1,167 @@
+import { z } from 'zod'
+import type { ApiClient } from '#src/core/api-client.ts'
+import { deviceRecord } from '#src/core/device-record.ts'
+import { newId } from '#src/core/new-id.ts'
+import { isConfirmed, type Session, savedSessionArea, sessionTenantId } from '#src/core/session.ts'
+import { serial } from '#src/core/single-flight.ts'
+import { isOfflineDbAvailable, openOfflineDb } from '#src/offline/database.ts'
+import { base64UrlToBytes, bytesToBase64Url } from './base64.ts'
+import { deriveOfflineHash } from './offline-password.ts'
+import { isSupportPreview } from './support-preview.ts'
+
+/** A document as its maker signed it. With it whoever is signed in later can post this, and nothing else, for them. */
+export type SignedDocument = { key_id: string; document: string; signature: string }
+
+type PostingKey = {
+  id: string
+  userId: string
+  storeId: string
+  publicKey: string
+  /** Its bytes never reach the page's code. */
+  signing: CryptoKey
+  /** The sign-in service knows the other half. */
+  isKnown: boolean
+}
+
+const ecdsa = { name: 'ECDSA', namedCurve: 'P-256', hash: 'SHA-256' }
+
+/** The key of whoever is signed in. It goes with the sign-out, so that nobody signs for the one before. */
+let inUse: PostingKey | null = null
+
+const inTurn = serial((work: () => Promise<unknown>) => work())
+
+/**
+ * After a sign-in, a new key. Without the service it is the one of the last sign-in, which the password opens again;
+ * the service knows that one already.
+ */
+export const beginPostingKey = (session: Session, password = ''): Promise<void> =>
+  change(async () => {
+    inUse = null
+    const known = isConfirmed(session) ? null : await openSealedKey(session, password)
+    await use(known ?? (await newKey(session, password)))
+  })
+
+/** After a restart of the page: the key that the person in it had. */
+export const resumePostingKey = (session: Session): Promise<void> =>
+  change(async () => {
+    const kept = isOfflineDbAvailable() ? (await (await openOfflineDb()).kv.get(keptKeyName))?.value : null
+    const known = kept as PostingKey | null | undefined
+    if (known?.userId === session.user.id && known.storeId === sessionTenantId(session)) inUse = known
+    else await use(await newKey(session, ''))
+  })
+
+export const dropPostingKey = (): Promise<void> => change(() => use(null))
+
+/** Tells the sign-in service of the key in use. Never fails: the next renewal of the session tries again. */
+export async function publishPostingKey(api: ApiClient, session: Session): Promise<void> {
+  const key = inUse
+  if (!key || key.isKnown || key.userId !== session.user.id || !isConfirmed(session)) return
+  try {
+    // Whoever may have signed in by then must not vouch for this key.
+    const options = { jwt: session.accessToken }
+    await api.auth('/posting-keys', { id: key.id, public_key: key.publicKey }, options)
+  } catch (failure) {
+    console.warn('The service does not know the key for postings yet', failure)
+    return
+  }
+  await change(async () => {
+    if (inUse === key) await use({ ...key, isKnown: true })
+  })
+}
+
+/** Null when the document's maker is not the one who is signed in, or this page cannot sign. */
+export async function signDocument(userId: string | null, document: string): Promise<SignedDocument | null> {
+  let signed: SignedDocument | null = null
+  await change(async () => {
+    if (!inUse || inUse.userId !== userId) return
+    const signature = await crypto.subtle.sign(ecdsa, inUse.signing, new TextEncoder().encode(document))
+    signed = { key_id: inUse.id, document, signature: bytesToBase64Url(signature) }
+  })
+  return signed
+}
+
+/** One step after the other. A device that cannot keep keys lets documents wait for their maker's next sign-in. */
+async function change(step: () => Promise<void>): Promise<void> {
+  if (!crypto.subtle) return
+  await inTurn(step).catch((failure) => console.warn('The key for postings is not at hand', failure))
+}
+
+const keptKeyName = 'posting_key'
+
+async function use(key: PostingKey | null): Promise<void> {
+  inUse = key
+  if (!isOfflineDbAvailable()) return
+  const { kv } = await openOfflineDb()
+  // It lives no longer than the saved session: one that ends with its window leaves nothing behind.
+  if (key && savedSessionArea() === 'local') await kv.put({ key: keptKeyName, value: key })
+  else await kv.delete(keptKeyName)
+}
+
+async function newKey(session: Session, password: string): Promise<PostingKey | null> {
+  const storeId = sessionTenantId(session)
+  if (!storeId || isSupportPreview(session)) return null
+  const pair = await crypto.subtle.generateKey(ecdsa, true, ['sign', 'verify'])
+  const publicKey = await crypto.subtle.exportKey('spki', pair.publicKey)
+  const bytes = await crypto.subtle.exportKey('pkcs8', pair.privateKey)
+  const key = {
+    id: newId(),
+    userId: session.user.id,
+    storeId,
+    publicKey: bytesToBase64Url(publicKey),
+    signing: await signingKey(bytes),
+    isKnown: false,
+  }
+  if (password) await sealKey(key, bytes, password)
+  return key
+}
+
+const signingKey = (bytes: BufferSource) => crypto.subtle.importKey('pkcs8', bytes, ecdsa, false, ['sign'])
+
+const sealedKeyOf = (storeId: string, userId: string) =>
+  deviceRecord(
+    `vantu_pos_posting_key:${storeId}:${userId}`,
+    z.object({
+      id: z.string(),
+      publicKey: z.string(),
+      salt: z.string(),
+      iv: z.string(),
+      sealed: z.string(),
+    }),
+    null,
+  )
+
+async function sealKey(
+  { id, userId, storeId, publicKey }: PostingKey,
+  bytes: ArrayBuffer,
+  password: string,
+): Promise<void> {
+  const salt = crypto.getRandomValues(new Uint8Array(16))
+  const iv = crypto.getRandomValues(new Uint8Array(12))
+  const sealed = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, await sealingKey(password, salt), bytes)
+  sealedKeyOf(storeId, userId).write({
+    id,
+    publicKey,
+    salt: bytesToBase64Url(salt),
+    iv: bytesToBase64Url(iv),
+    sealed: bytesToBase64Url(sealed),
+  })
+}
+
+async function openSealedKey(session: Session, password: string): Promise<PostingKey | null> {
+  const userId = session.user.id
+  const storeId = sessionTenantId(session) ?? ''
+  const kept = sealedKeyOf(storeId, userId).read()
+  if (!kept || !password) return null
+  const key = await sealingKey(password, base64UrlToBytes(kept.salt))
+  const algorithm = { name: 'AES-GCM', iv: base64UrlToBytes(kept.iv) }
+  // Sealed under an older password: a new key takes its place.
+  const bytes = await crypto.subtle.decrypt(algorithm, key, base64UrlToBytes(kept.sealed)).catch(() => null)
+  if (!bytes) return null
+  const { id, publicKey } = kept
+  return { id, userId, storeId, publicKey, signing: await signingKey(bytes), isKnown: false }
+}
+
+async function sealingKey(password: string, salt: Uint8Array<ArrayBuffer>): Promise<CryptoKey> {
+  const derived = base64UrlToBytes(await deriveOfflineHash(password, salt, 150_000))
+  return crypto.subtle.importKey('raw', derived, 'AES-GCM', false, ['encrypt', 'decrypt'])
+}
