@@ -9,6 +9,8 @@ export interface ConfirmRequest {
   confirmLabel?: string
   /** For what can't be undone: the confirm button is red. */
   danger?: boolean
+  /** Only to be read: nothing can be cancelled. */
+  notice?: boolean
 }
 
 interface ConfirmState extends Required<Omit<ConfirmRequest, 'body'>> {
@@ -24,11 +26,12 @@ export const confirmStore = create<ConfirmState>()((set, get) => ({
   title: '',
   confirmLabel: 'تأكيد',
   danger: false,
-  ask: ({ title, body, confirmLabel = 'تأكيد', danger = false }) =>
+  notice: false,
+  ask: ({ title, body, confirmLabel = 'تأكيد', danger = false, notice = false }) =>
     new Promise((answer) => {
       // A question that is pushed aside was not confirmed: whoever waits for it must not wait for ever.
       get().answer?.(false)
-      set({ open: true, title, body, confirmLabel, danger, answer })
+      set({ open: true, title, body, confirmLabel, danger, notice, answer })
     }),
   close: (confirmed) => {
     get().answer?.(confirmed)
@@ -43,7 +46,7 @@ export function confirmDialog(request: ConfirmRequest): Promise<boolean> {
 
 /** Draws the question; mounted once beside the router. */
 export function ConfirmDialogHost() {
-  const { open, title, body, confirmLabel, danger, close } = confirmStore()
+  const { open, title, body, confirmLabel, danger, notice, close } = confirmStore()
   return (
     <Modal
       open={open}
@@ -52,7 +55,7 @@ export function ConfirmDialogHost() {
       onClose={() => close(false)}
       footer={
         <>
-          <Button onClick={() => close(false)}>إلغاء</Button>
+          {!notice && <Button onClick={() => close(false)}>إلغاء</Button>}
           <Button variant={danger ? 'danger' : 'primary'} onClick={() => close(true)}>
             {confirmLabel}
           </Button>

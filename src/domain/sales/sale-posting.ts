@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { ApiError, offlineOperationMessage } from '#src/core/api-error.ts'
 
 export type PostSaleResult = {
   saleId: string
@@ -33,7 +34,7 @@ const saleReply = z.object({
   offline_ref: text,
 })
 
-/** An answer that cannot be read still means that the sale is posted: then only its number is missing. */
+/** The number is empty when the answer cannot be read. */
 export function parsePostSaleResult(reply: unknown, saleId: string): PostSaleResult {
   const answer: unknown = Array.isArray(reply) ? reply[0] : reply
   const row = saleReply.safeParse(answer).data
@@ -69,6 +70,9 @@ export const salePostingApi = {
     items: readonly Record<string, unknown>[],
   ): Promise<PostSaleResult> {
     const reply = await api.rpc('post_sale', { p_sale: sale, p_items: items })
-    return parsePostSaleResult(reply, String(sale.id ?? ''))
+    const posted = parsePostSaleResult(reply, String(sale.id ?? ''))
+    // Every posted sale has a number. Whoever answered without one was not the server: the sale is sent again.
+    if (!posted.invoiceNumber) throw new ApiError(offlineOperationMessage, null, 'network', reply)
+    return posted
   },
 }
