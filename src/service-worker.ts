@@ -41,7 +41,10 @@ const notOurs = [
 registerRoute(new NavigationRoute(createHandlerBoundToURL('/index.html'), { denylist: notOurs }))
 
 // Their names change with their content. A page of the build before finds its own parts too, also without a network.
-const thisBuild = new CacheFirst({ cacheName: cacheNames.precache })
+const thisBuild = new CacheFirst({
+  cacheName: cacheNames.precache,
+  plugins: [{ cacheWillUpdate: async ({ response }) => (isFile(response) ? response : null) }],
+})
 registerRoute(
   ({ url, sameOrigin }) => sameOrigin && url.pathname.startsWith('/assets/'),
   async (options) => (await caches.match(options.request)) ?? thisBuild.handle(options),
@@ -59,6 +62,11 @@ registerRoute(
   ({ url, sameOrigin }) => sameOrigin && url.href.endsWith('/manifest.webmanifest'),
   new NetworkFirst({ cacheName: 'korvan-manifest', networkTimeoutSeconds: 4 }),
 )
+
+/** The login page of a public network comes with status 200 in the place of any file, and must not stay there. */
+function isFile({ ok, headers }: Response): boolean {
+  return ok && !headers.get('Content-Type')?.startsWith('text/html')
+}
 
 self.addEventListener('activate', (event) => event.waitUntil(removeOldBuilds()))
 
@@ -83,7 +91,11 @@ async function fetchRest(): Promise<void> {
   await new Promise((resolve) => setTimeout(resolve, 10_000))
   const cache = await caches.open(cacheNames.precache)
   try {
-    for (const url of applicationFiles.rest) if (!(await cache.match(url))) await cache.add(url)
+    for (const url of applicationFiles.rest) {
+      if (await cache.match(url)) continue
+      const file = await fetch(url)
+      if (isFile(file)) await cache.put(url, file)
+    }
   } catch {
     // Offline, or the files of a newer build: the next start of the worker goes on.
   }

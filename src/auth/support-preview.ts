@@ -1,3 +1,4 @@
+import { ApiError } from '#src/core/api-error.ts'
 import type { Session } from '#src/core/session.ts'
 
 /**
@@ -5,3 +6,9 @@ import type { Session } from '#src/core/session.ts'
  * writes by itself (sync engine, outbox, preference sync) may start under it.
  */
 export const isSupportPreview = (session: Session | null): boolean => Boolean(session?.claims.impersonated_by)
+
+/** In the server's words: without a connection it cannot say them itself, and nothing may be kept for later. */
+export function assertMayKeep(session: Session | null): void {
+  if (!isSupportPreview(session)) return
+  throw new ApiError('هذه جلسة معاينة للدعم الفني: للقراءة فقط ولا تقبل أي تعديل', 403, '42501')
+}

@@ -105,7 +105,12 @@ describe('requests', () => {
 })
 
 describe('failures', () => {
-  const listeners = () => ({ onNetworkFailure: vi.fn(), onNetworkSuccess: vi.fn(), onUnauthorized: vi.fn() })
+  const listeners = () => ({
+    onNetworkFailure: vi.fn(),
+    onFailureBehind: vi.fn(),
+    onNetworkSuccess: vi.fn(),
+    onUnauthorized: vi.fn(),
+  })
 
   it('does not start while the device is known to be offline', async () => {
     const api = client({ offlineGate: () => true })
@@ -155,8 +160,14 @@ describe('failures', () => {
     expect(heard.onUnauthorized).toHaveBeenCalledOnce()
   })
 
-  it.each([502, 503, 504])('takes %i for no answer: the server behind the proxy is down', async (status) => {
-    answer = reply('', status)
+  it.each([
+    ['502: the server behind the proxy is down', '', 502],
+    ['503: its database is down', '{"code":"unavailable"}', 503],
+    ['520: the proxy could not read what it said', '', 520],
+    ['a page of some other system', '<html>', 200],
+    ['an answer that was cut', '{"id":"a', 200],
+  ])('takes for no answer: %s', async (_case, body, status) => {
+    answer = reply(body, status)
     const heard = listeners()
     await expect(client(heard).rpc('post_sale')).rejects.toMatchObject({ isNetwork: true })
     await expect(client(heard).auth('/token', {})).rejects.toMatchObject({ isNetwork: true })
@@ -164,9 +175,35 @@ describe('failures', () => {
     expect(heard.onNetworkSuccess).not.toHaveBeenCalled()
   })
 
-  it('does not take a page of some other system for an answer', async () => {
-    answer = reply('<html>')
-    await expect(client().select('sales')).rejects.toBeInstanceOf(SyntaxError)
+  it('waits as long for each piece of an answer as for its beginning, and no longer', async () => {
+    vi.useFakeTimers()
+    answer = (signal) => {
+      let pieces = 0
+      const body = new ReadableStream({
+        start: (stream) => signal.addEventListener('abort', () => stream.error(signal.reason)),
+        async pull(stream) {
+          pieces += 1
+          if (pieces > 3) return
+          await new Promise((resolve) => setTimeout(resolve, 15_000))
+          stream.enqueue(new TextEncoder().encode('['))
+        },
+      })
+      return new Response(body)
+    }
+    const outcome = vi.fn()
+    client().select('sales').catch(outcome)
+    await vi.advanceTimersByTimeAsync(64_000)
+    expect(outcome).not.toHaveBeenCalled()
+    await vi.advanceTimersByTimeAsync(2_000)
+    expect(outcome).toHaveBeenCalledWith(expect.objectContaining({ isNetwork: true }))
+  })
+
+  it('does not take the device offline for work behind the scenes', async () => {
+    answer = reply('', 504)
+    const heard = listeners()
+    await expect(client(heard).behind.rpc('pos_offline_snapshot')).rejects.toMatchObject({ isNetwork: true })
+    expect(heard.onNetworkFailure).not.toHaveBeenCalled()
+    expect(heard.onFailureBehind).toHaveBeenCalledOnce()
   })
 })
 

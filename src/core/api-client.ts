@@ -34,6 +34,8 @@ export type ApiClientOptions = {
   beforeRequest?: () => Promise<unknown> | undefined
   onUnauthorized?: () => void
   onNetworkFailure?: () => void
+  /** The same of a request behind the scenes. */
+  onFailureBehind?: () => void
   onNetworkSuccess?: () => void
   /** True while requests must not start. */
   offlineGate?: () => boolean
@@ -47,38 +49,42 @@ export type AuthOptions = {
   timeoutMs?: number
 }
 
+/** How long anybody waits for the server. */
+export const answerLimitMs = 20_000
+
 type Reply = { data: unknown; response: Response }
 
 const json = 'application/json; charset=utf-8'
 
 /**
  * So answers a proxy while the server behind it is down, and the server while its database is. Nobody has decided
- * anything, and a posting may have been done: it is as if no answer had come.
+ * anything, and a posting may have been done: it is as if no answer had come. So is a page that is no JSON.
  */
 const assertAnswered = ({ status }: Response) => {
-  if (status >= 502 && status <= 504) throw new Error(`The server is out of reach (${status})`)
+  if (status >= 502) throw new Error(`The server is out of reach (${status})`)
 }
+
+const parseAnswer = (text: string): unknown => (text === '' ? null : JSON.parse(text))
 
 /** Every exchange with the server passes through here. It never retries: the query cache does. */
 export class ApiClient {
   readonly cfg: PlatformConfig
   private readonly token: () => string | null
-  private readonly beforeRequest: ApiClientOptions['beforeRequest']
-  private readonly onUnauthorized: (() => void) | undefined
-  private readonly onNetworkFailure: (() => void) | undefined
-  private readonly onNetworkSuccess: (() => void) | undefined
-  private readonly offlineGate: (() => boolean) | undefined
-  private readonly timeoutMs: number
+  private readonly options: ApiClientOptions
 
   constructor(cfg: PlatformConfig, token: () => string | null, options: ApiClientOptions = {}) {
     this.cfg = cfg
     this.token = token
-    this.beforeRequest = options.beforeRequest
-    this.onUnauthorized = options.onUnauthorized
-    this.onNetworkFailure = options.onNetworkFailure
-    this.onNetworkSuccess = options.onNetworkSuccess
-    this.offlineGate = options.offlineGate
-    this.timeoutMs = options.timeoutMs ?? 20_000
+    this.options = options
+  }
+
+  /** The same, for work that nobody waits for: that it fails does not take the device offline. */
+  get behind(): ApiClient {
+    const { onNetworkFailure, onFailureBehind, ...options } = this.options
+    return new ApiClient(this.cfg, this.token, {
+      ...options,
+      ...(onFailureBehind && { onNetworkFailure: onFailureBehind }),
+    })
   }
 
   get apiOrigin(): string {
@@ -105,10 +111,10 @@ export class ApiClient {
     extraHeaders: Record<string, string> = {},
     signal?: AbortSignal,
   ): Promise<Reply> {
-    if (this.offlineGate?.()) throw new ApiError(offlineOperationMessage, null, 'offline')
-    const renewal = this.beforeRequest?.()
+    if (this.options.offlineGate?.()) throw new ApiError(offlineOperationMessage, null, 'offline')
+    const renewal = this.options.beforeRequest?.()
     if (renewal) await renewal
-    const limit = timeLimit(this.timeoutMs, signal)
+    const limit = timeLimit(this.options.timeoutMs, signal)
     try {
       const response = await fetch(url, {
         method,
@@ -117,19 +123,18 @@ export class ApiClient {
         ...(body !== undefined && { body: JSON.stringify(body) }),
       })
       assertAnswered(response)
-      this.onNetworkSuccess?.()
       if (!response.ok) {
-        const error = parseApiError(response.status, await bodyOrNothing(response))
-        if (error.isUnauthorized) this.onUnauthorized?.()
+        this.options.onNetworkSuccess?.()
+        const error = parseApiError(response.status, await readBody(response, limit).catch(nothing))
+        if (error.isUnauthorized) this.options.onUnauthorized?.()
         throw error
       }
-      if (response.status === 204) return { data: undefined, response }
-      const text = await readText(response, limit.startAgain)
-      return { data: text === '' ? null : JSON.parse(text), response }
+      const data = response.status === 204 ? undefined : parseAnswer(await readBody(response, limit))
+      this.options.onNetworkSuccess?.()
+      return { data, response }
     } catch (failure) {
-      if (failure instanceof ApiError || failure instanceof SyntaxError || signal?.aborted) throw failure
-      this.onNetworkFailure?.()
-      throw new ApiError(offlineOperationMessage, null, 'network', failure)
+      if (failure instanceof ApiError || signal?.aborted) throw failure
+      throw this.unanswered(offlineOperationMessage, failure)
     } finally {
       limit.release()
     }
@@ -216,17 +221,18 @@ export class ApiClient {
   /** A call of the sign-in service. A 401 here is a refused sign-in, so it does not end the session. */
   async auth(path: string, body?: unknown, options: AuthOptions = {}): Promise<unknown> {
     const response = await this.authResponse(path, body, options)
-    if (!response.ok) throw parseApiError(response.status, await bodyOrNothing(response))
-    const text = await response.text().catch((failure) => this.signInUnreachable(failure))
-    return text === '' ? null : JSON.parse(text)
+    const text = await response.text()
+    if (!response.ok) throw parseApiError(response.status, text)
+    return parseAnswer(text)
   }
 
+  /** The answer has arrived whole by then, and is the sign-in service's own. */
   async authResponse(path: string, body?: unknown, options: AuthOptions = {}): Promise<Response> {
-    if (this.offlineGate?.()) {
+    if (this.options.offlineGate?.()) {
       throw new ApiError('تعذّر الاتصال بخادم الدخول — لا يوجد اتصال بالإنترنت', null, 'offline')
     }
     const token = options.jwt === undefined ? this.token() : options.jwt
-    const limit = timeLimit(options.timeoutMs ?? this.timeoutMs)
+    const limit = timeLimit(options.timeoutMs ?? this.options.timeoutMs)
     try {
       const response = await fetch(`${this.cfg.authUrl}${path}`, {
         method: options.method ?? 'POST',
@@ -240,20 +246,20 @@ export class ApiClient {
         ...(body !== undefined && { body: JSON.stringify(body) }),
       })
       assertAnswered(response)
-      // The copy keeps what it reads for the caller, who then waits for nothing more.
-      await response.clone().text()
-      this.onNetworkSuccess?.()
-      return response
+      const text = await readBody(response, limit)
+      if (response.ok) parseAnswer(text)
+      this.options.onNetworkSuccess?.()
+      return new Response(text || null, response)
     } catch (failure) {
-      return this.signInUnreachable(failure)
+      throw this.unanswered('تعذّر الاتصال بخادم الدخول', failure)
     } finally {
       limit.release()
     }
   }
 
-  private signInUnreachable(failure: unknown): never {
-    this.onNetworkFailure?.()
-    throw new ApiError('تعذّر الاتصال بخادم الدخول', null, 'network', failure)
+  private unanswered(message: string, failure: unknown): ApiError {
+    this.options.onNetworkFailure?.()
+    return new ApiError(message, null, 'network', failure)
   }
 }
 
@@ -284,25 +290,26 @@ function totalOf(response: Response): number | null {
 
 const asList = (data: unknown): unknown[] => (Array.isArray(data) ? data : [])
 
-/** The status says enough when the line breaks before the explanation has arrived. */
-const bodyOrNothing = (response: Response): Promise<string> => response.text().catch(() => '')
+/** For a refusal: its status says enough when the line breaks before the explanation has arrived. */
+const nothing = () => ''
 
-/** The limit is for silence: a long list may take its time on a slow line while something still arrives. */
-async function readText(response: Response, onPiece: () => void): Promise<string> {
+/** A long list may take its time on a slow line, but no piece of it longer than the limit. */
+async function readBody(response: Response, limit: TimeLimit): Promise<string> {
   const reader = response.body?.getReader()
-  if (!reader) return response.text()
   const decoder = new TextDecoder()
   let text = ''
   for (;;) {
-    const { done, value } = await reader.read()
+    const { done, value } = (await reader?.read()) ?? { done: true }
     if (done) return text + decoder.decode()
-    onPiece()
     text += decoder.decode(value, { stream: true })
+    limit.startAnew()
   }
 }
 
+type TimeLimit = ReturnType<typeof timeLimit>
+
 /** Aborts after the time-out, or with the caller's own signal. Older tablets lack `AbortSignal.any`. */
-function timeLimit(timeoutMs: number, callerSignal?: AbortSignal) {
+function timeLimit(timeoutMs = answerLimitMs, callerSignal?: AbortSignal) {
   const controller = new AbortController()
   const start = () =>
     setTimeout(() => controller.abort(new DOMException('Timed out', 'TimeoutError')), timeoutMs)
@@ -312,7 +319,7 @@ function timeLimit(timeoutMs: number, callerSignal?: AbortSignal) {
   callerSignal?.addEventListener('abort', abort)
   return {
     signal: controller.signal,
-    startAgain() {
+    startAnew() {
       clearTimeout(timer)
       timer = start()
     },

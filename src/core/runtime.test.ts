@@ -38,7 +38,7 @@ it.each<[RefreshOutcome, Session | null]>([
   await vi.waitFor(() => expect(useAppStore.getState().session).toBe(kept))
 })
 
-it('stops requests only while an engine watches for the connection, and has it look at once', async () => {
+it('stops requests only while an engine watches for the connection, at its own pace', async () => {
   const api = startWith('refused')
   useAppStore.getState().setOnline(false)
   await expect(api.select('sales')).rejects.toMatchObject({ status: 401 })
@@ -48,7 +48,7 @@ it('stops requests only while an engine watches for the connection, and has it l
   setSyncEngine({ checkNow } as unknown as SyncEngine)
   useAppStore.getState().setOnline(false)
   await expect(api.select('sales')).rejects.toMatchObject({ code: 'offline' })
-  expect(checkNow).toHaveBeenCalledOnce()
+  expect(checkNow).not.toHaveBeenCalled()
 })
 
 it('renews an expired token before a request, and sends the new one', async () => {

@@ -37,16 +37,12 @@ export function createRuntime(
       auth?.session && (!auth.accessToken || isSessionExpiring(auth.session)) ? prepareSession() : undefined,
     onUnauthorized: () => void renewSession(),
     onNetworkFailure: () => store().setOnline(false),
+    onFailureBehind: () => void getSyncEngine()?.makeSure(),
     onNetworkSuccess: () => {
       if (!store().online) store().setOnline(true)
     },
-    offlineGate() {
-      const engine = getSyncEngine()
-      // Without an engine nobody would notice the connection's return, so requests themselves must find out.
-      if (!engine || store().online) return false
-      void engine.checkNow()
-      return true
-    },
+    // Without an engine nobody would notice the connection's return, so requests themselves must find out.
+    offlineGate: () => getSyncEngine() !== null && !store().online,
   })
 
   auth = buildSessionManager(api, cfg.tenantSlug)

@@ -61,6 +61,8 @@ export type QueuedSale = {
   /** The provisional invoice number. */
   offlineRef: string
   createdAt: string
+  /** A running number: the order of posting, which no clock can change. */
+  place: number
   /** Header and lines as the till built them. */
   sale: Record<string, unknown>
   items: Record<string, unknown>[]
@@ -117,6 +119,8 @@ export interface SyncEngine {
   }
   /** Probes the server now; answers whether it was reached. */
   checkNow(): Promise<boolean>
+  /** Something got no answer that may have been too much to ask: goes offline only when the server cannot be reached. */
+  makeSure(): Promise<void>
   /** A call got no answer: goes offline and starts probing. */
   reportNetworkFailure(): void
   /** Posts everything that waits, now. */

@@ -20,10 +20,35 @@ export function failureCode(error: unknown): string {
 export const failureMessage = (error: unknown, unnamed = 'خطأ غير متوقع أثناء الترحيل'): string =>
   (error instanceof Error ? error.message : typeof error === 'string' ? error : '') || unnamed
 
+/** What a failure of the browser's own database means to whoever stands at the till, and what to do about it. */
+export function storageFailure(error: unknown): ApiError {
+  if (error instanceof ApiError) return error
+  const isFull = /quota/i.test(`${error} ${(error as { inner?: unknown } | null)?.inner}`)
+  return new ApiError(
+    isFull
+      ? 'امتلأت مساحة التخزين في هذا الجهاز — احذف ما لا تحتاجه من ملفاته ثم أعد المحاولة'
+      : 'تعذّر الحفظ على هذا الجهاز — أغلق المتصفح وافتحه من جديد، ولا تستخدم نافذة التصفح الخاص',
+    507,
+    'storage',
+    error,
+  )
+}
+
+/** For what has to be written on this device while somebody waits. */
+export const onDevice = <T>(host: Host, writing: Promise<T>): Promise<T> =>
+  withinTime(host, writing, 10_000, new Error('The local database does not answer')).catch((failure) => {
+    throw storageFailure(failure)
+  })
+
 /** An answer that breaks off in the middle may never end, and must not hold up everything behind it. */
-export function withinTime<T>(host: Host, work: Promise<T>, ms = 60_000): Promise<T> {
+export function withinTime<T>(
+  host: Host,
+  work: Promise<T>,
+  ms = 60_000,
+  tooLate: Error = new ApiError(offlineOperationMessage, null, 'network'),
+): Promise<T> {
   return new Promise((resolve, reject) => {
-    const cancel = host.after(ms, () => reject(new ApiError(offlineOperationMessage, null, 'network')))
+    const cancel = host.after(ms, () => reject(tooLate))
     work.then(resolve, reject).finally(cancel)
   })
 }

@@ -8,6 +8,8 @@ export type Host = {
   /** Runs once after the delay; the answer calls it off. */
   after(ms: number, run: () => void): () => void
   on(event: HostEvent, run: () => void): () => void
+  /** Hears what the other windows of this device tell under that name; the answer tells them. */
+  joinWindows(name: string, heard: () => void): () => void
   /** What the platform says. True proves nothing: a router without a line also counts as a network. */
   hasNetwork(): boolean
   /** Missing on pages that were not loaded over https. */
@@ -25,6 +27,12 @@ export const browserHost: Host = {
     const target = event === 'visibilitychange' ? globalThis.document : globalThis.window
     target?.addEventListener(event, run)
     return () => target?.removeEventListener(event, run)
+  },
+  joinWindows(name, heard) {
+    if (!globalThis.window || !globalThis.BroadcastChannel) return () => undefined
+    const channel = new BroadcastChannel(name)
+    channel.onmessage = heard
+    return () => channel.postMessage(null)
   },
   hasNetwork: () => globalThis.navigator?.onLine !== false,
   get locks() {

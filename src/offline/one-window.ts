@@ -25,7 +25,9 @@ async function withLease<T>(host: Host, key: string, run: () => Promise<T>): Pro
   const take = () =>
     changeKv(key, (value): Lease => {
       const held = value as Lease | null | undefined
-      const free = !held || held.owner === owner || held.until <= host.now()
+      const left = (held?.until ?? 0) - host.now()
+      // More than a whole lease is left only where the clock has been set back.
+      const free = !held || held.owner === owner || left <= 0 || left > leaseMs
       return free ? { owner, until: host.now() + leaseMs } : held
     })
   while ((await take()).owner !== owner) {

@@ -1,4 +1,5 @@
 import { signDocument } from '#src/auth/posting-key.ts'
+import { assertMayKeep } from '#src/auth/support-preview.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
@@ -6,7 +7,7 @@ import { newId } from '#src/core/new-id.ts'
 import { sessionDisplayName, sessionRole, sessionTenantId } from '#src/core/session.ts'
 import { isOfflineDbAvailable, type OfflineDb, openDurableDb, openOfflineDb } from './database.ts'
 import { dayStamp } from './day-stamp.ts'
-import { classifySyncError, failureMessage, isConnectivityError, withinTime } from './failures.ts'
+import { classifySyncError, failureMessage, isConnectivityError, onDevice, withinTime } from './failures.ts'
 import { browserHost, type Host } from './host.ts'
 import { computeIntegrityHash } from './integrity-hash.ts'
 import { oneWindowAtATime } from './one-window.ts'
@@ -39,6 +40,7 @@ export type OutboxFlush = {
 /** Keeps a document that could not be sent. Resolves once it is on the disk. */
 export async function enqueueOutboxOp(input: NewOutboxOp): Promise<OutboxOp> {
   const { session, tenant, shift } = useAppStore.getState()
+  assertMayKeep(session)
   const tenantId = input.tenantId || tenant?.id || (session && sessionTenantId(session))
   if (!tenantId || !isOfflineDbAvailable()) {
     throw new ApiError('لا يوجد اتصال بالإنترنت وتعذّر الوصول للتخزين المحلي', null, 'offline')
@@ -81,8 +83,10 @@ export async function enqueueOutboxOp(input: NewOutboxOp): Promise<OutboxOp> {
     ),
   }
   op.signed = await signDocument(userId, documentText(op))
-  const durable = await openDurableDb()
-  await durable.ops_queue.put(op)
+  await onDevice(
+    browserHost,
+    openDurableDb().then((db) => db.ops_queue.put(op)),
+  )
   if (kind === 'customer_create') await showCustomerAtTill(op)
   void outboxStore.getState().refresh(tenantId)
   scheduleVaultSave()

@@ -17,8 +17,7 @@ export const emptyFlush: FlushResult = {
   lastError: null,
 }
 
-/** As the sales were made; the sequence number decides between two of the same millisecond. */
+/** As the sales were made. Those of two devices, come together in a recovery copy, may share a place. */
 export function inPostingOrder(a: QueuedSale, b: QueuedSale): number {
-  if (a.createdAt !== b.createdAt) return a.createdAt < b.createdAt ? -1 : 1
-  return a.offlineRef.localeCompare(b.offlineRef, 'en', { numeric: true })
+  return a.place - b.place || a.createdAt.localeCompare(b.createdAt)
 }

@@ -26,6 +26,10 @@ const sell = (tenantId: string, id: string) =>
 /** The web view's data is gone; the shell has its copy still. */
 async function reinstall() {
   vi.stubGlobal('localStorage', new MemoryStorage())
+  await emptyDatabase()
+}
+
+async function emptyDatabase() {
   const db = await openOfflineDb()
   await Promise.all(db.tables.map((table) => table.clear()))
 }
@@ -58,6 +62,16 @@ it('brings a reinstalled till back to its store, with every sale that waits', as
   expect(localStorage.getItem('vantu_pos_tenant')).toBe('noor')
   expect(await (await openOfflineDb()).sale_queue.toArray()).toEqual([sale])
   expect(await restoreRecoveryVault()).toBe(false)
+})
+
+it('takes the copy back before it saves anew when the web view has lost its database alone', async () => {
+  localStorage.setItem('vantu_pos_tenant', 'noor')
+  const sale = await sell('store-1', 'a')
+  await persistRecoveryVault()
+  await emptyDatabase()
+  expect(await persistRecoveryVault()).toBe(true)
+  expect(JSON.parse(kept).pendingSales).toEqual([sale])
+  expect((await sell('store-1', 'b')).place).toBe(2)
 })
 
 it('does not overwrite the copy while the local database cannot be read', async () => {

@@ -8,6 +8,7 @@ import { serial } from '#src/core/single-flight.ts'
 import type { QueuedSale } from '#src/core/sync-status.ts'
 import { isOfflineDbAvailable, openDurableDb, openOfflineDb } from './database.ts'
 import type { OutboxOp } from './outbox-op.ts'
+import { numbersBehind } from './sale-numbers.ts'
 
 /**
  * What a till needs to carry on after its web view has lost everything: the native shells keep it outside, and a
@@ -36,10 +37,10 @@ const languageKey = 'vantu_lang'
 const biometricStaffKey = 'vantu_pos_biometric_staff_v1'
 
 /**
- * Stands from the beginning of a restore to its good end. Until then the shell's copy is the only one of the work
- * that waits, and must not be overwritten.
+ * Stands in the database once the shell's copy has been taken back, or there was none. A web view that has lost its
+ * database makes one without it: until then the copy is the only one of the work that waits, and is not overwritten.
  */
-const restoreDueKey = 'vantu_pos_restore_due'
+const restoredKey = 'recovery_copy_restored'
 
 /** Of all stores on this device, or of one. It fails when the waiting work cannot be read. */
 export async function buildRecoveryVault(tenantId?: string): Promise<RecoveryVault> {
@@ -60,9 +61,9 @@ export async function buildRecoveryVault(tenantId?: string): Promise<RecoveryVau
 /** Hands the vault to the native shell; answers whether it is kept there. Never fails. */
 export const persistRecoveryVault = serial(async (): Promise<boolean> => {
   if (!isNativeShell()) return false
-  if (readStoredText(restoreDueKey) !== null) await restoreRecoveryVault()
-  if (readStoredText(restoreDueKey) !== null) return false
   try {
+    if (!(await isRestored())) await restoreRecoveryVault()
+    if (!(await isRestored())) return false
     const vault = await buildRecoveryVault()
     if (!vault.tenantSlug && vault.pendingSales.length + vault.pendingOps.length === 0) return false
     return await writeNativeCopy(JSON.stringify(vault))
@@ -81,19 +82,17 @@ export function scheduleVaultSave(delayMs = 450): void {
   saveTimer = setTimeout(() => void persistRecoveryVault(), delayMs)
 }
 
-/** At start, when the web view has forgotten its store: takes back the shell's copy. Never fails. */
+/** Takes back the shell's copy when the web view has forgotten its store or lost its database. Never fails. */
 export async function restoreRecoveryVault(): Promise<boolean> {
   if (!isNativeShell()) return false
   const storeKnown = Boolean(readStoredText(tenantKey)?.trim())
-  if (storeKnown && readStoredText(restoreDueKey) === null) return false
   try {
-    writeStoredText(restoreDueKey, '1')
-    const vault = parseVault(await readNativeCopy())
-    if (vault) await restore(vault, { replaceStore: !storeKnown })
-    writeStoredText(restoreDueKey, null)
-    return vault !== null && isWorthRestoring(vault)
+    if (storeKnown && (await isRestored())) return false
+    const vault = parseVault(await readNativeCopy()) ?? vaultFile.parse({})
+    await restore(vault, { replaceStore: !storeKnown })
+    return isWorthRestoring(vault)
   } catch (failure) {
-    console.warn('The recovery copy was not restored; the next start tries again', failure)
+    console.warn('The recovery copy was not restored; the next save or start tries again', failure)
     return false
   }
 }
@@ -133,6 +132,7 @@ const savedSale = z.looseObject({
   status: z.enum(['pending', 'posting', 'failed', 'synced']),
   offlineRef: z.string(),
   createdAt: z.string(),
+  place: z.number().default(0),
   sale: z.record(z.string(), z.unknown()),
   items: z.array(z.record(z.string(), z.unknown())),
   attempts: z.number().default(0),
@@ -201,12 +201,23 @@ async function writePendingWork(vault: VaultFile): Promise<void> {
   if (!isOfflineDbAvailable()) return
   const sales = sound(savedSale, vault.pendingSales) as unknown as QueuedSale[]
   const ops = sound(savedOp, vault.pendingOps) as unknown as OutboxOp[]
-  if (sales.length + ops.length === 0) return
   const db = await openDurableDb()
-  await db.transaction('rw', db.sale_queue, db.ops_queue, async () => {
+  await db.transaction('rw', db.sale_queue, db.ops_queue, db.kv, async () => {
     await db.sale_queue.bulkPut(sales)
     await db.ops_queue.bulkPut(ops)
+    await db.kv.put({ key: restoredKey, value: true })
+    for (const tenantId of new Set(sales.map((sale) => sale.tenantId))) {
+      const key = `${tenantId}:off_counter`
+      const places = sales.filter((sale) => sale.tenantId === tenantId).map(({ place }) => place)
+      await db.kv.put({ key, value: numbersBehind((await db.kv.get(key))?.value, places) })
+    }
   })
+}
+
+async function isRestored(): Promise<boolean> {
+  if (!isOfflineDbAvailable()) return true
+  const db = await openOfflineDb()
+  return (await db.kv.get(restoredKey)) !== undefined
 }
 
 function sound<T>(schema: z.ZodType<T>, records: readonly unknown[]): T[] {

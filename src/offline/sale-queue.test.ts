@@ -1,6 +1,7 @@
 import 'fake-indexeddb/auto'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { ApiError } from '#src/core/api-error.ts'
+import { MemoryStorage } from '#tests/memory-storage.ts'
 import { openOfflineDb } from './database.ts'
 import { browserHost } from './host.ts'
 import { computeIntegrityHash } from './integrity-hash.ts'
@@ -16,10 +17,14 @@ const newQueue = (post = accepted) => new SaleQueue(saleQueueStore('store-1'), p
 const sell = (queue: SaleQueue, id: string, more: object = {}) =>
   queue.enqueue({ id, ...more }, [], 'store-1')
 
-beforeEach(async () => {
-  now = new Date(2025, 2, 14, 9).getTime()
+async function emptyDatabase() {
   const db = await openOfflineDb()
   await Promise.all(db.tables.map((table) => table.clear()))
+}
+
+beforeEach(async () => {
+  now = new Date(2025, 2, 14, 9).getTime()
+  await emptyDatabase()
 })
 
 it.each([
@@ -49,7 +54,7 @@ describe('a queued sale', () => {
     await queue.deviceCode()
     begin.mockClear()
     await sell(queue, 'a')
-    expect(begin.mock.calls).toEqual([[['sale_queue', 'kv'], 'readwrite', { durability: 'strict' }]])
+    expect(begin.mock.calls[0]).toEqual([['sale_queue', 'kv'], 'readwrite', { durability: 'strict' }])
   })
 
   it('holds back later ones until its next attempt is due, unless the user asks', async () => {
@@ -67,6 +72,49 @@ describe('a queued sale', () => {
     expect(await queue.flush()).toMatchObject({ synced: 0, deferred: 2 })
     expect(await queue.flush(true)).toMatchObject({ synced: 2, deferred: 0 })
     expect(post.mock.calls.map(([sale]) => sale.id)).toEqual(['a', 'a', 'b'])
+  })
+
+  it('is posted in its turn, and soon, after the clock was set back', async () => {
+    const post = vi.fn(accepted).mockRejectedValueOnce(new ApiError('busy', 503))
+    const queue = newQueue(post)
+    await sell(queue, 'a', { created_at: new Date(now).toISOString() })
+    await queue.flush()
+    now -= 5 * 3_600_000
+    await sell(queue, 'b', { created_at: new Date(now).toISOString() })
+    expect(await queue.flush()).toMatchObject({ synced: 2 })
+    expect(post.mock.calls.map(([sale]) => sale.id)).toEqual(['a', 'a', 'b'])
+  })
+
+  it('never shares its number, also when the clock crosses midnight and comes back', async () => {
+    const queue = newQueue()
+    const numbers: string[] = []
+    for (const [id, hours] of [
+      ['a', 0],
+      ['b', 24],
+      ['c', -24],
+      ['d', 24],
+    ] as const) {
+      now += hours * 3_600_000
+      numbers.push((await sell(queue, id)).offlineRef)
+    }
+    expect(numbers).toEqual([
+      'OFF-AAA-250314-001',
+      'OFF-AAA-250315-001',
+      'OFF-AAA-250314-002',
+      'OFF-AAA-250315-002',
+    ])
+  })
+
+  it('is missed when the browser loses its database, and the numbers go on', async () => {
+    vi.stubGlobal('localStorage', new MemoryStorage())
+    const queue = newQueue()
+    await sell(queue, 'a')
+    await vi.waitFor(() => expect(localStorage.length).toBe(1))
+    await emptyDatabase()
+    const next = newQueue()
+    expect(await next.init()).toEqual({ count: 1, lastNumber: 'OFF-AAA-250314-001' })
+    expect((await sell(next, 'c')).offlineRef).toBe('OFF-AAA-250314-002')
+    vi.unstubAllGlobals()
   })
 
   it('is listed as posted when it was discarded on its way to the server', async () => {

@@ -3,10 +3,18 @@ import { singleFlight } from '#src/core/single-flight.ts'
 import type { FlushResult, QueueCounts, QueuedSale, QueuedSaleExtras } from '#src/core/sync-status.ts'
 import { changeKv, openDurableDb, openOfflineDb } from './database.ts'
 import { dayStamp } from './day-stamp.ts'
-import { classifySyncError, failureCode, failureMessage, withinTime } from './failures.ts'
+import { classifySyncError, failureCode, failureMessage, onDevice, withinTime } from './failures.ts'
 import { browserHost, type Host, throttled } from './host.ts'
 import { oneWindowAtATime } from './one-window.ts'
 import { emptyFlush, inPostingOrder, type SaleStatus } from './queued-sale.ts'
+import {
+  nextNumbers,
+  numbersBehind,
+  provisionalNumber,
+  queueNote,
+  readNumbers,
+  type SaleNumbers,
+} from './sale-numbers.ts'
 
 /** Sends one sale. It fails with the error that says whether another try may help. */
 export type SalePoster = (sale: QueuedSale) => Promise<{ invoiceNumber: string; warnings: string[] }>
@@ -26,6 +34,8 @@ export type SaleQueueSettings = {
   deviceCode?: string
 }
 
+export type LostSales = { count: number; lastNumber: string }
+
 type WriteOutcome = () => Promise<unknown>
 const nothing: WriteOutcome = () => Promise.resolve()
 
@@ -41,6 +51,7 @@ export class SaleQueue {
   private readonly listeners = new Set<() => void>()
   private readonly notify: () => void
   private code: string | undefined
+  private recalled: Promise<LostSales | null> | undefined
   private stopped = false
 
   constructor(store: SaleQueueStore, post: SalePoster, settings: SaleQueueSettings = {}) {
@@ -55,19 +66,33 @@ export class SaleQueue {
       maxBackoffMs: settings.maxBackoffMs ?? 600_000,
     }
     // Listeners read the whole queue again: a flush of a thousand sales must not make them do so a thousand times.
-    this.notify = throttled(this.host, 1_000, () => {
+    const tellListeners = () => {
       for (const listener of [...this.listeners]) listener()
+    }
+    const tellWindows = this.host.joinWindows(
+      `vantu_offline:${store.tenantId}:sales`,
+      throttled(this.host, 1_000, tellListeners),
+    )
+    this.notify = throttled(this.host, 1_000, () => {
+      tellListeners()
+      tellWindows()
+      // Only for the day on which the browser loses its database.
+      store.writeNote().catch(() => undefined)
     })
   }
 
-  /** The listener runs after every change; changes in quick succession share a call. */
+  /** The listener runs after every change, in whatever window; changes in quick succession share a call. */
   subscribe(listener: () => void): () => void {
     this.listeners.add(listener)
     return () => this.listeners.delete(listener)
   }
 
-  /** Takes back what a killed page left in `posting`. While another window is posting, that may take a while. */
-  async init(): Promise<void> {
+  /**
+   * Takes back what a killed page left in `posting`; while another window is posting, that may take a while. Answers
+   * the sales that the browser has lost, with its whole database, before the server had them.
+   */
+  async init(): Promise<LostSales | null> {
+    const lost = await this.goOnFromNote()
     if ((await this.store.withStatus('posting')).length > 0) {
       await this.inTurn(async () => {
         for (const { id } of await this.store.withStatus('posting')) {
@@ -77,6 +102,7 @@ export class SaleQueue {
       this.notify()
     }
     await this.prune()
+    return lost
   }
 
   /** Ends the posting after the sale that is on its way. */
@@ -86,6 +112,7 @@ export class SaleQueue {
 
   /** Three characters that tell the tills of a store apart in provisional numbers; drawn once a device. */
   async deviceCode(): Promise<string> {
+    await this.goOnFromNote()
     this.code ??= await this.store.deviceCode(() => {
       const letter = () => codeLetters[Math.floor(this.host.random() * codeLetters.length)]
       return `${letter()}${letter()}${letter()}`
@@ -106,13 +133,14 @@ export class SaleQueue {
   ): Promise<QueuedSale> {
     const id = String(sale.id ?? '')
     if (!id) throw new ApiError('بيع بلا معرّف لا يُحفظ في الطابور', 400, 'no_id')
-    const code = await this.deviceCode()
+    const code = await onDevice(this.host, this.deviceCode())
     const now = this.host.now()
-    const { record, added } = await this.store.add(id, dayStamp(now), (day, sequence) => ({
+    const adding = this.store.add(id, dayStamp(now), (numbers) => ({
       id,
       tenantId,
       status: 'pending',
-      offlineRef: `OFF-${code}-${day}-${String(sequence).padStart(3, '0')}`,
+      offlineRef: provisionalNumber(code, numbers),
+      place: numbers.place,
       createdAt: validTime(sale.created_at) ?? new Date(now).toISOString(),
       sale,
       items,
@@ -129,6 +157,7 @@ export class SaleQueue {
       shiftId: extras.shiftId ?? textOrNull(sale.shift_id),
       integrityHash: extras.integrityHash ?? null,
     }))
+    const { record, added } = await onDevice(this.host, adding)
     if (added) this.notify()
     return record
   }
@@ -178,6 +207,14 @@ export class SaleQueue {
     return this.store.counts()
   }
 
+  private goOnFromNote(): Promise<LostSales | null> {
+    this.recalled ??= this.store.goOnFromNote().catch((failure) => {
+      this.recalled = undefined
+      throw failure
+    })
+    return this.recalled
+  }
+
   private inTurn<T>(run: () => Promise<T>): Promise<T> {
     return oneWindowAtATime(this.host, `${this.store.tenantId}:sales`, run)
   }
@@ -194,7 +231,9 @@ export class SaleQueue {
       return { waiting: new Set<string>(), lastError: failureMessage(error) }
     })
     const mustWait = ({ status, nextAttemptAt, shiftId, sale }: QueuedSale) => {
-      const notYet = status === 'pending' && nextAttemptAt !== null && Date.parse(nextAttemptAt) > now
+      const wait = status === 'pending' && nextAttemptAt !== null ? Date.parse(nextAttemptAt) - now : 0
+      // Nothing waits longer than the longest wait: then the clock has been set back.
+      const notYet = wait > 0 && wait <= this.settings.maxBackoffMs
       const refersTo = [shiftId, sale.shift_id, sale.customer_id] as string[]
       return (notYet && !force) || refersTo.some((id) => needs.waiting.has(id))
     }
@@ -306,6 +345,9 @@ export type SaleQueueStore = ReturnType<typeof saleQueueStore>
 
 /** The queue's view of the database: the records of one store. */
 export function saleQueueStore(tenantId: string) {
+  const deviceKey = `${tenantId}:off_device`
+  const counterKey = `${tenantId}:off_counter`
+  const note = queueNote(tenantId)
   const own = (sale: QueuedSale | undefined) => (sale?.tenantId === tenantId ? sale : undefined)
   return {
     tenantId,
@@ -369,7 +411,7 @@ export function saleQueueStore(tenantId: string) {
     },
 
     async deviceCode(draw: () => string): Promise<string> {
-      const { code } = await changeKv(`${tenantId}:off_device`, (value) => {
+      const { code } = await changeKv(deviceKey, (value) => {
         const known = (value as { code?: unknown } | undefined)?.code
         return { code: typeof known === 'string' && known ? known : draw() }
       })
@@ -383,20 +425,46 @@ export function saleQueueStore(tenantId: string) {
     async add(
       id: string,
       day: string,
-      build: (day: string, sequence: number) => QueuedSale,
+      build: (numbers: SaleNumbers) => QueuedSale,
     ): Promise<{ record: QueuedSale; added: boolean }> {
       const db = await openDurableDb()
-      const key = `${tenantId}:off_counter`
       return db.transaction('rw', db.sale_queue, db.kv, async () => {
         const existing = own(await db.sale_queue.get(id))
         if (existing) return { record: existing, added: false }
-        const counter = (await db.kv.get(key))?.value as { day?: unknown; seq?: unknown } | undefined
-        const last = counter?.day === day && typeof counter.seq === 'number' ? counter.seq : 0
-        const record = build(day, last + 1)
-        await db.kv.put({ key, value: { day, seq: last + 1 } })
+        const numbers = nextNumbers((await db.kv.get(counterKey))?.value, day)
+        const record = build(numbers)
+        await db.kv.put({ key: counterKey, value: numbers })
         await db.sale_queue.add(record)
         return { record, added: true }
       })
+    },
+
+    async writeNote(): Promise<void> {
+      const db = await openOfflineDb()
+      const [device, counter] = await db.kv.bulkGet([deviceKey, counterKey])
+      const { pending, failed } = await this.counts()
+      const code = (device?.value as { code: string } | undefined)?.code
+      if (code) note.write({ code, numbers: readNumbers(counter?.value), waiting: pending + failed })
+    },
+
+    async goOnFromNote(): Promise<LostSales | null> {
+      const known = note.read()
+      if (!known) return null
+      const db = await openOfflineDb()
+      const isLost = await db.transaction('rw', db.kv, async () => {
+        if (await db.kv.get(deviceKey)) return false
+        const { place } = readNumbers((await db.kv.get(counterKey))?.value)
+        await db.kv.bulkPut([
+          { key: deviceKey, value: { code: known.code } },
+          { key: counterKey, value: numbersBehind(known.numbers, [place]) },
+        ])
+        return true
+      })
+      if (!isLost) return null
+      // A native shell has brought back its copy by now.
+      const { pending, failed } = await this.counts()
+      const count = known.waiting - pending - failed
+      return count > 0 ? { count, lastNumber: provisionalNumber(known.code, known.numbers) } : null
     },
   }
 }

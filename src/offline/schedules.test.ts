@@ -1,12 +1,16 @@
 import 'fake-indexeddb/auto'
+import { AsyncLocalStorage } from 'node:async_hooks'
 import { beforeAll, describe, expect, it, vi } from 'vitest'
 import { createStore } from 'zustand'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
-import { type SyncStatus, useSyncStatus } from '#src/core/sync-status.ts'
+import { type SyncStatus, setSyncEngine, useSyncStatus } from '#src/core/sync-status.ts'
+import { newCartLine } from '#src/domain/cart/line.ts'
+import { posProduct } from '#src/domain/catalogue/records.ts'
+import { takeInterruptedSales } from '#src/domain/sales/interrupted-sales.ts'
+import { type CartSale, submitSale } from '#src/domain/sales/submit-sale.ts'
 import { openDurableDb, openOfflineDb } from './database.ts'
-import { isConnectivityError } from './failures.ts'
 import type { Host, HostEvent } from './host.ts'
 import { enqueueOutboxOp, flushOutbox } from './outbox.ts'
 import { applyRecoveryVault, buildRecoveryVault } from './recovery-vault.ts'
@@ -14,6 +18,14 @@ import { type OnlineFlag, SyncEngine } from './sync-engine.ts'
 
 // The digest is made in another thread, for which the clock of these tests cannot wait.
 vi.mock('./integrity-hash.ts', () => ({ computeIntegrityHash: async () => '' }))
+
+/** The window in which the code runs: what it takes from the browser is that window's own. */
+const surroundings = new AsyncLocalStorage<Host>()
+vi.mock('./host.ts', async (load) => {
+  const real = await load<typeof import('./host.ts')>()
+  const get = (_: object, name: keyof Host) => (surroundings.getStore() ?? real.browserHost)[name]
+  return { ...real, browserHost: new Proxy({}, { get }) }
+})
 
 /**
  * A cashier sells while everything goes wrong: the line, the server, the browser. However it went, in the end the
@@ -43,7 +55,9 @@ async function runSchedule(seed: number): Promise<void> {
   for (let step = 0; step < 40; step++) {
     const page = pick(world.pages)
     const dice = random()
-    if (dice < 0.45) await world.sell(page)
+    if (dice < 0.4) await world.sell(page)
+    else if (dice < 0.43) await world.dieSelling(page)
+    else if (dice < 0.45) world.clockError = (random() - 0.5) * 200 * 3_600_000
     else if (dice < 0.6) await world.advance(random() * 4_000)
     else if (dice < 0.65) await world.advance(random() * 900_000)
     else if (dice < 0.73) await world.setLine(!world.line)
@@ -66,9 +80,11 @@ async function runSchedule(seed: number): Promise<void> {
 
   const { queue } = last.engine
   const name = `schedule ${seed}`
+  do await world.askAfterInterrupted(last)
+  while (world.unknown.size > 0)
   expect(await queue.counts(), name).toMatchObject({ pending: 0, failed: 0 })
-  const posted = world.server.sales.filter(({ id }) => !world.unfinished.has(id))
-  expect(posted.map(({ id }) => id).sort(), name).toEqual(world.made.toSorted())
+  const posted = world.server.sales
+  expect(posted.map(({ id }) => id).sort(), name).toEqual([...world.made, ...world.toldLater].sort())
   const inTurn = posted
     .filter(({ id, queued }) => queued && !world.server.refused.has(id))
     .map(({ id }) => id)
@@ -80,11 +96,14 @@ async function runSchedule(seed: number): Promise<void> {
 }
 
 const store = 'store-1'
-const faults = [401, 408, 429, 500, 503, 400] as const
+/** The server answers so, or the sale is posted and the answer is lost. */
+const faults = [401, 408, 429, 500, 503, 400, 'lost'] as const
+const rice = posProduct.parse({ id: 'p1', name: 'أرز' })
 const never = new Promise<never>(() => undefined)
 
 type Page = {
   engine: SyncEngine
+  host: Host
   api: ApiClient
   alive: boolean
   online: OnlineFlag
@@ -120,13 +139,12 @@ async function newWorld(seed: number) {
       }
       const known = server.sales.findIndex((posted) => posted.id === id)
       if (known < 0) server.sales.push({ id, queued })
-      return {
-        invoiceNumber: `INV-${(known < 0 ? server.sales.length : known + 1).toString()}`,
-        warnings: [],
-      }
+      return `INV-${known < 0 ? server.sales.length : known + 1}`
     },
   }
 
+  let carts = 0
+  const windows: { name: string; heard: () => void }[] = []
   const locks = deviceLocks()
   const withLocks = random() < 0.8
 
@@ -136,13 +154,17 @@ async function newWorld(seed: number) {
     server,
     pages: [] as Page[],
     line: true,
-    faults: [] as number[],
+    faults: [] as (typeof faults)[number][],
     epoch: 0,
     backup: '{}',
+    /** By how much the device's clock is wrong. */
+    clockError: 0,
     /** In the order in which the cashier made them. */
     made: [] as string[],
-    /** The page was killed before the cashier saw an outcome: these may have arrived or not. */
-    unfinished: new Set<string>(),
+    /** The page was killed before the cashier saw an outcome; the next one said that they are sold. */
+    toldLater: [] as string[],
+    /** The next one could not say it yet. */
+    unknown: new Set<string>(),
 
     /** Windows that are sending a sale of the queue. There is never more than one. */
     posting: new Set<Page>(),
@@ -151,7 +173,8 @@ async function newWorld(seed: number) {
       world.posting.add(page)
       expect([...world.posting].filter((window) => window.alive)).toHaveLength(1)
       try {
-        return await world.ask(page, String(sale.id), () => server.postSale(sale, true))
+        const invoiceNumber = await world.ask(page, String(sale.id), () => server.postSale(sale, true))
+        return { invoiceNumber, warnings: [] }
       } finally {
         world.posting.delete(page)
       }
@@ -159,27 +182,29 @@ async function newWorld(seed: number) {
 
     /** A request takes a moment there and a moment back, and may be lost on either way. */
     async ask<T>(page: Page, saleId: string | null, work: () => T): Promise<T> {
-      const unreachable = () => {
+      const noAnswer = (): Promise<never> => {
+        if (!page.alive) return never
         page.online.set(false)
-        return new ApiError('no answer', null, 'network')
+        return Promise.reject(new ApiError('no answer', null, 'network'))
       }
       if (!page.alive) return never
       if (!page.online.get()) throw new ApiError('offline', null, 'offline')
       const { epoch } = world
       await sleep(20 + random() * 400)
-      if (!world.line || epoch !== world.epoch) throw unreachable()
+      if (!world.line || epoch !== world.epoch) return noAnswer()
       const fault = world.faults.shift()
+      if (fault === 503) return noAnswer()
       let outcome: { value: T } | { error: unknown }
       try {
         if (fault === 400 && saleId) server.refused.add(saleId)
-        if (fault && (fault !== 400 || saleId)) throw new ApiError('fault', fault)
+        if (typeof fault === 'number' && (fault !== 400 || saleId)) throw new ApiError('fault', fault)
         outcome = { value: work() }
       } catch (error) {
         outcome = { error }
       }
       await sleep(20 + random() * 400)
       if (!page.alive) return never
-      if (!world.line || epoch !== world.epoch) throw unreachable()
+      if (!world.line || epoch !== world.epoch || fault === 'lost') return noAnswer()
       if (random() < 0.01) {
         world.posting.delete(page)
         return never
@@ -194,17 +219,25 @@ async function newWorld(seed: number) {
       const flagListeners = new Set<(online: boolean) => void>()
       let flag = world.line
       const host: Host = {
-        now: () => time,
+        now: () => time + world.clockError,
         random,
         after: (ms, run) => after(ms, () => page.alive && run()),
         on: (event, run) => {
           listeners.set(event, run)
           return () => void listeners.delete(event)
         },
+        joinWindows(name, heard) {
+          const window = { name, heard }
+          windows.push(window)
+          return () => {
+            for (const other of windows) if (other !== window && other.name === name) other.heard()
+          }
+        },
         hasNetwork: () => world.line,
         locks: withLocks
           ? ({
-              request: (name: string, run: () => Promise<unknown>) => locks.request(page, name, run),
+              request: (name: string, options: () => Promise<unknown>, run?: () => Promise<unknown>) =>
+                locks.ask(page, name, options, run),
             } as unknown as LockManager)
           : undefined,
       }
@@ -214,6 +247,7 @@ async function newWorld(seed: number) {
       }))
       const page = {
         alive: true,
+        host,
         online: {
           get: () => flag,
           set(online: boolean) {
@@ -231,6 +265,11 @@ async function newWorld(seed: number) {
           cfg: { restUrl: '' },
           send: (_method: string, _path: string, body: { id: string }) =>
             world.ask(page, null, () => void server.customers.add(body.id)),
+          rpc: (_name: string, { p_sale }: { p_sale: { id: string } }) =>
+            world.ask(page, p_sale.id, () => ({
+              id: p_sale.id,
+              invoice_number: server.postSale(p_sale, false),
+            })),
         } as unknown as ApiClient,
       } as Page
       page.engine = new SyncEngine({
@@ -257,6 +296,7 @@ async function newWorld(seed: number) {
       })
       world.pages.push(page)
       await world.until(page.engine.start())
+      await world.askAfterInterrupted(page)
     },
 
     close(page: Page) {
@@ -270,40 +310,76 @@ async function newWorld(seed: number) {
       if (world.pages.length === 0) await world.openPage()
     },
 
-    /** As the till does it: to the server when it can be reached, else into the queue. */
-    async sell(page: Page) {
+    newCart: (customerId: string | null = null): CartSale => {
       time += 1
-      const id = `sale-${String(world.made.length + world.unfinished.size).padStart(3, '0')}-${time}`
-      const sale: Record<string, unknown> = { id, created_at: new Date(time).toISOString(), total: 10 }
-      const submit = async () => {
-        if (page.engine.isOffline) {
-          if (random() < 0.3) {
-            sale.customer_id = `customer-of-${id}`
-            await enqueueOutboxOp({
-              kind: 'customer_create',
-              refPrefix: 'CUS',
-              tenantId: store,
-              id: String(sale.customer_id),
-              payload: { name: 'Noor' },
-            })
-          }
-        } else {
-          try {
-            await world.ask(page, null, () => server.postSale(sale, false))
-            return true
-          } catch (error) {
-            // Refused: the cashier reads why, and the cart is still there.
-            if (!isConnectivityError(error)) return false
-            page.engine.reportNetworkFailure()
-          }
-        }
-        const queued = await page.engine.queue.enqueue(sale, [], store)
-        expect(queued.offlineRef).toMatch(/^OFF-[A-Z2-9]{3}-\d{6}-\d{3,}$/)
-        return true
+      carts += 1
+      return {
+        saleId: `sale-${String(carts).padStart(3, '0')}`,
+        items: [newCartLine(rice, { price: 10, qty: 1, base: 10, manual: false, special: null })],
+        customerId,
+        now: new Date(time + world.clockError),
+        discount: 0,
+        tax: 0,
+        extraFee: 0,
+        paymentMethod: 'cash',
+        saleChannel: 'retail',
+        loyaltyEarn: 0,
+        loyaltyRedeem: 0,
       }
-      const outcome = await world.until(submit())
-      if (outcome === true) world.made.push(id)
-      else if (outcome === undefined) world.unfinished.add(id)
+    },
+
+    submit(page: Page, cart: CartSale) {
+      setSyncEngine(page.engine)
+      return surroundings.run(page.host, () => submitSale(page.api, cart))
+    },
+
+    async sell(page: Page) {
+      const customerId = page.engine.isOffline && random() < 0.3 ? `customer-${carts}` : null
+      if (customerId) {
+        const customer = {
+          kind: 'customer_create',
+          refPrefix: 'CUS',
+          tenantId: store,
+          id: customerId,
+        } as const
+        await enqueueOutboxOp({ ...customer, payload: { name: 'Noor' } })
+      }
+      const cart = world.newCart(customerId)
+      for (;;) {
+        // Refused: the cashier reads why, and the cart is still there.
+        const sold = await world.until(world.submit(page, cart).catch(() => null))
+        expect(sold).toBeDefined()
+        if (sold) {
+          expect(sold.invoiceNumber).toMatch(sold.pending ? /^OFF-[A-Z2-9]{3}-\d{6}-\d{3,}$/ : /^INV-/)
+          world.made.push(cart.saleId)
+        }
+        if (sold || random() < 0.5) break
+      }
+    },
+
+    /** The browser is killed while the cashier waits, and started again. */
+    async dieSelling(page: Page) {
+      const cart = world.newCart()
+      let seen = false
+      world.submit(page, cart).then(
+        () => {
+          seen = page.alive
+          if (seen) world.made.push(cart.saleId)
+        },
+        () => undefined,
+      )
+      await world.advance(random() * 800)
+      await world.reload(page)
+    },
+
+    async askAfterInterrupted(page: Page) {
+      setSyncEngine(page.engine)
+      const told = await world.until(surroundings.run(page.host, () => takeInterruptedSales(page.api)))
+      world.unknown = new Set()
+      for (const { saleId, state } of told ?? []) {
+        if (state === 'sold') world.toldLater.push(saleId)
+        if (state === 'unknown') world.unknown.add(saleId)
+      }
     },
 
     async setLine(line: boolean) {
@@ -371,6 +447,16 @@ function deviceLocks() {
     if (after[0] !== before[0]) after[0]?.start()
   }
   return {
+    /** As the platform's own, with its options or without. */
+    ask<T>(
+      page: Page,
+      name: string,
+      options: LockOptions | (() => Promise<T>),
+      run?: (lock: object | null) => T,
+    ): T | Promise<T> {
+      if (typeof options === 'function') return this.request(page, name, options)
+      return run?.((queues.get(name) ?? []).length > 0 ? null : {}) as T
+    },
     request<T>(page: Page, name: string, run: () => Promise<T>): Promise<T> {
       if (!page.alive) return never
       return new Promise((resolve, reject) => {

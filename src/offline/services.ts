@@ -13,6 +13,8 @@ export type OfflineServices = {
     items: Record<string, unknown>[],
   ): Promise<PostedSale>
   recordActivity(api: ApiClient, entry: AuditEntry): Promise<unknown>
+  /** Finds out what became of the sales that a killed page had on their way. */
+  settleInterruptedSales(api: ApiClient): Promise<unknown>
   /** Has the sale signed for the tax authority. Never fails. */
   signSale(api: ApiClient, saleId: string): Promise<unknown>
   /** Lowers the stock on screen by what queued sales have taken; once an engine. */

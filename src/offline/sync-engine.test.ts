@@ -21,6 +21,7 @@ const host: Host = {
     }
   },
   on: () => () => undefined,
+  joinWindows: () => () => undefined,
   hasNetwork: () => network,
   locks: undefined,
 }
@@ -103,12 +104,38 @@ it('looks for the server after 2, 4, 8, 16 and then every 30 seconds, from the s
   await pass(91_000)
   expect(probes).toEqual([2, 6, 14, 30, 60, 90])
   network = true
-  await pass(30_000)
+  await pass(60_000)
   expect(engine.state).toMatchObject({ status: 'online', nextProbeAt: null })
   lost = now
   engine.reportNetworkFailure()
   await pass(2_000)
   expect(probes.at(-1)).toBe(2)
+})
+
+it('looks ever more seldom while the server answers the probe and fails at all else', async () => {
+  const lost = now
+  const returns: number[] = []
+  const engine: SyncEngine = await runningEngine({
+    probe: async () => {
+      returns.push((now - lost) / 1000)
+      host.after(100, () => engine.reportNetworkFailure())
+      return true
+    },
+  })
+  engine.reportNetworkFailure()
+  await pass(100_000)
+  expect(returns.map(Math.round)).toEqual([2, 6, 14, 30, 60, 91])
+})
+
+it('does not take a catalogue copy that fails for a lost connection', async () => {
+  const engine = await runningEngine({
+    fetchSnapshot: () => Promise.reject(new ApiError('too slow', null, 'network')),
+  })
+  await engine.refreshSnapshot()
+  expect(engine.state).toMatchObject({ status: 'online', lastError: 'تعذّر تحديث البيانات المحلية: too slow' })
+  network = false
+  await engine.refreshSnapshot()
+  expect(engine.isOffline).toBe(true)
 })
 
 it('tells the activity log of a discarded sale once the server can be reached', async () => {

@@ -10,12 +10,12 @@ import {
   useSyncStatus,
 } from '#src/core/sync-status.ts'
 import { isOfflineDbAvailable } from './database.ts'
-import { failureMessage, isConnectivityError, withinTime } from './failures.ts'
+import { failureMessage, isConnectivityError, storageFailure, withinTime } from './failures.ts'
 import { heldAudits } from './held-audits.ts'
 import { browserHost, every, type Host } from './host.ts'
 import { probeServer } from './probe.ts'
 import { emptyFlush } from './queued-sale.ts'
-import { type PostNeeds, type SalePoster, SaleQueue, saleQueueStore } from './sale-queue.ts'
+import { type LostSales, type PostNeeds, type SalePoster, SaleQueue, saleQueueStore } from './sale-queue.ts'
 import type { AuditEntry } from './services.ts'
 import { CatalogSnapshot, type OfflineSnapshot } from './snapshot.ts'
 
@@ -32,6 +32,8 @@ export type SyncEngineDeps = {
   fetchSnapshot(): Promise<OfflineSnapshot>
   postNeeds?: PostNeeds
   recordAudit?(entry: AuditEntry): Promise<unknown>
+  /** The browser has lost its database, and with it sales that were in no book yet. */
+  onLostSales?(lost: LostSales): void
   probe?(): Promise<boolean>
   /** False while the server would not take anything from whoever is signed in: the till then works as if it were offline. */
   isWelcome?(): boolean
@@ -50,6 +52,9 @@ const snapshotFailure = 'تعذّر تحديث البيانات المحلية'
 const longestFetchMs = 600_000
 
 const probeDelaysMs = [2_000, 4_000, 8_000, 16_000, 30_000]
+
+/** A connection that has held for so long is a good one. One lost earlier is looked for less and less often. */
+const steadyMs = 30_000
 
 const appOnlineFlag: OnlineFlag = {
   get: () => useAppStore.getState().online,
@@ -73,6 +78,7 @@ export class SyncEngine implements RunningEngine {
   private cleanups: (() => void)[] = []
   private cancelProbe: (() => void) | undefined
   private probeStep = 0
+  private cancelSteady: (() => void) | undefined
   private arriving: Promise<FlushResult> | null = null
 
   constructor(deps: SyncEngineDeps) {
@@ -140,6 +146,10 @@ export class SyncEngine implements RunningEngine {
     for (const cleanup of this.cleanups.splice(0)) cleanup()
   }
 
+  readonly makeSure = singleFlight(async (): Promise<void> => {
+    if (!this.isOffline && !(await this.isReached())) this.setOffline()
+  })
+
   reportNetworkFailure(): void {
     this.setOffline()
   }
@@ -149,8 +159,8 @@ export class SyncEngine implements RunningEngine {
     const wasOffline = this.isOffline
     this.patch({ status: 'offline', ...(!wasOffline && { wentOfflineAt: this.isoNow() }) })
     this.onlineFlag.set(false)
+    this.cancelSteady?.()
     if (wasOffline || this.life !== 'running') return
-    this.probeStep = 0
     this.scheduleProbe()
     // The next scan is looked up on the device: have the products in memory by then.
     if (this.state.hasSnapshot) this.inBackground(this.snapshot.warmUp())
@@ -183,7 +193,7 @@ export class SyncEngine implements RunningEngine {
   }
 
   readonly checkNow = singleFlight(async (): Promise<boolean> => {
-    const reached = await (this.deps.probe ?? probeServer)().catch(() => false)
+    const reached = await this.isReached()
     if (reached) {
       await this.arrive(false).catch((failure) => this.showFailure(failure))
       // Behind: a long catalogue must not keep the next probe waiting.
@@ -239,8 +249,9 @@ export class SyncEngine implements RunningEngine {
         ...(mended && { lastError: null }),
       })
     } catch (error) {
-      if (isConnectivityError(error)) this.reportNetworkFailure()
-      else this.patch({ lastError: `${snapshotFailure}: ${failureMessage(error, String(error))}` })
+      if (isConnectivityError(error)) await this.makeSure()
+      if (!this.isOffline)
+        this.patch({ lastError: `${snapshotFailure}: ${failureMessage(error, String(error))}` })
     }
   })
 
@@ -291,10 +302,18 @@ export class SyncEngine implements RunningEngine {
   }
 
   private async readDevice(): Promise<void> {
-    this.inBackground(this.queue.init())
+    this.inBackground(
+      this.queue.init().then((lost) => {
+        if (lost) this.deps.onLostSales?.(lost)
+      }),
+    )
     const meta = await this.snapshot.meta()
     this.patch({ ready: true, hasSnapshot: meta !== null, lastSnapshotAt: meta?.fetchedAt ?? null })
     await this.refreshCounts()
+  }
+
+  private isReached(): Promise<boolean> {
+    return (this.deps.probe ?? probeServer)().catch(() => false)
   }
 
   private arrive(force: boolean): Promise<FlushResult> {
@@ -319,7 +338,10 @@ export class SyncEngine implements RunningEngine {
       // would refuse a sale that refers to them. What goes wrong here goes wrong again, and is told, in the flush.
       await this.deps.postNeeds?.().catch(() => null)
       if (!this.onlineFlag.get()) return emptyFlush
-      this.probeStep = 0
+      this.cancelSteady?.()
+      this.cancelSteady = this.host.after(steadyMs, () => {
+        this.probeStep = 0
+      })
       this.patch({ status: 'online', lastOnlineAt: this.isoNow(), nextProbeAt: null })
     }
     return this.flush(force)
@@ -337,7 +359,7 @@ export class SyncEngine implements RunningEngine {
   /** Only the local database can fail here; everything else has been dealt with by then. */
   private showFailure(failure: unknown): void {
     console.warn('The offline engine could not use the local database', failure)
-    this.patch({ lastError: failureMessage(failure) })
+    this.patch({ lastError: storageFailure(failure).message })
   }
 
   private isoNow(): string {

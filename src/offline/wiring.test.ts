@@ -14,11 +14,13 @@ const store = 'store-1'
 const queries = new QueryClient()
 const rpc = vi.fn(async (_name: string): Promise<unknown> => ({ products: [] }))
 const send = vi.fn(async (): Promise<unknown> => ({}))
-const api = { apiOrigin: '', cfg: { restUrl: '' }, rpc, send, select: rpc } as unknown as ApiClient
+const requests = { apiOrigin: '', cfg: { restUrl: '' }, rpc, send, select: rpc }
+const api = { ...requests, behind: requests } as unknown as ApiClient
 const services = {
   postSale: vi.fn<OfflineServices['postSale']>(),
   signSale: vi.fn<OfflineServices['signSale']>(),
   attachQueuedStock: vi.fn<OfflineServices['attachQueuedStock']>(),
+  settleInterruptedSales: async () => undefined,
 }
 
 let engine: SyncEngine

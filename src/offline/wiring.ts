@@ -5,6 +5,7 @@ import { useAppStore } from '#src/core/app-store.ts'
 import { isConfirmed, type Session } from '#src/core/session.ts'
 import { getSyncEngine, useSyncStatus } from '#src/core/sync-status.ts'
 import { browserHost, throttled } from './host.ts'
+import { tellOfLostSales } from './lost-sales.ts'
 import { flushOutbox } from './outbox.ts'
 import { outboxStore } from './outbox-counts.ts'
 import { probeServer } from './probe.ts'
@@ -56,8 +57,9 @@ export async function startOfflineSync(
       // The new copy replaces the old one whole, so customers made offline must be on the server by then. What the
       // server could not take at first gets its next try here: a till may stay online for weeks.
       await flushOutbox(api, tenantId)
-      return offlineSnapshotApi.snapshot(api)
+      return offlineSnapshotApi.snapshot(api.behind)
     },
+    onLostSales: tellOfLostSales,
     recordAudit: (entry) => services.recordActivity(api, entry),
   })
   if (!engine) return null
@@ -73,7 +75,9 @@ export async function startOfflineSync(
 function attach(engine: SyncEngine, api: ApiClient): void {
   const { tenantId } = engine
   const postOutbox = () =>
-    flushOutbox(api, tenantId).catch((failure) => console.warn('The outbox could not be read', failure))
+    flushOutbox(api, tenantId)
+      .then(() => offlineServices().settleInterruptedSales(api))
+      .catch((failure) => console.warn('The outbox could not be read', failure))
   const refreshCounts = throttled(browserHost, 1_000, () => void outboxStore.getState().refresh(tenantId))
 
   engine.queue.subscribe(() => {

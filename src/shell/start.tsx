@@ -7,7 +7,6 @@ import { isNativeShell, loadPlatformConfig } from '#src/core/config.ts'
 import { LanguageRoot } from '#src/core/language/language-root.ts'
 import { queryClient } from '#src/core/query-client.ts'
 import { createRuntime, type Runtime, RuntimeContext } from '#src/core/runtime.tsx'
-import { readStoredSession } from '#src/core/session.ts'
 import { posBasePath } from '#src/core/till-path.ts'
 import { ConfirmDialogHost } from '#src/ui/confirm.tsx'
 import { ToastHost } from '#src/ui/toast.tsx'
@@ -36,8 +35,8 @@ export async function startApp(): Promise<void> {
   )
   try {
     if (isNativeShell()) await prepareNativeShell()
-    // Whoever is signed in already does not wait for the network.
-    const cfg = await loadPlatformConfig({ savedFirst: readStoredSession() !== null })
+    // Nobody waits for the network on a device that knows its server.
+    const cfg = await loadPlatformConfig({ savedFirst: true })
     applyCachedBrand(cfg)
     const runtime = createRuntime(cfg, createSessionManager)
     void boot(runtime)

@@ -11,6 +11,8 @@ export interface ConfirmRequest {
   cancelLabel?: string
   /** For what can't be undone: the confirm button is red, and Enter presses the other one. */
   danger?: boolean
+  /** Only to be read: nothing can be cancelled. */
+  notice?: boolean
 }
 
 interface ConfirmState extends Required<Omit<ConfirmRequest, 'body'>> {
@@ -30,12 +32,13 @@ export const confirmStore = create<ConfirmState>()((set, get) => ({
   confirmLabel: 'تأكيد',
   cancelLabel: 'إلغاء',
   danger: false,
-  ask: ({ title, body, confirmLabel = 'تأكيد', cancelLabel = 'إلغاء', danger = false }) =>
+  notice: false,
+  ask: ({ title, body, confirmLabel = 'تأكيد', cancelLabel = 'إلغاء', danger = false, notice = false }) =>
     new Promise((answer) => {
       // A question that is pushed aside was not confirmed: whoever waits for it must not wait for ever.
       const { answer: earlier, asked } = get()
       earlier?.(false)
-      set({ open: true, asked: asked + 1, title, body, confirmLabel, cancelLabel, danger, answer })
+      set({ open: true, asked: asked + 1, title, body, confirmLabel, cancelLabel, danger, notice, answer })
     }),
   close: (confirmed) => {
     get().answer?.(confirmed)
@@ -50,7 +53,7 @@ export function confirmDialog(request: ConfirmRequest): Promise<boolean> {
 
 /** Draws the question; mounted once beside the router. */
 export function ConfirmDialogHost() {
-  const { open, asked, title, body, confirmLabel, cancelLabel, danger, close } = confirmStore()
+  const { open, asked, title, body, confirmLabel, cancelLabel, danger, notice, close } = confirmStore()
   return (
     <Modal
       key={asked}
@@ -60,9 +63,11 @@ export function ConfirmDialogHost() {
       onClose={() => close(false)}
       footer={
         <>
-          <Button autoFocus={danger} onClick={() => close(false)}>
-            {cancelLabel}
-          </Button>
+          {!notice && (
+            <Button autoFocus={danger} onClick={() => close(false)}>
+              {cancelLabel}
+            </Button>
+          )}
           <Button autoFocus={!danger} variant={danger ? 'danger' : 'primary'} onClick={() => close(true)}>
             {confirmLabel}
           </Button>

@@ -34,10 +34,16 @@ export async function bench(): Promise<Array<{ name: string; value: string; aim?
     )
     await context.setOffline(false)
     const flush = await page.evaluate(() => window.till?.timeFlush() ?? 0)
+    const copy = await page.evaluate(() => window.till?.timeCopy() ?? 0)
     const plain = await page.evaluate(() => window.till?.timePlainLoop() ?? 0)
     const perSecond = (ms: number) => Math.round((queued * 1000) / ms)
     return [
       { name: 'a sale without a connection, until it is on the disk', value: `${sale.toFixed(1)} ms` },
+      {
+        name: 'a sale online pays for being on the disk first',
+        value: `${copy.toFixed(1)} ms`,
+        aim: 'a few ms',
+      },
       {
         name: `a queue of ${queued.toLocaleString('en')} sales goes out, against a plain loop of the same postings`,
         value: `${perSecond(flush)} against ${perSecond(plain)} sales a second`,

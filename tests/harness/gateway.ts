@@ -9,8 +9,11 @@ import { pageFiles } from '#server/http/page.ts'
 import { testServer } from './run.ts'
 import { type RunningServer, runServer } from './server.ts'
 
-/** What happens to a posting on its way: it gets this status and no more, or it is posted and the answer lost. */
-export type Accident = 'lost' | 429 | 500 | 502
+/**
+ * What happens to a posting on its way: it gets this status and no more, or some other system's page; or it is posted,
+ * and the answer is lost, cut in the middle, or stops there without an end.
+ */
+export type Accident = 'lost' | 'cut' | 'stopped' | 'login page' | 429 | 500 | 502
 
 const tillPage = fileURLToPath(new URL('../../.cache/till', import.meta.url))
 
@@ -65,6 +68,7 @@ export async function openGateway() {
       if (accident < 502) gateway.refused += 1
       return response.writeHead(accident).end()
     }
+    if (accident === 'login page') return response.writeHead(200).end('<html>Welcome to our network</html>')
     if (url.endsWith('/rpc/post_sale')) {
       const { id, offline_synced: queued = false } = JSON.parse(body.toString()).p_sale
       gateway.sales.push({ id, queued })
@@ -73,8 +77,13 @@ export async function openGateway() {
     const { port } = new URL(server.origin)
     ask(
       { port, method, path: url, headers: { ...headers, connection: 'close' }, agent: false },
-      (answered) => {
+      async (answered) => {
         if (accident === 'lost') answered.resume().once('end', () => request.socket.destroy())
+        else if (accident) {
+          const whole = Buffer.concat(await answered.toArray())
+          response.writeHead(200, { 'Content-Type': 'application/json' }).write(whole.subarray(0, 20))
+          if (accident === 'cut') response.end()
+        }
         // The page may have gone while the server was at work.
         else if (response.destroyed) answered.resume()
         else

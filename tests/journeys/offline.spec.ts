@@ -38,6 +38,28 @@ test('a shop sells through a cut line and a closed browser, and all is on the se
   }
 })
 
+test('what a killed browser had on its way is found out by the next start, and not sold again', async ({
+  shop,
+}) => {
+  const browser = installedBrowser()
+  try {
+    const first = (await browser.start()).pages()[0] as Page
+    await shop.openOn(first)
+    shop.gateway.accidents = ['stopped']
+    await first.evaluate((code) => void window.till?.sell(code), shop.product.barcode)
+    await expect.poll(() => shop.gateway.sales.length).toBe(1)
+
+    const second = (await browser.start()).pages()[0] as Page
+    await second.goto(shop.page)
+    await second.waitForFunction(() => window.till)
+    const told = await second.evaluate(() => window.till?.interrupted())
+    expect(told).toMatchObject([{ state: 'sold', sold: { pending: false, invoiceNumber: 'INV-000001' } }])
+    expect(await postedIds(shop)).toEqual([told?.[0]?.saleId])
+  } finally {
+    await browser.remove()
+  }
+})
+
 test('a recovery file brings the sales of a dead computer to the server, once', async ({
   shop,
   page,

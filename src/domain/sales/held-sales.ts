@@ -15,6 +15,7 @@ const heldSale = z.object({
   held_items: anything.transform((value) => (value === undefined ? undefined : jsonList(value))),
   created_at: optionalText,
   user_id: optionalText,
+  meta: z.object({ sale_id: z.string() }).nullish().catch(null),
 })
 export type HeldSaleRow = z.output<typeof heldSale>
 
@@ -24,6 +25,8 @@ export type HeldCart = {
   label: string
   /** As `cartLineToJson` writes them. */
   items: readonly Record<string, unknown>[]
+  /** Of the cart. Two tills that take the same cart back sell it once. */
+  saleId: string
   userId?: string | null
 }
 
@@ -32,14 +35,14 @@ export const heldSalesApi = {
   /** Oldest first. */
   async list(api: ApiClient): Promise<HeldSaleRow[]> {
     const rows = await api.select('sales', {
-      select: 'id,invoice_number,notes,held_items,created_at,user_id',
+      select: 'id,invoice_number,notes,held_items,created_at,user_id,meta',
       filters: { status: 'eq.held' },
       order: 'created_at.asc',
     })
     return validateRows(heldSale, rows)
   },
 
-  async hold(api: ApiClient, { id, subtotal, label, items, userId }: HeldCart): Promise<void> {
+  async hold(api: ApiClient, { id, subtotal, label, items, saleId, userId }: HeldCart): Promise<void> {
     await api.insert('sales', {
       id,
       invoice_number: `HOLD-${id.slice(0, 8).toUpperCase()}`,
@@ -48,6 +51,7 @@ export const heldSalesApi = {
       total: round4(subtotal),
       notes: label,
       held_items: items,
+      meta: { sale_id: saleId },
       created_at: new Date().toISOString(),
       ...(isUuid(userId) && { user_id: userId }),
     })
@@ -64,6 +68,8 @@ export type HeldSale = {
   id: string
   label: string
   items: readonly CartLine[]
+  /** Goes back into the cart with the lines. */
+  saleId: string
   heldAt: Date
 }
 

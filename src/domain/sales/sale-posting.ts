@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { ProcedureArgs } from '#server/procedures/contract.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
-import { ApiError } from '#src/core/api-error.ts'
+import { ApiError, offlineOperationMessage } from '#src/core/api-error.ts'
 import { cartStore } from '../cart/cart-store.ts'
 import { currentPrice } from '../cart/repricing.ts'
 import { leaveClosedShift } from '../shifts/closed-elsewhere.ts'
@@ -41,7 +41,7 @@ const saleReply = z.object({
   shift_id: text,
 })
 
-/** An answer that cannot be read still means that the sale is posted: then only its number is missing. */
+/** The number is empty when the answer cannot be read. */
 export function parsePostSaleResult(reply: unknown, saleId: string): PostSaleResult {
   const answer: unknown = Array.isArray(reply) ? reply[0] : reply
   const row = saleReply.safeParse(answer).data
@@ -84,6 +84,8 @@ export const salePostingApi = {
       throw error
     })
     const posted = parsePostSaleResult(reply, String(sale.id ?? ''))
+    // Every posted sale has a number. Whoever answered without one was not the server: the sale is sent again.
+    if (!posted.invoiceNumber) throw new ApiError(offlineOperationMessage, null, 'network', reply)
     const { shift_id: shiftId, offline_synced: isQueued } = sale
     if (typeof shiftId === 'string' && posted.shiftId !== undefined && posted.shiftId !== shiftId) {
       // An online sale says it among its warnings.

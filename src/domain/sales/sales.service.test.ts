@@ -52,6 +52,7 @@ async function sell(
     splitCash: 0,
   })
   return submitSale(cashier, {
+    saleId: cartStore.getState().saleId,
     items: tax.items,
     discount: effectiveInvoiceDiscount,
     tax: tax.totalTax,
@@ -134,11 +135,17 @@ describe('a refund', () => {
 it('a held cart comes back on another till, is no sale, and goes without touching one', async () => {
   const tea = await newProduct(shop)
   const sold = await sell([{ id: tea.id, quantity: 1 }])
-  const lines = cartStore.getState().items
+  const { items: lines, saleId } = cartStore.getState()
   const id = randomUUID()
-  await heldSalesApi.hold(cashier, { id, subtotal: 10, label: 'طلب 1', items: lines.map(cartLineToJson) })
+  const cart = { id, subtotal: 10, label: 'طلب 1', items: lines.map(cartLineToJson), saleId }
+  await heldSalesApi.hold(cashier, cart)
   const [held] = await heldSalesApi.list(await shop.as('manager'))
-  expect(held).toMatchObject({ id, notes: 'طلب 1', invoice_number: `HOLD-${id.slice(0, 8).toUpperCase()}` })
+  expect(held).toMatchObject({
+    id,
+    notes: 'طلب 1',
+    invoice_number: `HOLD-${id.slice(0, 8).toUpperCase()}`,
+    meta: { sale_id: saleId },
+  })
   const items = (held?.held_items ?? []) as Record<string, unknown>[]
   expect(items.map(cartLineFromJson)).toEqual(lines)
   expect((await saleLookupApi.recent(cashier)).map((sale) => sale.id)).not.toContain(id)

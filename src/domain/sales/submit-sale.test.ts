@@ -1,18 +1,22 @@
 import 'fake-indexeddb/auto'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
+import { useAppStore } from '#src/core/app-store.ts'
+import type { Session } from '#src/core/session.ts'
 import { type SyncEngine, setSyncEngine } from '#src/core/sync-status.ts'
-import { openOfflineDb } from '#src/offline/database.ts'
+import { openDurableDb, openOfflineDb } from '#src/offline/database.ts'
 import { enqueueOutboxOp } from '#src/offline/outbox.ts'
 import { SaleQueue, saleQueueStore } from '#src/offline/sale-queue.ts'
+import { cartStore } from '../cart/cart-store.ts'
 import { newCartLine } from '../cart/line.ts'
 import { posProduct } from '../catalogue/records.ts'
-import type { SubmitSaleInput } from './sale-payload.ts'
-import { submitSale } from './submit-sale.ts'
+import { settleInterruptedSales, takeInterruptedSales } from './interrupted-sales.ts'
+import { type CartSale, submitSale } from './submit-sale.ts'
 
 const rice = posProduct.parse({ id: 'p1', name: 'أرز' })
-const sale: SubmitSaleInput = {
+const sale: CartSale = {
+  saleId: 'sale-1',
   items: [newCartLine(rice, { price: 5, qty: 2, base: 5, manual: false, special: null })],
   discount: 0,
   tax: 0,
@@ -28,14 +32,22 @@ const queue = new SaleQueue(saleQueueStore('store'), async () => ({ invoiceNumbe
 const reportNetworkFailure = vi.fn()
 const run = (isOffline: boolean) =>
   setSyncEngine({ tenantId: 'store', isOffline, queue, reportNetworkFailure } as unknown as SyncEngine)
+const signInAs = (id: string, claims = {}) =>
+  useAppStore.setState({ session: { user: { id, user_metadata: {} }, claims } as unknown as Session })
+const posted = { id: 'sale-1', invoice_number: 'INV-7' }
 
 beforeEach(async () => {
   const db = await openOfflineDb()
-  await db.sale_queue.clear()
-  rpc.mockReset()
+  await Promise.all([db.sale_queue.clear(), db.kv.clear()])
+  rpc.mockReset().mockResolvedValue(posted)
   reportNetworkFailure.mockClear()
+  signInAs('noor')
 })
-afterEach(() => setSyncEngine(null))
+afterEach(() => {
+  setSyncEngine(null)
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+})
 
 const noAnswer = new ApiError('لا اتصال', null, 'network')
 
@@ -83,6 +95,78 @@ it.each([
   rpc.mockRejectedValue(failure)
   await expect(submitSale(api, sale)).rejects.toBe(failure)
   expect(await queue.list()).toEqual([])
+})
+
+it('is sold on, queued, while the session waits for its password', async () => {
+  run(false)
+  rpc.mockRejectedValue(new ApiError('انتهت الجلسة', 401))
+  expect(await submitSale(api, sale)).toMatchObject({ pending: true })
+  expect(reportNetworkFailure).not.toHaveBeenCalled()
+})
+
+it('an answer that is nobody’s of the server’s is none', async () => {
+  run(false)
+  rpc.mockResolvedValue({ status: 'login required' })
+  expect(await submitSale(api, sale)).toMatchObject({ pending: true })
+})
+
+it('is sold online by a device that cannot write', async () => {
+  run(false)
+  vi.spyOn(console, 'warn').mockReturnValue()
+  vi.spyOn((await openDurableDb()).kv, 'put').mockRejectedValue(new Error('QuotaExceededError'))
+  expect(await submitSale(api, sale)).toMatchObject({ pending: false, invoiceNumber: 'INV-7' })
+})
+
+it('a support preview keeps nothing for later', async () => {
+  run(true)
+  signInAs('support', { impersonated_by: 'نورة' })
+  await expect(submitSale(api, sale)).rejects.toMatchObject({ status: 403 })
+  await expect(enqueueOutboxOp({ kind: 'expense_create', refPrefix: 'EXP', payload: {} })).rejects.toThrow(
+    'للقراءة فقط',
+  )
+  expect(await queue.list()).toEqual([])
+})
+
+describe('a page that dies with a sale on its way', () => {
+  async function dieOnTheWay() {
+    run(false)
+    // The platform's locks would fall free with a page; this one cannot really die.
+    vi.stubGlobal('navigator', {})
+    rpc.mockReturnValueOnce(new Promise(() => undefined))
+    void submitSale(api, sale)
+    await vi.waitFor(() => expect(rpc).toHaveBeenCalledOnce())
+    cartStore.getState().clear()
+  }
+
+  it('sends it again as the online sale that it was, and tells once', async () => {
+    await dieOnTheWay()
+    expect(await takeInterruptedSales(api)).toMatchObject([{ sold: { invoiceNumber: 'INV-7' } }])
+    const [first, second] = rpc.mock.calls
+    expect(second).toEqual(first)
+    expect(await takeInterruptedSales(api)).toEqual([])
+    expect(await queue.list()).toEqual([])
+  })
+
+  it('brings a refused one back to the cart, with its id', async () => {
+    await dieOnTheWay()
+    rpc.mockRejectedValueOnce(new ApiError('الكمية لا تكفي', 400))
+    await settleInterruptedSales(api)
+    expect(await takeInterruptedSales(api)).toMatchObject([
+      { message: expect.stringContaining('الكمية لا تكفي') },
+    ])
+    expect(cartStore.getState()).toMatchObject({ saleId: 'sale-1', items: sale.items })
+    expect(await takeInterruptedSales(api)).toEqual([])
+  })
+
+  it('does not know yet while the server is out of reach, and leaves it to its own cashier', async () => {
+    await dieOnTheWay()
+    rpc.mockRejectedValueOnce(noAnswer)
+    expect(await takeInterruptedSales(api)).toMatchObject([{ saleId: 'sale-1', state: 'unknown' }])
+    signInAs('huda')
+    expect(await takeInterruptedSales(api)).toEqual([])
+    signInAs('noor')
+    expect(await takeInterruptedSales(api)).toMatchObject([{ sold: { invoiceNumber: 'INV-7' } }])
+  })
 })
 
 it('an empty cart is no sale', async () => {

@@ -48,10 +48,13 @@ function resumeFromDevice(runtime: Runtime): Promise<Session | null> | null {
   const { auth, cfg } = runtime
   const session = readStoredSession()
   const tenant = readTenantCache(brandCacheKey(cfg))
-  if (!session || !tenant || !auth.belongsTo(session, tenant) || readSignInLink(location.hash)) return null
+  const isForeign = session && tenant && !auth.belongsTo(session, tenant)
+  if (!tenant || isForeign || readSignInLink(location.hash)) return null
   useAppStore.getState().setTenant(tenant)
   const restored = auth.restore()
-  void enterStore(runtime).then(() => useBootState.setState({ phase: 'ready' }))
+  void (session ? enterStore(runtime) : Promise.resolve()).then(() =>
+    useBootState.setState({ phase: 'ready' }),
+  )
   return restored
 }
 

@@ -1,5 +1,6 @@
 import { activityRecorder } from '#src/domain/activity/activity-recorder.ts'
 import { attachQueuedStockOverlay } from '#src/domain/catalogue/queued-stock.ts'
+import { settleInterruptedSales } from '#src/domain/sales/interrupted-sales.ts'
 import { salePostingApi } from '#src/domain/sales/sale-posting.ts'
 import { registerBackOfficeReads } from '#src/offline/prefetch.ts'
 import { registerOfflineServices } from '#src/offline/services.ts'
@@ -9,6 +10,7 @@ import { loadPage } from '../routes/route-table.ts'
 export function registerOfflineParts(): void {
   registerOfflineServices({
     postSale: salePostingApi.postSale,
+    settleInterruptedSales,
     recordActivity: activityRecorder.record,
     // Nothing signs invoices for the tax authority yet.
     signSale: async () => undefined,

@@ -15,7 +15,8 @@ import { syncDevicePrefs } from '#src/offline/device-prefs-sync.ts'
 import { prefetchBackOffice } from '#src/offline/prefetch.ts'
 import { persistRecoveryVault } from '#src/offline/recovery-vault.ts'
 import { startOfflineSync } from '#src/offline/wiring.ts'
-import { keepPageWhile } from '../routes/module-reload.ts'
+import { isReloadSafe, keepPageWhile } from '../routes/module-reload.ts'
+import { loadPage } from '../routes/route-table.ts'
 import { type BootCacheEntry, loadThroughBootCache, readBootCache } from './boot-cache.ts'
 import { restoreKeptQueries } from './kept-queries.ts'
 import { registerOfflineParts } from './offline-parts.ts'
@@ -30,12 +31,17 @@ onUserChange(() => {
   handoffStore.getState().clear()
 })
 
+/** Opened without a line too: where no copy of the application is on the device, they are fetched in time. */
+const cashierPages = ['/pos', '/shifts', '/sales']
+
 /** Opens the store for whoever has just signed in, or was signed in when the page started. */
 export async function openStore({ api, cfg }: Runtime, prefetchAfterMs: number): Promise<void> {
   void restoreKeptQueries(cfg.tenantSlug)
   await bootstrapTenantData(api)
   setTimeout(() => {
-    if (useAppStore.getState().session) void prefetchBackOffice(api, queryClient)
+    if (!useAppStore.getState().session) return
+    void prefetchBackOffice(api.behind, queryClient)
+    if (!isReloadSafe()) for (const path of cashierPages) void loadPage(path).catch(() => undefined)
   }, prefetchAfterMs)
 }
 

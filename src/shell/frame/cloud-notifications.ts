@@ -37,7 +37,7 @@ export function useCloudNotificationsPoll(): void {
     if (!active) return
     let stopped = false
     const poll = () =>
-      readCloudNotifications(api).then(
+      readCloudNotifications(api.behind).then(
         (rows) => {
           if (!stopped) addCloudNotifications(rows)
         },

@@ -10,7 +10,7 @@ keepPageWhile(() => cartLines > 0)
 beforeEach(() => {
   vi.useFakeTimers()
   vi.stubGlobal('sessionStorage', new MemoryStorage())
-  vi.stubGlobal('navigator', { onLine: true })
+  vi.stubGlobal('navigator', { onLine: true, serviceWorker: { controller: {} } })
   vi.stubGlobal('document', { querySelector: () => dialogs })
   vi.stubGlobal('window', Object.assign(new EventTarget(), { location: page }))
   reloadAfterFailedModules()
@@ -50,5 +50,18 @@ it('waits for the end of the sale while the cart has lines', () => {
   expect(page.reload).not.toHaveBeenCalled()
   dialogs = null
   vi.advanceTimersByTime(20_000)
+  expect(page.reload).toHaveBeenCalledTimes(1)
+})
+
+it('makes sure of the server first where no copy of the page is on the device', async () => {
+  let reached = false
+  vi.stubGlobal('navigator', { onLine: true })
+  vi.stubGlobal('fetch', async () => Response.json(reached ? { anonKey: 'key' } : {}))
+  fail()
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(page.reload).not.toHaveBeenCalled()
+  reached = true
+  fail()
+  await vi.advanceTimersByTimeAsync(20_000)
   expect(page.reload).toHaveBeenCalledTimes(1)
 })

@@ -1,5 +1,6 @@
 import { useAppStore } from '#src/core/app-store.ts'
 import { readStoredText, writeStoredText } from '#src/core/browser-storage.ts'
+import { probeServer } from '#src/offline/probe.ts'
 
 const reloadKey = 'vantu_pos_preload_reload'
 
@@ -12,18 +13,22 @@ export function keepPageWhile(inUse: () => boolean): void {
 
 export const isPageInUse = (): boolean => uses.some((inUse) => inUse())
 
+/** The page's files are on the device: without them, a reload on a dead line leaves nothing on the screen. */
+export const isReloadSafe = (): boolean => Boolean(navigator.serviceWorker?.controller)
+
 let waiting: ReturnType<typeof setInterval> | undefined
 
 /**
  * After an update an open page may miss files of its own build: loading it anew helps, once for each path. With a
- * cart on the page that waits until the cart is empty, and nobody is paying or printing any more.
+ * cart on the page that waits until the cart is empty, and nobody is paying or printing any more; where only the
+ * server has the files, it must be within reach.
  */
 export function reloadAfterFailedModules(): void {
   window.addEventListener('vite:preloadError', (event) => {
     const { pathname } = window.location
     const isOnline = navigator.onLine && useAppStore.getState().online
     if (!isOnline || readStoredText(reloadKey, 'session') === pathname) return
-    if (isPageInUse()) {
+    if (isPageInUse() || !isReloadSafe()) {
       clearInterval(waiting)
       waiting = reloadWhenQuiet(pathname)
     } else if (reloadOnce(pathname)) {
@@ -41,7 +46,7 @@ function reloadOnce(pathname: string): boolean {
 
 function reloadWhenQuiet(pathname: string) {
   let quietChecks = 0
-  const timer = setInterval(() => {
+  const timer = setInterval(async () => {
     if (window.location.pathname !== pathname) {
       clearInterval(timer)
       return
@@ -50,7 +55,7 @@ function reloadWhenQuiet(pathname: string) {
     quietChecks = isQuiet ? quietChecks + 1 : 0
     if (quietChecks < 3) return
     clearInterval(timer)
-    reloadOnce(pathname)
+    if (isReloadSafe() || (await probeServer())) reloadOnce(pathname)
   }, 5000)
   return timer
 }

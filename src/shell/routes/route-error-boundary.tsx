@@ -3,7 +3,7 @@ import { useOnline } from '#src/core/app-store.ts'
 import { Button } from '#src/ui/button.tsx'
 import { confirmDialog } from '#src/ui/confirm.tsx'
 import { Notice } from '#src/ui/notice.tsx'
-import { isPageInUse } from './module-reload.ts'
+import { isPageInUse, isReloadSafe } from './module-reload.ts'
 
 /** True for what browsers say when a file of the application could not be fetched. */
 export function isModuleLoadError(error: unknown): boolean {
@@ -57,19 +57,19 @@ export class RouteErrorBoundary extends Component<Props, State> {
 function FailedScreen({ error, onRetry }: { error: unknown; onRetry: () => void }) {
   useOnline() // A connection that goes or comes has this drawn again.
   const missesFile = isModuleLoadError(error)
-  const offline = navigator.onLine === false
+  const mayReload = navigator.onLine && isReloadSafe()
   return (
     <div
       role="alert"
       data-testid="route-error"
       className="mx-auto flex w-full max-w-lg flex-col items-center gap-4 px-4 py-16 text-center"
     >
-      <FailureNotice error={error} missesFile={missesFile} offline={offline} />
+      <FailureNotice error={error} missesFile={missesFile} mayReload={mayReload} />
       <div className="flex flex-wrap justify-center gap-2">
         <Button size="sm" icon="refresh" onClick={onRetry}>
           إعادة المحاولة
         </Button>
-        {missesFile && !offline && (
+        {missesFile && mayReload && (
           <Button size="sm" onClick={() => void reloadPage()}>
             تحديث الصفحة
           </Button>
@@ -82,11 +82,11 @@ function FailedScreen({ error, onRetry }: { error: unknown; onRetry: () => void 
 function FailureNotice({
   error,
   missesFile,
-  offline,
+  mayReload,
 }: {
   error: unknown
   missesFile: boolean
-  offline: boolean
+  mayReload: boolean
 }) {
   if (!missesFile) {
     return (
@@ -95,13 +95,14 @@ function FailureNotice({
       </Notice>
     )
   }
-  return offline ? (
-    <Notice kind="warning" role="none" title="لا يوجد اتصال بالإنترنت">
-      هذه الشاشة لم تُحمَّل على هذا الجهاز بعد — ستفتح تلقائياً عند عودة الاتصال.
-    </Notice>
-  ) : (
-    <Notice kind="danger" role="none" title="تعذّر تحميل الشاشة">
-      حدّث الصفحة لتحميل الشاشة من جديد (يحدث بعد انقطاع الإنترنت أو بعد تحديث النظام).
+  const look = navigator.onLine
+    ? ({ kind: 'danger', title: 'تعذّر تحميل الشاشة' } as const)
+    : ({ kind: 'warning', title: 'لا يوجد اتصال بالإنترنت' } as const)
+  return (
+    <Notice role="none" {...look}>
+      {mayReload
+        ? 'حدّث الصفحة لتحميل الشاشة من جديد (يحدث بعد انقطاع الإنترنت أو بعد تحديث النظام).'
+        : 'هذه الشاشة لم تُحمَّل على هذا الجهاز بعد — ستفتح تلقائياً عند عودة الاتصال.'}
     </Notice>
   )
 }

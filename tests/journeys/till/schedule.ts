@@ -23,12 +23,20 @@ export async function newSchedule(context: BrowserContext, shop: Shop, seed: num
   let backup: string | undefined
   /** The tab was killed before the cashier saw an outcome: these may have been made or not. */
   let unfinished = 0
+  /** Those of them that the till found out to be made when it opened again. */
+  const foundOut: string[] = []
 
   async function openWindow() {
     const page = await context.newPage()
     await page.goto(shop.page)
-    await page.waitForFunction(() => window.till)
+    await whenReady(page)
     windows.push(page)
+  }
+
+  async function whenReady(page: Page) {
+    await page.waitForFunction(() => window.till)
+    const interrupted = (await page.evaluate(() => window.till?.interrupted())) ?? []
+    foundOut.push(...interrupted.flatMap(({ saleId, state }) => (state === 'sold' ? saleId : [])))
   }
 
   async function closeWindow(page: Page) {
@@ -94,7 +102,7 @@ export async function newSchedule(context: BrowserContext, shop: Shop, seed: num
       'have accidents on the way to the server',
       8,
       async () => {
-        const kinds: Accident[] = ['lost', 'lost', 429, 500, 502]
+        const kinds: Accident[] = ['lost', 'lost', 'cut', 'login page', 429, 500, 502]
         gateway.accidents = Array.from({ length: upTo(3) }, () => pick(kinds))
       },
     ],
@@ -103,7 +111,7 @@ export async function newSchedule(context: BrowserContext, shop: Shop, seed: num
       6,
       async (page) => {
         await page.reload()
-        await page.waitForFunction(() => window.till)
+        await whenReady(page)
       },
     ],
     [
@@ -154,11 +162,13 @@ export async function newSchedule(context: BrowserContext, shop: Shop, seed: num
       await context.setOffline(false)
       const page = windows[0] as Page
       await page.evaluate(() => window.till?.postNow())
+      await whenReady(page)
 
       const posted = await postedSales(shop)
       const others = new Set(posted.map(({ id }) => id))
       expect(made.filter(({ id }) => !others.delete(id))).toEqual([])
       expect(others.size).toBeLessThanOrEqual(unfinished)
+      expect(foundOut.filter((id) => !others.has(id))).toEqual([])
 
       const seen = new Set<string>()
       const firstSent = gateway.sales.filter(({ id }) => !seen.has(id) && seen.add(id))

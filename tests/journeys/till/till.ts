@@ -8,6 +8,8 @@ import { computeCartTotals } from '#src/domain/cart/totals.ts'
 import { posProductLookup } from '#src/domain/catalogue/product-lookup.ts'
 import { customerPaymentsApi } from '#src/domain/customers/customer-payments.ts'
 import { customersApi } from '#src/domain/customers/customers.ts'
+import { takeInterruptedSales } from '#src/domain/sales/interrupted-sales.ts'
+import { type SaleUnderWay, salesUnderWay } from '#src/domain/sales/sales-under-way.ts'
 import { submitSale } from '#src/domain/sales/submit-sale.ts'
 import { closeShift, openShift } from '#src/domain/shifts/shift-actions.ts'
 import { shiftsApi } from '#src/domain/shifts/shifts.ts'
@@ -35,9 +37,11 @@ export const tillWith = (api: ApiClient) => ({
     await this.scan(barcode, quantity)
     const none = { invoiceDiscount: 0, promoDiscount: 0, loyaltyDiscount: 0, couponDiscount: 0, extraFee: 0 }
     const paid = { defaultTaxRate: 15, paid: 0, splitCash: 0 }
-    const { tax } = computeCartTotals({ items: cartStore.getState().items, ...none, ...paid })
+    const { items, saleId } = cartStore.getState()
+    const { tax } = computeCartTotals({ items, ...none, ...paid })
     const { session, shift } = useAppStore.getState()
     const sold = await submitSale(api, {
+      saleId,
       items: tax.items,
       discount: 0,
       tax: tax.totalTax,
@@ -53,6 +57,9 @@ export const tillWith = (api: ApiClient) => ({
     cartStore.getState().clear()
     return sold
   },
+
+  /** What the till asks when it opens. */
+  interrupted: () => takeInterruptedSales(api),
 
   openShift: (opening: number) => openShift(api, opening),
 
@@ -97,6 +104,19 @@ export const tillWith = (api: ApiClient) => ({
     const start = performance.now()
     while ((await this.waiting()) > 0) await getSyncEngine()?.syncNow()
     return performance.now() - start
+  },
+
+  /** In milliseconds, what a sale online pays for being on the disk before it is on the wire: the middle of many. */
+  async timeCopy() {
+    const times: number[] = []
+    for (const { tenantId, userId, sale, items } of (await getSyncEngine()?.queue.list('synced')) ?? []) {
+      const copy = { tenantId, userId, input: items, sale, items } as unknown as SaleUnderWay
+      const start = performance.now()
+      await salesUnderWay.keep(copy)
+      times.push(performance.now() - start)
+      await salesUnderWay.forget(copy)
+    }
+    return times.sort((a, b) => a - b)[Math.floor(times.length / 2)] ?? 0
   },
 
   /** What the server itself takes for the same sales: each is sent again under a new id, one after the other. */

@@ -237,4 +237,11 @@ export const texts: Record<string, string> = {
   'تعذّر إغلاق الوردية': 'Could not close the shift',
   'أُغلقت ورديتك من جهاز آخر — افتح وردية جديدة قبل متابعة البيع':
     'Your shift was closed on another device — open a new one before you go on selling',
+  'انقطع بيع بمبلغ {} قبل وصول الرد — لا تُعِد إدخاله، فسيُعرف مصيره عند عودة الاتصال':
+    'A sale of {} was cut off before the answer came — do not enter it again: the connection will tell what became of it',
+  'لم يُسجَّل البيع الذي انقطع بمبلغ {} وأصنافه محفوظة في السلة: {}':
+    'The sale of {} that was cut off was not posted, and its items are kept in the cart: {}',
+  'البيع الذي انقطع بمبلغ {} مسجَّل بالرقم {} — لا تُعِد إدخاله':
+    'The sale of {} that was cut off is posted as {} — do not enter it again',
+  'بيع لم يكتمل': 'Unfinished sale',
 }

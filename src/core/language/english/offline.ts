@@ -68,4 +68,12 @@ export const texts: Record<string, string> = {
   'بقيت عمليات لم تُرحَّل — راجع الفواتير المعلّقة':
     'Some operations are still not posted — see the pending invoices',
   'حُدِّثت نسخة الكاشير والمحاسبة المحلية بالكامل': 'The local till and accounting data are up to date',
+  'امتلأت مساحة التخزين في هذا الجهاز — احذف ما لا تحتاجه من ملفاته ثم أعد المحاولة':
+    'This device has no space left — delete files that you do not need, then try again',
+  'تعذّر الحفظ على هذا الجهاز — أغلق المتصفح وافتحه من جديد، ولا تستخدم نافذة التصفح الخاص':
+    'This device could not save — close the browser and open it again, and do not use a private window',
+  'مسح المتصفح فواتير لم تصل إلى الخادم': 'The browser has deleted invoices that were not on the server yet',
+  'فُقدت من هذا الجهاز {}، وآخر رقم مؤقت كان {}. أعد إدخالها من الإيصالات المطبوعة.':
+    'This device has lost {#}; the last provisional number was {2}. Enter them again from the printed receipts.',
+  فهمت: 'Got it',
 }
