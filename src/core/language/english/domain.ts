@@ -1,107 +1,15 @@
 export const texts: Record<string, string> = {
-  أسعار: 'Prices',
-  علبة: 'Box',
-  حبة: 'Piece',
   '{} وردية': '{} {1:shift|shifts}',
-  'رقم الهاتف غير صحيح': 'Invalid phone number',
-  'منتهية منذ {} يوم': 'Expired {} {1:day|days} ago',
-  'تنتهي خلال {} يوم': 'Expires in {} {1:day|days}',
-
-  // Coupons
-  'كوبون غير موجود': 'No such coupon',
-  'الكوبون معطّل': 'This coupon is disabled',
-  'انتهت صلاحية الكوبون': 'This coupon has expired',
-  'الحد الأدنى للفاتورة {}': 'Minimum purchase {}',
-  'استُنفد عدد مرات استخدام الكوبون': 'This coupon has been used up',
-  'قيمة الخصم غير صالحة': 'Invalid discount value',
-
-  // Item codes
-  'كود الصنف يجب أن يكون {} رقماً يبدأ بـ {}': 'The item code must have {} digits and start with {}',
-  'القيمة لا تتّسع في {} أرقام': 'The value does not fit into {} digits',
-
-  // Cart
-  'قائمة: {}': 'List: {}',
-  'الكمية + المجاني ({}) تتجاوز المخزون ({})': 'Quantity plus free items ({}) exceeds the stock ({})',
-  'الطقم "{}" غير متوفر — أحد مكوّناته نفد من المخزون':
-    'Bundle “{}” is unavailable — one of its components is out of stock',
-  'الكمية المطلوبة ({}) تتجاوز المتاح من الطقم "{}" ({})':
-    'The quantity ({}) exceeds what is left of bundle “{}” ({})',
-  'المنتج "{}" غير متوفر في المخزون': '“{}” is out of stock',
-  'الكمية المطلوبة ({}) تتجاوز المخزون المتاح ({})': 'The quantity ({}) exceeds the available stock ({})',
-  'الكمية ({}) تتجاوز المخزون ({})': 'The quantity ({}) exceeds the stock ({})',
   'الكمية ({}) تتجاوز رصيد «{}» ({})': 'The quantity ({}) exceeds the balance of “{}” ({})',
   'الكمية ({})': 'Quantity ({})',
   'خصم {}%': 'Discount {}%',
   'خصم {}': 'Discount {}',
-  'البند لم يُعثر عليه في السلة': 'The item is not in the cart',
-  'الكمية يجب أن تكون أكبر من صفر': 'The quantity must be greater than zero',
-  'السعر لا يكون سالباً': 'The price cannot be negative',
-  'السلة فارغة — لا يوجد ما يُباع': 'The cart is empty — nothing to sell',
-  'خصم الطلب {}': 'Order discount {}',
-  'خصم الطلب': 'Order discount',
-  'لا يوجد اتصال بالإنترنت — حفظ إعدادات المتجر غير متاح في وضع عدم الاتصال (البيع وحده يستمر وتُرحَّل فواتيره عند العودة)':
-    'No internet connection — store settings cannot be saved offline (only selling goes on; its invoices are posted when the connection returns)',
-
-  'تعذّر حفظ الإعداد على هذا الجهاز': 'The setting could not be saved on this device',
-
-  // Customers
-  'لم يُرجِع الخادم العميل المُنشأ': 'The server did not return the new customer',
-  'لم يُرجِع الخادم العميل المُحدَّث': 'The server did not return the updated customer',
-  'تم حفظ العميل «{}» محلياً بلا إنترنت — يمكنك التعامل معه فوراً وسيُزامَن تلقائياً':
-    'Customer “{}” is saved offline — use it right away; it syncs by itself',
-  'مبلغ الدفعة يجب أن يكون أكبر من صفر': 'The payment must be greater than zero',
-  'تم حفظ دفعة العميل محلياً ({}) — ستُرحَّل تلقائياً عند عودة الإنترنت':
-    'The customer payment is saved offline ({}) — it is posted when the internet returns',
-
-  // Products
-  'لم يُرجِع الخادم المنتج المُنشأ': 'The server did not return the new product',
-  كيلو: 'Kilo',
-  جرام: 'Gram',
-  متر: 'Meter',
-  لتر: 'Liter',
-  طن: 'Ton',
-  كيس: 'Bag',
-  'خدمة أو رسوم مثل التوصيل والتركيب والصيانة — تُباع دائماً ولا تُخصم من المخزون':
-    'Services and fees such as delivery, installation and maintenance — always sold, never taken from stock',
-
-  // Quick item
   'حسب النشاط': 'By business type',
-  'اسم الـ{}': '{} name',
   'اكتب اسم الـ{}': 'Type the {} name',
   'اسم الـ': 'Name of the',
   'اكتب اسم الـ': 'Type the name of the',
-  'سعر التكلفة (اختياري)': 'Cost price (optional)',
-  'الباركود (اختياري)': 'Barcode (optional)',
-  'توليد باركود تلقائي': 'Generate a barcode',
-  'الكمية المتوفرة حالياً': 'Quantity in stock now',
-  'القسم (اختياري)': 'Category (optional)',
-  'إنشاء قسم جديد': 'Create a category',
-  'حفظ وإضافة للفاتورة': 'Save and add to invoice',
-  'اسم الصنف مطلوب': 'The item needs a name',
-  'أدخل سعر بيع صحيح': 'Enter a valid selling price',
-  'أدخل تكلفة صحيحة': 'Enter a valid cost',
-  'أدخل كمية صحيحة': 'Enter a valid quantity',
   'الباركود «{}» مستخدم لصنف آخر': 'Barcode “{}” belongs to another item',
   'الباركود {} مستخدم لصنف آخر': 'Barcode {} belongs to another item',
-  'تم تعريف «{}» وإضافته للفاتورة': '“{}” created and added to the invoice',
-  'تعريف {} سريع وإضافته للفاتورة': 'Quick {}: create and add to invoice',
-  'مثال: مشروبات، معلبات، عطور...': 'For example drinks, canned food, perfume...',
-  'أدخل اسم القسم': 'Enter the category name',
-  'يوجد قسم بنفس الاسم مسبقاً': 'A category with this name already exists',
-  'تمت إضافة القسم «{}»': 'Category “{}” added',
-  'إضافة قسم جديد': 'New category',
-  'حفظ القسم': 'Save category',
-
-  // Shifts
-  'رصيد افتتاحي: {}': 'Opening balance: {}',
-  'إجمالي المبيعات: {}': 'Total sales: {}',
-  'عجز: {}': 'Shortage: {}',
-  'رد غير متوقع من الخادم عند فتح الوردية': 'Unexpected answer from the server when opening the shift',
-  'تم فتح الوردية محلياً بلا إنترنت ({}) — ستُربط مبيعاتك بها وتُزامَن تلقائياً':
-    'Shift opened offline ({}) — your sales belong to it and sync by themselves',
-  'تم إغلاق الوردية محلياً ({}) — سيُرحَّل الإغلاق بعد مزامنة كافة مبيعات الوردية':
-    'Shift closed offline ({}) — the closing is posted once all its sales have synced',
-  '{} ساعة و {} دقيقة': '{} h {} min',
   'صناديق الورديات': 'Shift drawers',
   'اليوم {}': 'Today {}',
   'الحضور وسجل الالتزام': 'Attendance record',
@@ -139,8 +47,6 @@ export const texts: Record<string, string> = {
   'إغلاق بالعجز': 'Close with shortage',
   'تم إغلاق الوردية': 'Shift closed',
   'تفاصيل الوردية': 'Shift details',
-
-  // Shown by several page groups
   'الصنف غير موجود أو غير فعّال': 'This item does not exist or is inactive',
   'البيع الآجل غير مسموح لهذا العميل (حجز ائتماني) — اختر طريقة دفع أخرى':
     'This customer cannot buy on credit (credit hold) — choose another payment method',
@@ -235,13 +141,4 @@ export const texts: Record<string, string> = {
   'حذف جهاز': 'Device removed',
   'تعذّر فتح الوردية': 'Could not open the shift',
   'تعذّر إغلاق الوردية': 'Could not close the shift',
-  'أُغلقت ورديتك من جهاز آخر — افتح وردية جديدة قبل متابعة البيع':
-    'Your shift was closed on another device — open a new one before you go on selling',
-  'انقطع بيع بمبلغ {} قبل وصول الرد — لا تُعِد إدخاله، فسيُعرف مصيره عند عودة الاتصال':
-    'A sale of {} was cut off before the answer came — do not enter it again: the connection will tell what became of it',
-  'لم يُسجَّل البيع الذي انقطع بمبلغ {} وأصنافه محفوظة في السلة: {}':
-    'The sale of {} that was cut off was not posted, and its items are kept in the cart: {}',
-  'البيع الذي انقطع بمبلغ {} مسجَّل بالرقم {} — لا تُعِد إدخاله':
-    'The sale of {} that was cut off is posted as {} — do not enter it again',
-  'بيع لم يكتمل': 'Unfinished sale',
 }

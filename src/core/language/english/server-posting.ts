@@ -1,0 +1,54 @@
+export const texts: Record<string, string> = {
+  'زيادة وردية': 'Shift surplus',
+  'الحساب {} غير موجود في شجرة الحسابات': 'Account {} is not in the chart of accounts',
+  'القيد غير متوازن — يجب أن يتساوى المدين والدائن': 'The entry does not balance — debits must equal credits',
+  'القيد غير موجود': 'Entry not found',
+  'سبق عكس هذا القيد': 'This entry has already been reversed',
+  'الفترة المالية مقفلة — لا يمكن الترحيل بهذا التاريخ':
+    'The fiscal period is closed — nothing can be posted on this date',
+  'مبالغ الفاتورة لا تتطابق مع بنودها — أعد احتسابها ثم حاول مجدداً':
+    'The invoice amounts do not match its items — recalculate and try again',
+  'الخصم اليدوي يحتاج صلاحية أو موافقة مشرف': 'A manual discount needs permission or a supervisor’s approval',
+  'يجب اختيار العميل للبيع الآجل': 'Choose a customer for a credit sale',
+  'تجاوز سقف الدين: {} + {} = {} > الحد {}': 'Credit limit exceeded: {} + {} = {} > limit {}',
+  'رصيد نقاط الولاء لا يكفي': 'Not enough loyalty points',
+  'الكمية المتاحة من المنتج «{}» لا تكفي': 'Not enough of “{}” in stock',
+  'هذه الفاتورة تخص متجراً آخر': 'This invoice belongs to another store',
+  'العميل غير موجود': 'Customer not found',
+  'الفاتورة غير موجودة': 'Invoice not found',
+  'عميل بانتظار المزامنة': 'Customer waiting to sync',
+  'رصيد المنتج «{}» أصبح سالباً: {}': 'The stock of “{}” has gone negative: {}',
+  'المنتج «{}» لم يعد موجوداً': '“{}” no longer exists',
+  'كمية الدفعات الصالحة غير كافية للصنف «{}»': 'Not enough of “{}” in unexpired batches',
+  'الصنف «{}» منتهي الصلاحية': '“{}” has expired',
+  'الرقم التسلسلي {} غير متاح للبيع': 'Serial number {} is not available for sale',
+  'تاريخ الفاتورة غير مسموح به': 'This invoice date is not allowed',
+  'فاتورة مبيعات {}': 'Sales invoice {}',
+  'مرتجع {} من فاتورة {}': 'Return {} of invoice {}',
+  'مرتجع من فاتورة {}': 'Return of invoice {}',
+  'تكلفة فاتورة {}': 'Cost of invoice {}',
+  'عكس تكلفة مرتجع {}': 'Cost reversal of return {}',
+  'إلغاء فاتورة {}': 'Void of invoice {}',
+  'الكمية المرتجعة أكبر من المتبقي في الفاتورة': 'More is being returned than is left on the invoice',
+  'لا يمكن إرجاع فاتورة ملغاة أو غير مكتملة': 'A void or unfinished invoice cannot be returned',
+  'الرقم التسلسلي {} ليس ضمن الكمية المرتجعة من هذه الفاتورة':
+    'Serial number {} is not among what this invoice gets back',
+  'المرتجع المرتبط بهذا الاستبدال غير موجود أو سبق استبداله':
+    'The return behind this exchange does not exist or has been exchanged already',
+  'فرق تكلفة بضاعة بيعت قبل توريدها': 'Cost difference of goods sold before they were bought',
+  'لا توجد كميات للإرجاع': 'Nothing to return',
+  'الفاتورة ملغاة مسبقاً': 'This invoice is already void',
+  'الفاتورة بانتظار مطابقة التحويل — اقبل التحويل أو ارفضه أولاً':
+    'The invoice is waiting for its transfer — accept or reject the transfer first',
+  'الفاتورة موقّعة لدى هيئة الزكاة والضريبة — استخدم المرتجع لإصدار إشعار دائن 381':
+    'ZATCA has signed this invoice — make a return to issue a credit note (381)',
+  'للفاتورة مرتجعات مسجّلة — أرجع بقية البنود بدلاً من إلغائها':
+    'This invoice has returns — return its other items instead of voiding it',
+  'بيع بلا اتصال': 'Sold offline',
+  'الأسعار الحالية: {} — البيع بأقل منها يحتاج صلاحية أو موافقة مشرف':
+    'Current prices: {} — selling below them needs a permission or a supervisor’s approval',
+  'الوردية التي على هذا الجهاز أُغلقت — احتُسبت الفاتورة في ورديتك المفتوحة':
+    'The shift on this device was closed — the invoice counts in your open shift',
+  'الوردية التي على هذا الجهاز أُغلقت — افتح وردية جديدة، فنقد هذه الفاتورة لم يُحتسب في أي درج':
+    'The shift on this device was closed — open a new one: the cash of this invoice counts in no drawer',
+}
