@@ -26,9 +26,9 @@ export async function spendApproval(db: Db, caller: Caller, actions: readonly st
     await db.value<boolean>`select coalesce(app.setting('require_supervisor_pin') = '1', false)`
   if (!isNeeded) return
   const used = await db.row`
-    update approvals set used_at = now()
+    update approvals set used_at = app.now()
      where id = (select id from approvals where cashier_id = ${caller.userId} and used_at is null
-                    and action = any(${actions}::text[]) and created_at > now() - interval '1 hour'
+                    and action = any(${actions}::text[]) and created_at > app.now() - interval '1 hour'
                   order by created_at desc limit 1)
        and used_at is null
     returning id`

@@ -135,6 +135,7 @@ function opening(caller: Caller | null, isReading = caller?.readOnly): string {
     'vantu.user_name': caller?.displayName ?? '',
     'vantu.device': caller?.deviceId ?? '',
     'vantu.address': caller?.address ?? '',
+    'vantu.now': caller?.at ?? '',
   }
   const steps = Object.entries(facts).map(
     ([name, value]) => `set_config('${name}', ${pg.escapeLiteral(value)}, true)`,

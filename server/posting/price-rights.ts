@@ -69,7 +69,7 @@ export async function underpricedLines(
 /** One word of a supervisor is for one sale: two at the same moment can't both live on it. */
 export async function spendDiscountApproval(db: Db): Promise<boolean> {
   const spent = await db.rows`
-    update approvals set used_at = now() where cashier_id = app.user_id() and used_at is null
+    update approvals set used_at = app.now() where cashier_id = app.user_id() and used_at is null
        and action in ('pos_line_discount', 'pos_invoice_discount')
     returning id`
   return spent.length > 0

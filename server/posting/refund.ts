@@ -7,7 +7,7 @@ import {
   type RefundPart,
   type RefundPlan,
 } from '#src/domain/sales/refund-plan.ts'
-import type { Caller } from '../caller.ts'
+import { type Caller, momentOf } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { account, type EntryLine, lockParties, postEntry, settle } from './ledger.ts'
@@ -79,8 +79,7 @@ export async function postRefund(db: Db, caller: Caller, request: RefundRequest)
   await returnSerials(db, sale.id, id, plan.parts)
   await returnPoints(db, sale.id, plan.share, `مرتجع من فاتورة ${sale.invoice_number}`)
 
-  const now = new Date().toISOString()
-  const shiftId = await shiftFor(db, { shiftId: null, userId: caller.userId, at: now })
+  const shiftId = await shiftFor(db, { shiftId: null, userId: caller.userId, at: momentOf(caller) })
   const number = await nextNumber(db, 'refund', 'RF')
   const written = await writeRefund(db, plan, {
     id,

@@ -23,7 +23,7 @@ export async function runningPromotions(
   if (named.length === 0) return new Map()
   const rows = await db.rows<RunningPromotion>`
     select p.id, p.discount_type, p.discount_value, p.rules
-      from promotions p cross join (select coalesce(${sale.created_at ?? null}::timestamptz, now()) as at) sale
+      from promotions p cross join (select coalesce(${sale.created_at ?? null}::timestamptz, app.now()) as at) sale
      where p.id::text = any (${[...new Set(named)]}::text[])
        and (p.is_active or p.updated_at > sale.at - interval '10 minutes')
        and coalesce(nullif(p.start_date, '')::date <= app.local_date(sale.at), true)

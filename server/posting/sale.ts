@@ -310,13 +310,13 @@ function saleFacts(db: Db, caller: Caller, sale: SaleInput, userId: string) {
                                             expires_at from coupons where code = upper(${sale.coupon_code}) for update) c) as coupon,
            exists (select from approvals where cashier_id = ${caller.userId} and used_at is null
                     and action in ('pos_line_discount', 'pos_invoice_discount')
-                    and created_at > now() - interval '12 hours') as has_approval,
+                    and created_at > app.now() - interval '12 hours') as has_approval,
            exists (select from staff where user_id = ${userId}) as is_staff,
            s.country, s.decimals, moment.at, app.local_date(moment.at) as day,
            app.today() - app.local_date(moment.at) as days_off,
-           to_char(now() at time zone s.time_zone, 'YYYY-MM-DD"T"HH24:MI:SS') as wall_clock,
+           to_char(app.now() at time zone s.time_zone, 'YYYY-MM-DD"T"HH24:MI:SS') as wall_clock,
            coalesce((select id from branches where id = ${sale.branch_id}), app.main_branch()) as branch_id
-      from stores s cross join (select coalesce(${sale.created_at ?? null}::timestamptz, now()) as at) moment`
+      from stores s cross join (select coalesce(${sale.created_at ?? null}::timestamptz, app.now()) as at) moment`
 }
 
 async function countCouponAndPoints(db: Db, sale: SaleInput, facts: SaleFacts): Promise<void> {

@@ -77,7 +77,7 @@ export async function moveStock(
         source_label, user_id, created_at)
       select product_id, branch_id, batch_id, line_id, ${source.type}, quantity, unit_cost, ${source.sourceId ?? null}::uuid,
              ${source.sourceLabel ?? null}, coalesce(${source.userId ?? null}::uuid, app.user_id()),
-             coalesce(${source.at ?? null}::timestamptz, now())
+             coalesce(${source.at ?? null}::timestamptz, app.now())
         from given where quantity <> 0
     ), places as (
       insert into branch_stock (product_id, branch_id, qty)

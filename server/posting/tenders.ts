@@ -41,7 +41,7 @@ export async function takeTender(
     await db.rows`
       insert into tenders (source_type, source_id, shift_id, user_id, day, created_at, method, account_code, amount)
       select ${source.sourceType}, ${source.sourceId}::uuid, ${source.shiftId}::uuid, ${source.userId}::uuid, ${source.day}::date,
-             coalesce(${source.at ?? null}::timestamptz, now()), t.method, t.account, round(t.amount, 4)
+             coalesce(${source.at ?? null}::timestamptz, app.now()), t.method, t.account, round(t.amount, 4)
         from jsonb_to_recordset(${rows}::jsonb) as t (method text, account text, amount numeric)`
   }
   return accounts

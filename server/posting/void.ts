@@ -1,4 +1,4 @@
-import type { Caller } from '../caller.ts'
+import { type Caller, momentOf } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { lockParties, reverseEntry } from './ledger.ts'
@@ -40,10 +40,10 @@ export async function voidSale(db: Db, caller: Caller, saleId: string, reason: s
   )
 
   // The money leaves the drawer that took it while that shift runs, else the drawer of whoever voids.
-  const now = new Date().toISOString()
   const running =
     await db.value<string>`select id from shifts where id = ${sale.shift_id} and status = 'open' for share`
-  const shiftId = running ?? (await shiftFor(db, { shiftId: null, userId: caller.userId, at: now }))
+  const shiftId =
+    running ?? (await shiftFor(db, { shiftId: null, userId: caller.userId, at: momentOf(caller) }))
   const taken = await db.rows<{ method: TenderMethod; amount: number }>`
     select method, sum(amount) as amount from tenders where source_id = ${saleId} group by method`
   const today = await db.value<string>`select app.today()`

@@ -25,7 +25,7 @@ export const attendance_check_in = procedure({
     // Coming back after a check-out opens a second period of the day.
     await db.rows`
       insert into employee_attendance (user_id, date, check_in, source)
-      select ${userId}, app.today(), now(), 'other'
+      select ${userId}, app.today(), app.now(), 'other'
        where app.presence_under_way(${userId}) is null`
     return null
   },
@@ -37,7 +37,7 @@ export const attendance_check_out = procedure({
   run: async (db, { p_user_id }, caller) => {
     const userId = await person(db, caller, p_user_id)
     const left = await db.row`
-      update employee_attendance set check_out = now()
+      update employee_attendance set check_out = app.now()
        where id = app.presence_under_way(${userId})
       returning id`
     if (!left)
@@ -71,7 +71,7 @@ export const my_today_attendance = procedure({
         select coalesce((select date from employee_attendance where id = app.presence_under_way(${caller.userId})),
                         app.today()) as today, app.time_zone() as zone
       )
-      select today as date, zone as timezone, extract(epoch from now()) * 1000 as now,
+      select today as date, zone as timezone, extract(epoch from app.now()) * 1000 as now,
              (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'from', extract(epoch from check_in) * 1000,
                        'to', extract(epoch from check_out) * 1000, 'source', source, 'note', note) order by check_in), '[]')
                 from employee_attendance where user_id = ${caller.userId} and date = today and check_in is not null) as periods,

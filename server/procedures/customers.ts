@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { recordActivity } from '../activity.ts'
+import { momentOf } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { account, firstOpenDay } from '../posting/ledger.ts'
 import { bookMoney } from '../posting/party-payment.ts'
@@ -39,7 +40,7 @@ export const post_customer_payment = procedure({
     const customer = await db.row<{ name: string }>`
       select name from customers where id = ${payment.customer_id} for no key update`
     if (!customer) throw new Refusal('العميل غير موجود', { status: 409, code: '23503' })
-    const at = payment.created_at ?? new Date().toISOString()
+    const at = payment.created_at ?? momentOf(caller)
     const day = (await db.value<string>`select app.local_date(${at})`) as string
     const written = await db.row`
       insert into customer_payments (id, customer_id, user_id, amount, payment_method, type, notes, day, created_at)

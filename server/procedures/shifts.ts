@@ -98,7 +98,7 @@ async function openShift(
   // Counted cash is money: less than a coin nobody can put into a drawer.
   await db.query(
     `insert into shifts (id, user_id, user_name, opening_balance, opened_at, branch_id)
-     select $1, user_id, display_name, app.money($3::numeric), coalesce($4::timestamptz, now()), app.main_branch() from staff where user_id = $2
+     select $1, user_id, display_name, app.money($3::numeric), coalesce($4::timestamptz, app.now()), app.main_branch() from staff where user_id = $2
      on conflict (tenant_id, id) do update
        set user_name = excluded.user_name, opening_balance = excluded.opening_balance, opened_at = excluded.opened_at,
            branch_id = excluded.branch_id, is_placeholder = false`,
@@ -120,7 +120,7 @@ async function assertNoOpenShift(db: Db, userId: string): Promise<void> {
 async function recordArrival(db: Db, userId: string, at: string | null): Promise<void> {
   await db.query(
     `insert into employee_attendance (user_id, date, check_in, source)
-     select $1, app.local_date(moment), moment, 'shift' from (select coalesce($2::timestamptz, now()) as moment) m
+     select $1, app.local_date(moment), moment, 'shift' from (select coalesce($2::timestamptz, app.now()) as moment) m
       where app.presence_under_way($1) is null
         and not exists (select from employee_attendance where user_id = $1 and date = app.local_date(moment))`,
     [userId, at],
@@ -143,7 +143,7 @@ export const close_shift = procedure({
     if (shift.status === 'open') {
       await db.query(
         `update shifts set status = 'closed', closing_balance = app.money($2::numeric), notes = coalesce(nullif(trim($3), ''), notes),
-                closed_at = greatest(coalesce($4::timestamptz, now()), opened_at) where id = $1`,
+                closed_at = greatest(coalesce($4::timestamptz, app.now()), opened_at) where id = $1`,
         [args.p_shift_id, args.p_closing ?? null, args.p_notes ?? null, args.p_closed_at ?? null],
       )
       await settleShift(db, args.p_shift_id)

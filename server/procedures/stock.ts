@@ -22,7 +22,7 @@ export const post_stock_adjustment = procedure({
     const written = await db.row<{ id: string; quantity: number }>`
       insert into stock_adjustments (product_id, branch_id, type, quantity, reason, created_at)
       select id, coalesce(${adjustment.branch_id ?? null}::uuid, app.main_branch()), ${type}, round(${adjustment.quantity}::numeric, 4),
-             ${reason?.trim() || null}, coalesce(${adjustment.created_at ?? null}::timestamptz, now())
+             ${reason?.trim() || null}, coalesce(${adjustment.created_at ?? null}::timestamptz, app.now())
         from products where id = ${productId} and not is_service
       returning id, quantity`
     if (!written) throw notFound('المنتج غير موجود')

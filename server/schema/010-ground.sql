@@ -15,6 +15,14 @@ create function app.store_id() returns uuid language sql stable parallel safe
 create function app.user_id() returns uuid language sql stable parallel safe
   return nullif(current_setting('vantu.user', true), '')::uuid;
 
+-- The moment of what is posted: this one, unless the server posts what happened at another.
+create function app.now() returns timestamptz language sql stable parallel safe
+  return coalesce(nullif(current_setting('vantu.now', true), '')::timestamptz, now());
+
+-- The same, going on within a transaction: for rows that are read in the order in which they were written.
+create function app.clock() returns timestamptz language sql volatile parallel safe
+  return app.now() + (clock_timestamp() - now());
+
 -- Text from outside that should be an identifier: one that is none simply finds nothing.
 create function app.as_uuid(value text) returns uuid language plpgsql immutable strict parallel safe as $$
 begin
@@ -79,7 +87,7 @@ create function app.local_date(moment timestamptz) returns date language sql sta
   return (moment at time zone app.time_zone())::date;
 
 create function app.today() returns date language sql stable parallel safe
-  return app.local_date(now());
+  return app.local_date(app.now());
 
 -- The moment at which a local day of the store begins.
 create function app.day_start(day date) returns timestamptz language sql stable parallel safe
@@ -134,7 +142,7 @@ create table settings (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,
   key text not null,
   value text,
-  updated_at timestamptz not null default now(),
+  updated_at timestamptz not null default app.now(),
   primary key (tenant_id, key)
 );
 
@@ -156,7 +164,7 @@ create table staff (
   salary numeric not null default 0 check (salary >= 0),
   commission_rate numeric not null default 0 check (commission_rate between 0 and 100),
   last_sign_in_at timestamptz,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   updated_at timestamptz,
   primary key (tenant_id, id),
   unique (tenant_id, user_id)
@@ -173,7 +181,7 @@ create table branches (
   is_active boolean not null default true,
   address text,
   phone text,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   updated_at timestamptz,
   primary key (tenant_id, id),
   unique (tenant_id, code)
@@ -205,7 +213,7 @@ create table idempotent_answers (
   -- A keyed hash: arguments may hold a password.
   arguments text not null,
   answer jsonb,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   primary key (tenant_id, user_id, key)
 );
 
@@ -221,7 +229,7 @@ create table activity_log (
   details text,
   device_id text default nullif(current_setting('vantu.device', true), ''),
   ip text default nullif(current_setting('vantu.address', true), ''),
-  created_at timestamptz not null default clock_timestamp(),
+  created_at timestamptz not null default app.clock(),
   primary key (tenant_id, id)
 );
 create index activity_newest on activity_log (tenant_id, created_at desc, sequence desc);
@@ -248,7 +256,7 @@ create table merchant_notifications (
   title text not null,
   body text not null default '',
   is_read boolean not null default false,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   primary key (tenant_id, id)
 );
 create index notifications_unread on merchant_notifications (tenant_id, created_at desc) where not is_read;
@@ -271,7 +279,7 @@ create table print_templates (
   base text not null default 'classic' check (base in ('classic', 'modern', 'compact')),
   options_json jsonb not null default '{}',
   is_default boolean not null default false,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   updated_at timestamptz,
   primary key (tenant_id, id)
 );

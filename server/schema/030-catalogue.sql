@@ -9,7 +9,7 @@ create table categories (
   sort_order int not null default 0,
   parent_id uuid,
   is_active boolean not null default true,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   updated_at timestamptz,
   primary key (tenant_id, id),
   foreign key (tenant_id, parent_id) references categories
@@ -24,7 +24,7 @@ create table tax_rates (
   zatca_code text not null default 'S' check (zatca_code in ('S', 'Z', 'E', 'O')),
   is_default boolean not null default false,
   is_active boolean not null default true,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   updated_at timestamptz,
   primary key (tenant_id, id),
   check (rate = 0 or kind = 'standard')
@@ -65,8 +65,8 @@ create table products (
   is_service boolean not null default false,
   is_active boolean not null default true,
   attrs jsonb,
-  created_at timestamptz not null default now(),
-  updated_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
+  updated_at timestamptz not null default app.now(),
   primary key (tenant_id, id),
   foreign key (tenant_id, category_id) references categories,
   foreign key (tenant_id, tax_rate_id) references tax_rates
@@ -90,7 +90,7 @@ create table price_lists (
   description text,
   is_default boolean not null default false,
   is_active boolean not null default true,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   updated_at timestamptz,
   primary key (tenant_id, id)
 );
@@ -104,7 +104,7 @@ create table price_list_items (
   product_id uuid not null,
   price numeric not null default 0,
   min_qty numeric not null default 0,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   updated_at timestamptz,
   primary key (tenant_id, id),
   foreign key (tenant_id, price_list_id) references price_lists on delete cascade,
@@ -137,7 +137,7 @@ create table product_batches (
   cost_price numeric not null default 0,
   purchase_order_id uuid,
   branch_id uuid,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   updated_at timestamptz,
   primary key (tenant_id, id),
   foreign key (tenant_id, product_id) references products on delete cascade,
@@ -159,7 +159,7 @@ create table serial_numbers (
   branch_id uuid,
   warranty_until date,
   notes text,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   updated_at timestamptz,
   primary key (tenant_id, id),
   unique (tenant_id, product_id, serial),
@@ -189,7 +189,7 @@ create table stock_movements (
   -- Number or text of the document, for people.
   source_label text,
   user_id uuid default app.user_id(),
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   primary key (tenant_id, id),
   foreign key (tenant_id, product_id) references products on delete cascade,
   foreign key (tenant_id, branch_id) references branches
@@ -207,7 +207,7 @@ create table stock_adjustments (
   quantity numeric not null check (quantity > 0),
   reason text,
   user_id uuid default app.user_id(),
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   primary key (tenant_id, id),
   foreign key (tenant_id, product_id) references products on delete cascade,
   foreign key (tenant_id, branch_id) references branches
@@ -223,7 +223,7 @@ create table stock_transfers (
   status text not null default 'draft' check (status in ('draft', 'in_transit', 'completed', 'cancelled')),
   notes text,
   user_id uuid default app.user_id(),
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   updated_at timestamptz,
   primary key (tenant_id, id),
   unique (tenant_id, transfer_number),
@@ -238,7 +238,7 @@ create table stock_transfer_items (
   transfer_id uuid not null,
   product_id uuid not null,
   qty numeric not null check (qty > 0),
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   primary key (tenant_id, id),
   foreign key (tenant_id, transfer_id) references stock_transfers on delete cascade,
   foreign key (tenant_id, product_id) references products
@@ -256,7 +256,7 @@ create table inventory_counts (
   matched int not null default 0,
   "over" int not null default 0,
   short int not null default 0,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   completed_at timestamptz,
   primary key (tenant_id, id),
   foreign key (tenant_id, branch_id) references branches
@@ -286,7 +286,7 @@ create table item_enquiries (
   price_shown numeric,
   stock_shown numeric,
   user_id uuid default app.user_id(),
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   primary key (tenant_id, id)
 );
 

@@ -21,7 +21,7 @@ create table customers (
   attrs jsonb,
   -- Named by a document that arrived before the customer did; the customer's own posting fills it.
   is_placeholder boolean not null default false,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   updated_at timestamptz,
   primary key (tenant_id, id),
   foreign key (tenant_id, price_list_id) references price_lists on delete set null (price_list_id)
@@ -45,8 +45,8 @@ create table customer_prices (
   customer_id uuid not null,
   product_id uuid not null,
   price numeric not null check (price >= 0),
-  created_at timestamptz not null default now(),
-  updated_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
+  updated_at timestamptz not null default app.now(),
   primary key (tenant_id, id),
   unique (tenant_id, customer_id, product_id),
   foreign key (tenant_id, customer_id) references customers on delete cascade,
@@ -65,7 +65,7 @@ create table customer_payments (
   notes text,
   entry_id uuid,
   day date not null default app.today(),
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   primary key (tenant_id, id),
   foreign key (tenant_id, customer_id) references customers
 );
@@ -80,7 +80,7 @@ create table loyalty_point_entries (
   points numeric not null,
   balance_after numeric not null,
   note text,
-  created_at timestamptz not null default clock_timestamp(),
+  created_at timestamptz not null default app.clock(),
   primary key (tenant_id, id),
   foreign key (tenant_id, customer_id) references customers on delete cascade
 );
@@ -101,7 +101,7 @@ create table leads (
   assigned_to text,
   next_follow_up timestamptz,
   converted_customer_id uuid,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   updated_at timestamptz,
   primary key (tenant_id, id),
   foreign key (tenant_id, converted_customer_id) references customers on delete set null (converted_customer_id)
@@ -118,7 +118,7 @@ create table suppliers (
   -- Above zero the store owes the supplier.
   balance numeric not null default 0,
   is_active boolean not null default true,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   updated_at timestamptz,
   primary key (tenant_id, id)
 );
@@ -134,7 +134,7 @@ create table supplier_payments (
   notes text,
   entry_id uuid,
   day date not null default app.today(),
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   primary key (tenant_id, id),
   foreign key (tenant_id, supplier_id) references suppliers
 );

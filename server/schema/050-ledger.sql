@@ -16,7 +16,7 @@ create table accounts (
   reconcile boolean not null default false,
   balance_must_be text,
   notes text,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   primary key (tenant_id, id),
   unique (tenant_id, code),
   foreign key (tenant_id, parent_code) references accounts (tenant_id, code)
@@ -30,7 +30,7 @@ create table cost_centers (
   parent_id uuid,
   is_active boolean not null default true,
   notes text,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   primary key (tenant_id, id),
   unique (tenant_id, code),
   foreign key (tenant_id, parent_id) references cost_centers
@@ -45,7 +45,7 @@ create table fiscal_periods (
   is_closed boolean not null default false,
   closed_at timestamptz,
   closing_entry_id uuid,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   primary key (tenant_id, id),
   check (end_date >= start_date),
   -- A day belongs to one period, or closing one would not say what is closed.
@@ -81,7 +81,7 @@ create table journal_entries (
   party_id uuid,
   reversal_of uuid,
   user_id uuid default app.user_id(),
-  created_at timestamptz not null default clock_timestamp(),
+  created_at timestamptz not null default app.clock(),
   primary key (tenant_id, id),
   unique (tenant_id, entry_number),
   -- An entry is reversed once.
@@ -150,7 +150,7 @@ create table settlements (
   credit_line_id uuid not null,
   amount numeric not null check (amount > 0),
   user_id uuid default app.user_id(),
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   primary key (tenant_id, id),
   foreign key (tenant_id, debit_line_id) references journal_entry_lines,
   foreign key (tenant_id, credit_line_id) references journal_entry_lines
@@ -176,7 +176,7 @@ create table recurring_entries (
   runs_count int not null default 0,
   user_id uuid default app.user_id(),
   notes text,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   primary key (tenant_id, id)
 );
 
@@ -189,7 +189,7 @@ create table budgets (
   amounts_json jsonb not null default '[0,0,0,0,0,0,0,0,0,0,0,0]',
   total numeric not null default 0,
   notes text,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   updated_at timestamptz,
   primary key (tenant_id, id),
   unique nulls not distinct (tenant_id, fiscal_year, account_code, cost_center_id),

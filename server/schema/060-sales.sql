@@ -19,7 +19,7 @@ create table shifts (
   expected_balance numeric,
   difference numeric,
   notes text,
-  opened_at timestamptz not null default now(),
+  opened_at timestamptz not null default app.now(),
   closed_at timestamptz,
   -- Named by a document that arrived before the opening did; the opening's own posting fills it.
   is_placeholder boolean not null default false,
@@ -40,7 +40,7 @@ create table coupons (
   is_active boolean not null default true,
   -- The store's own wall clock: "until the end of that day" means the shop's day.
   expires_at timestamp,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   updated_at timestamptz,
   primary key (tenant_id, id),
   unique (tenant_id, code)
@@ -90,7 +90,7 @@ create table sales (
   meta jsonb,
   exchange_of uuid generated always as (app.exchanged_sale(notes)) stored,
   day date not null default app.today(),
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   updated_at timestamptz,
   primary key (tenant_id, id),
   unique (tenant_id, invoice_number),
@@ -195,7 +195,7 @@ create table refunds (
   -- The sale of what was taken instead. No foreign key: an embedded `sales` must mean the refunded one.
   exchange_sale_id uuid,
   day date not null default app.today(),
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   primary key (tenant_id, id),
   unique (tenant_id, refund_number),
   foreign key (tenant_id, sale_id) references sales,
@@ -243,7 +243,7 @@ create table tenders (
   account_code text not null,
   amount numeric not null check (amount <> 0),
   day date not null,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   primary key (tenant_id, id),
   foreign key (tenant_id, account_code) references accounts (tenant_id, code)
 );
@@ -265,7 +265,7 @@ create table transfer_reconciliations (
   matched_at timestamptz,
   decision_note text,
   day date not null,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   primary key (tenant_id, id),
   unique (tenant_id, sale_id),
   foreign key (tenant_id, sale_id) references sales on delete cascade
@@ -280,7 +280,7 @@ create table approvals (
   cashier_id uuid not null default app.user_id(),
   supervisor_id uuid not null,
   details text,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   used_at timestamptz,
   primary key (tenant_id, id)
 );

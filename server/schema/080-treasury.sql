@@ -19,7 +19,7 @@ create table vouchers (
   entry_id uuid,
   notes text,
   user_id uuid default app.user_id(),
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   primary key (tenant_id, id),
   unique (tenant_id, voucher_number),
   foreign key (tenant_id, cost_center_id) references cost_centers,
@@ -42,7 +42,7 @@ create table expenses (
   shift_id uuid,
   entry_id uuid,
   notes text,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   primary key (tenant_id, id),
   foreign key (tenant_id, cost_center_id) references cost_centers,
   foreign key (tenant_id, entry_id) references journal_entries
@@ -72,7 +72,7 @@ create table cheques (
   cost_center_id uuid,
   notes text,
   user_id uuid default app.user_id(),
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   updated_at timestamptz,
   primary key (tenant_id, id),
   foreign key (tenant_id, bank_account_code) references accounts (tenant_id, code),
@@ -89,7 +89,7 @@ create table bank_details (
   bank_name text,
   account_number text,
   iban text,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   primary key (tenant_id, id),
   unique (tenant_id, account_code),
   foreign key (tenant_id, account_code) references accounts (tenant_id, code)
@@ -107,7 +107,7 @@ create table bank_statements (
   status text not null default 'open' check (status in ('open', 'reconciled')),
   reconciled_at timestamptz,
   notes text,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   primary key (tenant_id, id),
   foreign key (tenant_id, account_code) references accounts (tenant_id, code)
 );
@@ -123,7 +123,7 @@ create table bank_statement_lines (
   amount numeric not null,
   matched_line_id uuid,
   matched_at timestamptz,
-  created_at timestamptz not null default clock_timestamp(),
+  created_at timestamptz not null default app.clock(),
   primary key (tenant_id, id),
   unique (tenant_id, matched_line_id),
   foreign key (tenant_id, statement_id) references bank_statements on delete cascade,
@@ -150,7 +150,7 @@ create table fixed_assets (
   disposal_entry_id uuid,
   purchase_entry_id uuid,
   notes text,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   primary key (tenant_id, id),
   unique (tenant_id, code)
 );
@@ -162,7 +162,7 @@ create table asset_depreciation (
   period text not null check (period ~ '^\d{4}-\d{2}$'),
   amount numeric not null default 0,
   entry_id uuid,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   primary key (tenant_id, id),
   unique (tenant_id, asset_id, period),
   foreign key (tenant_id, asset_id) references fixed_assets on delete cascade

@@ -12,7 +12,7 @@ create table employee_attendance (
   check_out timestamptz,
   source text not null default 'manual' check (source in ('manual', 'shift', 'other')),
   note text,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   primary key (tenant_id, id),
   check (check_out is null or check_in is null or check_out >= check_in),
   foreign key (tenant_id, user_id) references staff (tenant_id, user_id)
@@ -23,7 +23,7 @@ create index attendance_by_day on employee_attendance (tenant_id, date, user_id)
 -- must not keep anybody from starting the next day.
 create function app.presence_under_way(person uuid) returns uuid language sql stable as $$
   select id from store.employee_attendance
-   where tenant_id = app.store_id() and user_id = person and check_out is null and check_in > now() - interval '18 hours'
+   where tenant_id = app.store_id() and user_id = person and check_out is null and check_in > app.now() - interval '18 hours'
    order by check_in desc limit 1
 $$;
 
@@ -73,7 +73,7 @@ create table employee_ledger (
   expense_id uuid,
   entry_id uuid,
   created_by uuid default app.user_id(),
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   primary key (tenant_id, id),
   foreign key (tenant_id, user_id) references staff (tenant_id, user_id),
   foreign key (tenant_id, shift_id) references shifts

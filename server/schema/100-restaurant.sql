@@ -10,7 +10,7 @@ create table dining_tables (
   seats int not null default 4,
   sort_order int not null default 0,
   is_active boolean not null default true,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   updated_at timestamptz,
   primary key (tenant_id, id)
 );
@@ -37,7 +37,7 @@ create table orders (
   sale_id uuid,
   user_id uuid default app.user_id(),
   meta jsonb not null default '{}',
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   updated_at timestamptz,
   closed_at timestamptz,
   primary key (tenant_id, id),
@@ -63,7 +63,7 @@ create table order_items (
   status text not null default 'pending' check (status in ('pending', 'preparing', 'ready')),
   course int not null default 1 check (course between 1 and 4),
   meta jsonb default '{}',
-  created_at timestamptz not null default clock_timestamp(),
+  created_at timestamptz not null default app.clock(),
   updated_at timestamptz,
   ready_at timestamptz,
   primary key (tenant_id, id),
@@ -80,7 +80,7 @@ create table modifier_groups (
   max_select int not null default 1,
   sort_order int not null default 0,
   is_active boolean not null default true,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   updated_at timestamptz,
   primary key (tenant_id, id)
 );
@@ -95,7 +95,7 @@ create table modifier_options (
   component_qty numeric not null default 1 check (component_qty > 0),
   sort_order int not null default 0,
   is_active boolean not null default true,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   updated_at timestamptz,
   primary key (tenant_id, id),
   foreign key (tenant_id, group_id) references modifier_groups on delete cascade,
@@ -122,7 +122,7 @@ create table product_components (
   component_product_id uuid not null,
   qty numeric not null check (qty > 0),
   kind text not null check (kind in ('recipe', 'bundle')),
-  created_at timestamptz not null default clock_timestamp(),
+  created_at timestamptz not null default app.clock(),
   primary key (tenant_id, id),
   unique (tenant_id, parent_product_id, component_product_id, kind),
   check (parent_product_id <> component_product_id),
@@ -146,7 +146,7 @@ create table production_batches (
   cost numeric not null default 0,
   -- What was taken out of stock for it, so that exactly that can come back.
   components_applied jsonb,
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   updated_at timestamptz,
   primary key (tenant_id, id),
   foreign key (tenant_id, product_id) references products on delete set null (product_id)
@@ -159,7 +159,7 @@ create table table_sessions (
   session_number text not null,
   table_id uuid,
   order_id uuid,
-  started_at timestamptz not null default now(),
+  started_at timestamptz not null default app.now(),
   ended_at timestamptz,
   rate_per_hour numeric not null default 0,
   min_minutes int not null default 0,
@@ -170,7 +170,7 @@ create table table_sessions (
   status text not null default 'active' check (status in ('active', 'ended', 'cancelled')),
   notes text,
   user_id uuid default app.user_id(),
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   primary key (tenant_id, id),
   foreign key (tenant_id, table_id) references dining_tables on delete set null (table_id),
   foreign key (tenant_id, order_id) references orders on delete set null (order_id)

@@ -38,7 +38,7 @@ create table zatca_invoices (
   pih text,
   errors jsonb not null default '[]',
   warnings jsonb not null default '[]',
-  created_at timestamptz not null default now(),
+  created_at timestamptz not null default app.now(),
   primary key (tenant_id, id),
   unique (tenant_id, icv),
   unique (tenant_id, sale_id),
