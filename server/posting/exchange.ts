@@ -1,6 +1,7 @@
 import { settleExchange } from '#src/domain/sales/refund-plan.ts'
 import type { Db } from '../database/connection.ts'
 import { lockParties } from './ledger.ts'
+import { countExchange } from './numbers.ts'
 import type { Objection } from './sale-goods.ts'
 import type { SaleInput } from './sale-input.ts'
 import type { Tender } from './tenders.ts'
@@ -29,6 +30,7 @@ export async function payExchange(
     object('المرتجع المرتبط بهذا الاستبدال غير موجود أو سبق استبداله', 'exchange_refused')
     return { sale, tenders }
   }
+  countExchange(db, sale.exchange_refund_id)
   const { onAccount, cash } = settleExchange(refund, sale.total - sale.credit_party_amount)
   const isSameCustomer = !sale.customer_id || sale.customer_id === refund.customer_id
   if (onAccount === 0 || sale.payment_method !== 'cash' || !isSameCustomer) return { sale, tenders }

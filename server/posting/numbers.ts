@@ -1,5 +1,6 @@
 import type { Activity } from '../activity.ts'
 import type { Db } from '../database/connection.ts'
+import { addToDays, type CountedTrade } from './trade-days.ts'
 
 /**
  * The next number of a kind, never given twice. It locks that kind's counter until the transaction ends: take it after
@@ -50,6 +51,7 @@ interface Invoice {
 interface Unnumbered {
   invoices: Invoice[]
   entries: { id: string; number: LateNumber }[]
+  trade: CountedTrade
 }
 
 const waiting = new WeakMap<Db, Unnumbered>()
@@ -57,13 +59,14 @@ const waiting = new WeakMap<Db, Unnumbered>()
 function unnumbered(db: Db): Unnumbered {
   const known = waiting.get(db)
   if (known) return known
-  const added: Unnumbered = { invoices: [], entries: [] }
+  const added: Unnumbered = { invoices: [], entries: [], trade: { sales: [], refunds: [], exchanged: [] } }
   waiting.set(db, added)
   db.atEnd(() => {
     waiting.delete(db)
     // In this order everywhere: invoice counter, journal counter, day totals.
     const invoices = added.invoices.map((invoice) => numberInvoice(db, invoice))
-    return Promise.all([...invoices, added.entries.length > 0 && numberEntries(db, added.entries)])
+    const entries = added.entries.length > 0 && numberEntries(db, added.entries)
+    return Promise.all([...invoices, entries, addToDays(db, added.trade)])
   })
   return added
 }
@@ -80,6 +83,20 @@ export function entryNumber(db: Db, id: string): LateNumber {
   const number = new LateNumber()
   unnumbered(db).entries.push({ id, number })
   return number
+}
+
+/** A sale begins to count, or stops with its void: on the day that stands on it by the end of the transaction. */
+export function countSale(db: Db, id: string, sign: 1 | -1): void {
+  unnumbered(db).trade.sales.push({ id, sign })
+}
+
+export function countRefund(db: Db, id: string): void {
+  unnumbered(db).trade.refunds.push(id)
+}
+
+/** The refund turns out to be one half of an exchange. */
+export function countExchange(db: Db, refundId: string): void {
+  unnumbered(db).trade.exchanged.push(refundId)
 }
 
 /** Invoices count on across a change of their prefix; the setting `invoice_counter` can only raise the count. */

@@ -12,7 +12,7 @@ import type { Db } from '../database/connection.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { account, type EntryLine, lockParties, postEntry, settle } from './ledger.ts'
 import { returnPoints } from './loyalty.ts'
-import { nextNumber } from './numbers.ts'
+import { countRefund, nextNumber } from './numbers.ts'
 import { correctClosedShift, shiftFor } from './shifts.ts'
 import { bookCostDifference, type Movement, moveStock } from './stock.ts'
 import { takeTender } from './tenders.ts'
@@ -90,6 +90,7 @@ export async function postRefund(db: Db, caller: Caller, request: RefundRequest)
     cogs,
     reason: request.reason,
   })
+  countRefund(db, id)
   const accounts = await takeTender(
     db,
     { sourceType: 'refund', sourceId: id, userId: caller.userId, shiftId, day: written.day },

@@ -1,6 +1,6 @@
 import type { Db } from '../database/connection.ts'
 import { account, type EntryLine, postEntry, settle } from './ledger.ts'
-import { invoiceMark } from './numbers.ts'
+import { countSale, invoiceMark } from './numbers.ts'
 
 /** The entries of a completed sale: what it brought in, and what its goods had cost. */
 export async function bookSale(db: Db, saleId: string, date: string): Promise<void> {
@@ -24,6 +24,7 @@ export async function bookSale(db: Db, saleId: string, date: string): Promise<vo
               from tenders where source_id = s.id and source_type = 'sale') as tenders
       from sales s where id = ${saleId}`
   if (!sale) return
+  countSale(db, saleId, 1)
   const receivable = (partyId: string | null, debit: number): EntryLine => ({
     account: account.receivables,
     debit,

@@ -34,6 +34,8 @@ export const saleInput = z.object({
   total: amount,
   paid: amount,
   change_amount: amount,
+  /** Always completed: the server decides which sales wait for something. */
+  status: z.string().nullish().catch(null),
   payment_method: z
     .enum(['cash', 'card', 'bankak', 'credit', 'split', 'wallet', 'transfer'])
     .default('cash')

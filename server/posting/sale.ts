@@ -94,6 +94,7 @@ export async function postSale(
     coupon_id: context.facts.coupon?.id ?? null,
     source_id: sale.source_document?.id ?? null,
     day,
+    booked_on: isPending ? null : bookingDay,
     created_at: at,
   }
   await writeSale(db, written, items, goods)
@@ -158,10 +159,10 @@ async function writeSale(db: Db, sale: object, items: readonly SaleItemInput[], 
   with sale as (
     insert into sales (id, status, customer_id, user_id, posted_by, shift_id, branch_id, subtotal, discount, tax,
       extra_fee, total, paid, change_amount, cogs, payment_method, payment_details, due_date, sale_channel, notes,
-      prev_balance, coupon_id, coupon_code, credit_party_id, credit_party_amount, source_id, offline_ref, meta, day, created_at)
+      prev_balance, coupon_id, coupon_code, credit_party_id, credit_party_amount, source_id, offline_ref, meta, day, booked_on, created_at)
     select id, status, customer_id, user_id, posted_by, shift_id, branch_id, subtotal, discount, tax, extra_fee, total, paid,
       change_amount, round(cogs, 4), payment_method, payment_details, due_date, sale_channel, notes, prev_balance, coupon_id,
-      coupon_code, credit_party_id, credit_party_amount, source_id, offline_ref, meta, day, created_at
+      coupon_code, credit_party_id, credit_party_amount, source_id, offline_ref, meta, day, booked_on, created_at
       from jsonb_populate_record(null::sales, ${header}::jsonb)
     returning id
   ), items as (

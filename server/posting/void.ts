@@ -3,6 +3,7 @@ import type { Db } from '../database/connection.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { lockParties, reverseEntry } from './ledger.ts'
 import { returnPoints } from './loyalty.ts'
+import { countSale } from './numbers.ts'
 import { correctClosedShift, shiftFor } from './shifts.ts'
 import { bookCostDifference, type Movement, moveStock, type StockAfter } from './stock.ts'
 import { type TenderMethod, takeTender } from './tenders.ts'
@@ -30,10 +31,11 @@ export async function voidSale(db: Db, caller: Caller, saleId: string, reason: s
   if (refusal) throw new Refusal(refusal, { status: 409, code: 'sale_not_voidable' })
 
   await lockParties(db, [sale.customer_id, sale.credit_party_id])
+  countSale(db, saleId, -1)
   await undoCouponAndPoints(db, saleId)
   const goods = await returnGoods(db, saleId, sale.invoice_number)
   await db.query(
-    `update sales set status = 'voided',
+    `update sales set status = 'voided', voided_on = app.today(),
             meta = coalesce(meta, '{}') || jsonb_strip_nulls(jsonb_build_object('void_reason', $2::text, 'voided_by', $3::text))
       where id = $1`,
     [saleId, reason, caller.userId],

@@ -69,6 +69,7 @@ create table customer_payments (
   primary key (tenant_id, id),
   foreign key (tenant_id, customer_id) references customers
 );
+create index customer_payments_by_day on customer_payments (tenant_id, day);
 create index customer_payments_newest on customer_payments (tenant_id, customer_id, created_at desc);
 
 create table loyalty_point_entries (
@@ -138,6 +139,7 @@ create table supplier_payments (
   primary key (tenant_id, id),
   foreign key (tenant_id, supplier_id) references suppliers
 );
+create index supplier_payments_by_day on supplier_payments (tenant_id, day);
 create index supplier_payments_newest on supplier_payments (tenant_id, supplier_id, created_at desc);
 
 create trigger log_delete after delete on customers for each row execute function app.log_delete('customer', 'عميل', 'name');

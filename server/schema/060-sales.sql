@@ -88,6 +88,9 @@ create table sales (
   offline_ref text,
   held_items jsonb,
   meta jsonb,
+  -- The store's days on which the ledger booked it and took it back.
+  booked_on date,
+  voided_on date,
   exchange_of uuid generated always as (app.exchanged_sale(notes)) stored,
   day date not null default app.today(),
   created_at timestamptz not null default app.now(),
@@ -102,6 +105,8 @@ create table sales (
 create index sales_by_text on sales using gin ((tenant_id::text), invoice_number gin_trgm_ops) with (gin_pending_list_limit = 1024);
 create index sales_newest on sales (tenant_id, created_at desc);
 create index sales_by_day on sales (tenant_id, day, status);
+create index sales_booked on sales (tenant_id, booked_on) where booked_on is not null;
+create index sales_voided on sales (tenant_id, voided_on) where voided_on is not null;
 create index sales_of_customer on sales (tenant_id, customer_id, created_at desc) where customer_id is not null;
 create index sales_of_credit_party on sales (tenant_id, credit_party_id, created_at) where credit_party_id is not null;
 create index sales_of_user on sales (tenant_id, user_id, created_at desc);
@@ -204,6 +209,7 @@ create table refunds (
 create index refunds_newest on refunds (tenant_id, created_at desc);
 create index refunds_by_day on refunds (tenant_id, day);
 create index refunds_of_sale on refunds (tenant_id, sale_id);
+create unique index refunds_exchanged on refunds (tenant_id, exchange_sale_id) where exchange_sale_id is not null;
 create index refunds_of_shift on refunds (tenant_id, shift_id) where shift_id is not null;
 
 create table refund_items (

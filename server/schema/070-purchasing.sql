@@ -84,6 +84,7 @@ create table supplier_returns (
   foreign key (tenant_id, supplier_id) references suppliers,
   foreign key (tenant_id, branch_id) references branches
 );
+create index supplier_returns_by_day on supplier_returns (tenant_id, day);
 create index supplier_returns_newest on supplier_returns (tenant_id, created_at desc);
 
 create table supplier_return_items (

@@ -28,6 +28,18 @@ export async function faultsInBooks(storeId: string, from = database()) {
          where d.tenant_id = a.tenant_id and d.account_code = a.code) <> (select coalesce(sum(debit - credit), 0)
          from store.journal_entry_lines l where l.tenant_id = a.tenant_id and l.account_code = a.code)
       union all
+      select 'a day''s trade is not what the ledger booked', day::text from (
+        select day, sales + exchange_sales as sold, refunds + exchanges as back from store.trade_days where tenant_id = ${storeId}
+        union all
+        select day, sum(debit - credit) filter (where account_code <> '5102'), -sum(debit - credit) filter (where account_code = '5102')
+          from store.account_days where tenant_id = ${storeId} and account_code in ('4101', '4103', '4104', '5102') group by day) d
+       group by day having coalesce(sum(sold), 0) <> 0 or coalesce(sum(back), 0) <> 0
+      union all
+      select 'a day''s goods are not its trade', t.day::text from store.trade_days t
+       where tenant_id = ${storeId} and abs(sales + exchange_sales - (select coalesce(sum(amount), 0) from store.product_days p
+         where p.tenant_id = t.tenant_id and p.day = t.day) - (select coalesce(sum(credit - debit), 0) from store.account_days a
+         where a.tenant_id = t.tenant_id and a.day = t.day and account_code = '4104')) > 0.01 * invoices + 0.5
+      union all
       select 'a customer''s balance is not the open amounts', c.name from store.customers c
        where tenant_id = ${storeId} and balance <> (select coalesce(sum(amount_residual * sign(debit - credit)), 0)
          from store.journal_entry_lines l where l.tenant_id = c.tenant_id and l.party_id = c.id and account_code = '1103')

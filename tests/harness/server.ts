@@ -66,6 +66,7 @@ export async function runServer(settings: Record<string, string>): Promise<Runni
     stream?.on('data', (text: Buffer) => {
       // What a test provokes is the test's to judge; the last words matter when the server dies.
       said = (said + text).slice(-20_000)
+      if (process.env.SERVER_LOG) process.stderr.write(text)
     })
   }
   const ended = new Promise<void>((resolve) => server.once('exit', () => resolve()))

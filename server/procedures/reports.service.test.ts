@@ -1,0 +1,56 @@
+import { randomUUID } from 'node:crypto'
+import { expect, it } from 'vitest'
+import type { ProcedureArgs } from '#server/procedures/contract.ts'
+import { newStore } from '#tests/harness/store.ts'
+import { newCustomer, newProduct, saleOf, sell } from '#tests/harness/till.ts'
+
+it('every report answers, and agrees with the others and with the ledger', async () => {
+  const shop = await newStore()
+  const tea = await newProduct(shop, { sell_price: 10, cost_price: 6 })
+  const saad = await newCustomer(shop)
+  const sold = saleOf([{ product: tea, quantity: 4, discount: 2 }])
+  await sell(shop.owner, sold)
+  const onCredit = saleOf([{ product: tea, quantity: 2 }], { payment_method: 'credit', customer_id: saad.id })
+  await sell(shop.owner, onCredit)
+  const dropped = saleOf([{ product: tea, quantity: 9 }])
+  await sell(shop.owner, dropped)
+  await shop.owner.rpc('void_sale', { p_sale_id: dropped.p_sale.id })
+  await shop.owner.rpc('post_refund', {
+    p_refund: { sale_id: onCredit.p_sale.id },
+    p_items: [{ product_id: tea.id, quantity: 1 }],
+  })
+  await shop.owner.rpc('post_expense', { p_expense: { id: randomUUID(), title: 'ماء', amount: 5 } })
+
+  const read = (name: keyof ProcedureArgs, args: object = {}) => shop.owner.rpc(name, args as never)
+  const summary = (await read('dashboard_summary')) as Record<string, number>
+  expect(summary).toMatchObject({
+    today_sales: 58,
+    today_tax: 8.7,
+    today_discounts: 2,
+    today_invoices: 2,
+    today_cogs: 36,
+    today_refunds: 10,
+    today_refunds_cogs: 6,
+    today_expenses: 5,
+    today_profit: 58 - 36 - 5 - 10 + 6,
+    cash_sales: 43.7,
+    card_sales: 0,
+    credit_sales: 23,
+    customer_balance: 11.5,
+    all_sales: 58,
+    sale_count: 2,
+    top_products: [{ pn: tea.name, qty: 6, amt: 58 }],
+  })
+  expect(await read('report_top_products')).toEqual([{ product_id: tea.id, pn: tea.name, qty: 6, amt: 58 }])
+  expect(await read('report_tax')).toEqual({ taxable: 58, vat: 8.7, total: 66.7, count: 2 })
+  expect(await read('report_sales')).toEqual([expect.objectContaining({ invoices: 2, total: 58 })])
+  expect(await read('report_overview')).toMatchObject({ retail_sales: 58, retail_count: 2 })
+  expect(await read('report_aging')).toMatchObject([{ party_id: saad.id, balance: 11.5, b0_30: 11.5 }])
+  expect(await read('report_aging_buckets', { p_basis: 'due' })).toMatchObject([
+    { current_due: 11.5, total: 11.5 },
+  ])
+  expect(await read('report_pdf_details')).toMatchObject({ top_customers: [{ cnt: 1, balance: 11.5 }] })
+  expect(await read('customers_inactive', { p_days: 0 })).toHaveLength(1)
+  const cashier = await shop.as('cashier')
+  await expect(cashier.rpc('dashboard_summary', {})).rejects.toMatchObject({ status: 403 })
+})

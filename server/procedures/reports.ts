@@ -1,0 +1,318 @@
+import { z } from 'zod'
+import { type Caller, can, isManager } from '../caller.ts'
+import type { Db } from '../database/connection.ts'
+import { period } from '../period.ts'
+import { procedure } from '../procedure.ts'
+
+/** The figures of the whole store: managers, and the accountant who keeps its books. */
+const figures = (caller: Caller) => isManager(caller) || caller.role === 'accountant'
+const reports = (caller: Caller) => figures(caller) && can(caller, 'reports')
+
+export const dashboard_summary = procedure({
+  may: figures,
+  args: z.object(period),
+  run: async (db, { p_from, p_to }) => {
+    // None waits for another: they leave in one packet.
+    const parts = await Promise.all([
+      tradeOf(db, p_from, p_to),
+      goodsAndParties(db),
+      latest(db),
+      paymentsOf(db, p_from, p_to),
+      wholeHistory(db),
+    ])
+    return Object.assign({ from: p_from, to: p_to }, ...parts)
+  },
+})
+
+interface Trade {
+  today_sales: number
+  today_exchange_sales: number
+  today_refunds: number
+  today_exchanges: number
+  today_cogs: number
+  today_refunds_cogs: number
+  today_expenses: number
+}
+
+/**
+ * The figures of a period, called `today_` whatever the period is. Together they make the net profit of the income
+ * statement: what the ledger holds beside trade and the cost of goods counts as expenses.
+ */
+async function tradeOf(db: Db, from: string | null, to: string | null): Promise<object> {
+  const trade = (await db.row<Trade>`
+    with days as (
+      select coalesce(sum(invoices), 0) as invoices, coalesce(sum(exchange_count), 0) as exchange_count,
+             coalesce(sum(sales), 0) as sales, coalesce(sum(exchange_sales), 0) as exchange_sales,
+             coalesce(sum(refunds), 0) as refunds, coalesce(sum(exchanges), 0) as exchanges, coalesce(sum(tax), 0) as tax,
+             coalesce(sum(discounts), 0) as discounts, coalesce(sum(refunds_cogs), 0) as refunds_cogs,
+             coalesce(sum(cash), 0) as cash, coalesce(sum(bank), 0) as bank
+        from trade_days where day between coalesce(${from}::date, '-infinity') and coalesce(${to}::date, 'infinity')
+    ), cost as (
+      select coalesce(sum(debit - credit), 0) as goods from account_days
+       where account_code = '5101' and not is_closing
+         and day between coalesce(${from}::date, '-infinity') and coalesce(${to}::date, 'infinity')
+    )
+    select sales as today_sales, exchange_sales as today_exchange_sales, tax as today_tax, discounts as today_discounts,
+           invoices as today_invoices, exchange_count as today_exchange_count, refunds as today_refunds,
+           exchanges as today_exchanges, refunds_cogs as today_refunds_cogs, goods + refunds_cogs as today_cogs,
+           app.running_costs(${from}, ${to}) as today_expenses, cash as cash_sales, bank as card_sales,
+           sales + exchange_sales + tax - cash - bank as credit_sales
+      from days, cost`) as Trade
+  return { ...trade, today_profit: profitOf(trade) }
+}
+
+const profitOf = (trade: Trade) =>
+  trade.today_sales +
+  trade.today_exchange_sales -
+  trade.today_refunds -
+  trade.today_exchanges -
+  (trade.today_cogs - trade.today_refunds_cogs) -
+  trade.today_expenses
+
+const goodsAndParties = (db: Db) => db.row`
+  with low as (
+    select id, name, stock_qty, min_stock, unit from products p where app.runs_low(p)
+  )
+  select (select count(*) from products where is_active) as product_count,
+         (select count(*) from customers where is_active) as customer_count,
+         (select count(*) from suppliers where is_active) as supplier_count,
+         (select count(*) from low) as low_stock_count,
+         (select coalesce(jsonb_agg(l), '[]') from (select * from low order by stock_qty - min_stock, name limit 10) l)
+           as low_stock_products,
+         (select coalesce(sum(stock_qty * cost_price), 0) from products where is_active and stock_qty > 0) as inventory_value,
+         (select coalesce(sum(debit - credit), 0) from account_days where account_code = '1103') as customer_balance,
+         (select coalesce(sum(credit - debit), 0) from account_days where account_code = '2101') as supplier_balance,
+         o.count as pending_po_count, o.total as pending_po_total, t.count as pending_transfers_count,
+         t.total as pending_transfers_total
+    from (select count(*), coalesce(sum(total), 0) as total from purchase_orders where status in ('pending', 'partial')) o,
+         (select count(*), coalesce(sum(amount), 0) as total from transfer_reconciliations where status = 'pending') t`
+
+const latest = (db: Db) => db.row`
+  select (select jsonb_agg(jsonb_build_object('date', d.day::date, 'label', app.weekday(d.day::date),
+                                              'value', coalesce(t.sales, 0)) order by d.day)
+            from generate_series(app.today() - 6, app.today(), '1 day') as d (day)
+            left join trade_days t on t.day = d.day) as week_chart,
+         (select coalesce(jsonb_agg(s), '[]') from (
+            select id, invoice_number, total, payment_method, created_at from sales
+             where status = 'completed' order by created_at desc limit 6) s) as recent_sales,
+         (select coalesce(jsonb_agg(p order by qty desc), '[]') from (
+            select p.id as product_id, coalesce(p.name, '—') as pn, sum(d.quantity) as qty, sum(d.amount) as amt
+              from product_days d left join products p on p.id = d.product_id
+             where day >= date_trunc('month', app.today()) group by p.id, p.name having sum(d.quantity) > 0
+             order by qty desc limit 8) p) as top_products,
+         (select coalesce(sum(sales), 0) from trade_days where day >= date_trunc('month', app.today())) as this_month_sales,
+         (select coalesce(sum(sales), 0) from trade_days
+           where day >= date_trunc('month', app.today()) - interval '1 month' and day < date_trunc('month', app.today()))
+           as prev_month_sales`
+
+const paymentsOf = (db: Db, from: string | null, to: string | null) => db.row`
+  with asked as (select coalesce(${from}::date, '-infinity') as first, coalesce(${to}::date, 'infinity') as last)
+  select (select coalesce(sum(amount), 0) from customer_payments where day between first and last) as today_cust_payments,
+         (select coalesce(sum(amount), 0) from supplier_payments where day between first and last) as today_supp_payments,
+         (select coalesce(sum(total), 0) from purchase_receipts where day between first and last) as today_purchases,
+         (select coalesce(sum(total), 0) from supplier_returns where day between first and last) as today_supp_returns
+    from asked`
+
+async function wholeHistory(db: Db): Promise<object> {
+  const all = (await tradeOf(db, null, null)) as Trade & { today_invoices: number; today_profit: number }
+  return {
+    sale_count: all.today_invoices,
+    all_sales: all.today_sales,
+    all_refunds: all.today_refunds,
+    all_exchanges: all.today_exchanges,
+    all_cogs: all.today_cogs,
+    all_expenses: all.today_expenses,
+    all_net_profit: all.today_profit,
+  }
+}
+
+export const report_overview = procedure({
+  may: reports,
+  args: z.object(period),
+  run: async (db, { p_from, p_to }) => db.row`
+    with asked as (select coalesce(${p_from}::date, '-infinity') as first, coalesce(${p_to}::date, 'infinity') as last),
+    channels as (
+      select coalesce(s.sale_channel = 'wholesale', false) as is_wholesale, sum(c.sign * (s.total - s.tax)) as total,
+             sum(c.sign) as count
+        from app.counted_sales(${p_from}, ${p_to}) c join sales s on s.id = c.sale_id group by 1
+    ), stagnant as (
+      select p.name, p.stock_qty, p.cost_price, p.stock_qty * p.cost_price as tied, last.day as last_sale
+        from products p
+        left join lateral (select day from product_days d where d.product_id = p.id and quantity > 0
+                            order by day desc limit 1) last on true
+       where is_active and not is_service and stock_qty > 0 and created_at < now() - interval '90 days'
+         and coalesce(last.day < app.today() - 90, true)
+    )
+    select (select coalesce(sum(total), 0) from purchase_receipts, asked where day between first and last) as purchases_received,
+           (select coalesce(jsonb_agg(c order by v desc), '[]') from (
+              select c.name as nm, sum(d.amount) as v
+                from asked join product_days d on d.day between first and last
+                left join products p on p.id = d.product_id left join categories c on c.id = p.category_id
+               group by c.id, c.name having sum(d.amount) <> 0) c) as category_sales,
+           (select coalesce(sum(total) filter (where is_wholesale), 0) from channels) as wholesale_sales,
+           (select coalesce(sum(count) filter (where is_wholesale), 0) from channels) as wholesale_count,
+           (select coalesce(sum(total) filter (where not is_wholesale), 0) from channels) as retail_sales,
+           (select coalesce(sum(count) filter (where not is_wholesale), 0) from channels) as retail_count,
+           (select coalesce(sum(tied), 0) from stagnant) as stagnant_value,
+           (select coalesce(jsonb_agg(s), '[]') from (select * from stagnant order by tied desc limit 20) s) as stagnant_list`,
+})
+
+export const report_top_products = procedure({
+  may: reports,
+  args: z.object({ ...period, p_limit: z.number().int().min(1).max(100).default(8) }),
+  run: (db, { p_from, p_to, p_limit }) => db.rows`
+    select p.id as product_id, coalesce(p.name, '—') as pn, sum(d.quantity) as qty, sum(d.amount) as amt
+      from product_days d left join products p on p.id = d.product_id
+     where day between coalesce(${p_from}::date, '-infinity') and coalesce(${p_to}::date, 'infinity')
+     group by p.id, p.name having sum(d.quantity) > 0 order by amt desc, pn limit ${p_limit}`,
+})
+
+export const report_sales = procedure({
+  may: figures,
+  args: z.object({ ...period, p_group: z.enum(['hour', 'day']).default('hour') }),
+  run: (db, { p_from, p_to, p_group }) =>
+    p_group === 'hour'
+      ? db.rows`
+        select extract(hour from s.created_at at time zone app.time_zone())::text as key, null as label,
+               sum(c.sign) as invoices, sum(c.sign * (s.total - s.tax)) as total
+          from app.counted_sales(${p_from}, ${p_to}) c join sales s on s.id = c.sale_id
+         group by 1 order by 1`
+      : db.rows`
+        select day::text as key, app.weekday(day) as label, invoices, sales + exchange_sales as total from trade_days
+         where day between coalesce(${p_from}::date, '-infinity') and coalesce(${p_to}::date, 'infinity') order by day`,
+})
+
+export const report_tax = procedure({
+  may: (caller) => reports(caller) || can(caller, 'vat_report'),
+  args: z.object(period),
+  run: (db, { p_from, p_to }) => db.row`
+    select coalesce(sum(sales + exchange_sales), 0) as taxable, coalesce(sum(tax), 0) as vat,
+           coalesce(sum(sales + exchange_sales + tax), 0) as total, coalesce(sum(invoices), 0) as count
+      from trade_days where day between coalesce(${p_from}::date, '-infinity') and coalesce(${p_to}::date, 'infinity')`,
+})
+
+const aging = z.object({
+  p_as_of: z.iso.date().nullish(),
+  p_account_code: z.enum(['1103', '2101']).default('1103'),
+  p_basis: z.enum(['posting', 'due']).default('posting'),
+})
+
+interface AgedParty {
+  party_id: string | null
+  name: string
+  total: number
+  not_due: number
+  to_30: number
+  to_60: number
+  to_90: number
+  older: number
+}
+
+/**
+ * What each party owes, or is owed, by the age of its open lines. Advances lower the youngest amounts first come; what
+ * was settled after the day counts as open on it.
+ */
+const agedParties = (db: Db, args: z.output<typeof aging>) => db.rows<AgedParty>`
+  with asked as (select coalesce(${args.p_as_of ?? null}::date, app.today()) as day), open as (
+    select l.party_id, (l.debit > 0) = (${args.p_account_code} = '1103') as is_owed,
+           case when ${args.p_basis} = 'due' then coalesce(l.due_date, l.posting_date) else l.posting_date end as since,
+           l.amount_residual + coalesce((
+             select sum(s.amount) from settlements s
+               join journal_entry_lines other on other.id = case when s.debit_line_id = l.id then s.credit_line_id else s.debit_line_id end
+              where l.id in (s.debit_line_id, s.credit_line_id) and other.posting_date > asked.day), 0) as amount, asked.day
+      from asked join journal_entry_lines l on l.account_code = ${args.p_account_code} and l.posting_date <= asked.day
+     where l.amount_residual > 0 or asked.day < app.today()
+  ), parties as (
+    select party_id, sum(case when is_owed then amount else -amount end) as total,
+           sum(amount) filter (where is_owed and since >= day) as not_due,
+           sum(amount) filter (where is_owed and day - since between 1 and 30) as to_30,
+           sum(amount) filter (where is_owed and day - since between 31 and 60) as to_60,
+           sum(amount) filter (where is_owed and day - since between 61 and 90) as to_90,
+           sum(amount) filter (where is_owed and day - since > 90) as older,
+           coalesce(sum(amount) filter (where not is_owed), 0) as advance
+      from open group by party_id
+  )
+  select p.party_id, coalesce(c.name, s.name, '—') as name, total, coalesce(not_due, 0) - advance as not_due,
+         coalesce(to_30, 0) as to_30, coalesce(to_60, 0) as to_60, coalesce(to_90, 0) as to_90, coalesce(older, 0) as older
+    from parties p left join customers c on c.id = p.party_id left join suppliers s on s.id = p.party_id
+   where abs(total) > 0.001 order by total desc, name`
+
+export const report_aging = procedure({
+  may: (caller) => reports(caller) || can(caller, 'aged_balances'),
+  args: aging,
+  run: async (db, args) =>
+    (await agedParties(db, args)).map(({ party_id, name, total, not_due, to_30, to_60, to_90, older }) => ({
+      party_id,
+      name,
+      balance: total,
+      b0_30: not_due + to_30,
+      b31_60: to_60,
+      b61_90: to_90,
+      b90_plus: older,
+    })),
+})
+
+export const report_aging_buckets = procedure({
+  may: (caller) => figures(caller) || can(caller, 'aged_balances'),
+  args: aging,
+  run: async (db, args) =>
+    (await agedParties(db, args)).map(({ party_id, name, total, not_due, to_30, to_60, to_90, older }) => ({
+      party_id,
+      party_name: name,
+      current_due: not_due,
+      d1_30: to_30,
+      d31_60: to_60,
+      d61_90: to_90,
+      d90_plus: older,
+      total,
+    })),
+})
+
+export const customers_inactive = procedure({
+  may: figures,
+  args: z.object({
+    p_days: z.number().int().min(0).default(60),
+    p_limit: z.number().int().min(1).max(1000).default(8),
+  }),
+  run: (db, { p_days, p_limit }) => db.rows`
+    select c.name, last.created_at as last_sale
+      from customers c
+      left join lateral (select created_at from sales s where s.customer_id = c.id and status = 'completed'
+                          order by created_at desc limit 1) last on true
+     where is_active and not is_placeholder and coalesce(last.created_at, c.created_at) < now() - make_interval(days => ${p_days})
+     order by last.created_at desc nulls last, c.name limit ${p_limit}`,
+})
+
+export const report_pdf_details = procedure({
+  may: reports,
+  args: z.object(period),
+  run: async (db, { p_from, p_to }) => db.row`
+    with asked as (select coalesce(${p_from}::date, '-infinity') as first, coalesce(${p_to}::date, 'infinity') as last)
+    select coalesce(app.setting('business_name'), (select name from stores where id = app.store_id())) as business_name,
+           app.setting('tax_number') as tax_number,
+           (select coalesce(jsonb_agg(t), '[]') from (
+              select k.name, sum(c.sign) as cnt, sum(c.sign * (s.total - s.tax)) as total, k.balance
+                from app.counted_sales(${p_from}, ${p_to}) c join sales s on s.id = c.sale_id join customers k on k.id = s.customer_id
+               group by k.id, k.name, k.balance having sum(c.sign) > 0 order by total desc limit 10) t) as top_customers,
+           (select coalesce(jsonb_agg(t), '[]') from (
+              select s.name, sum(r.total) as total, s.balance
+                from asked join purchase_receipts r on r.day between first and last
+                join purchase_orders o on o.id = r.purchase_order_id join suppliers s on s.id = o.supplier_id
+               group by s.id, s.name, s.balance order by total desc limit 10) t) as top_suppliers,
+           (select coalesce(jsonb_agg(t), '[]') from (
+              select category, count(*) as cnt, sum(amount) as total from expenses, asked
+               where expense_date between first and last group by category order by total desc) t) as expense_cats,
+           (select coalesce(jsonb_agg(t), '[]') from (
+              select invoice_number, s.created_at, k.name as customer_name, s.total, s.payment_method
+                from asked join sales s on s.booked_on between first and last left join customers k on k.id = s.customer_id
+               where status = 'completed' order by s.created_at desc limit 20) t) as recent_sales,
+           (select coalesce(jsonb_agg(t), '[]') from (
+              select name, stock_qty, min_stock from products p where app.runs_low(p)
+               order by stock_qty - min_stock, name limit 50) t) as low_stock_list,
+           (select coalesce(jsonb_agg(t), '[]') from (
+              select coalesce(u.display_name, s.user_name) as display_name, sum(total_sales) as total_sales,
+                     sum(total_refunds) as total_refunds, sum(total_expenses) as total_expenses, sum(coalesce(difference, 0)) as difference
+                from asked join shifts s on app.local_date(s.opened_at) between first and last
+                left join staff u on u.user_id = s.user_id
+               where not s.is_placeholder and s.status = 'closed' group by 1 order by 2 desc) t) as shifts_summary`,
+})

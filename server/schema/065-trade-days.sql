@@ -1,0 +1,74 @@
+-- What each day brought, so that a dashboard of three years does not add up a million sales. Kept by the postings, on the
+-- day on which the ledger books a document; a void counts on its own day, and finished days stay as they were.
+set local role vantu_platform;
+set local search_path = store, app;
+
+-- All amounts without VAT, but for what was paid.
+create table trade_days (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  day date not null,
+  -- Exchanges included; a void takes one away.
+  invoices int not null default 0,
+  exchange_count int not null default 0,
+  sales numeric not null default 0,
+  -- Goods given out in exchanges, and what came back for them.
+  exchange_sales numeric not null default 0,
+  exchanges numeric not null default 0,
+  refunds numeric not null default 0,
+  tax numeric not null default 0,
+  refunds_tax numeric not null default 0,
+  refunds_cogs numeric not null default 0,
+  -- Of lines and invoices together.
+  discounts numeric not null default 0,
+  -- What was paid with VAT: in cash, and through the bank in any way. The rest went on an account.
+  cash numeric not null default 0,
+  bank numeric not null default 0,
+  primary key (tenant_id, day)
+);
+
+create table product_days (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  day date not null,
+  -- Zeros for lines without a product. No foreign key: it would cost every sale a look at every product.
+  product_id uuid not null,
+  quantity numeric not null,
+  -- After all discounts, without VAT.
+  amount numeric not null,
+  primary key (tenant_id, day, product_id)
+);
+create index last_day_of_product on product_days (tenant_id, product_id, day desc) include (quantity);
+
+-- The sales that count in a period of local days: each once on the day that booked it, and with the sign -1 on the day
+-- that voided it. Reports that need more than `trade_days` start from here.
+create function app.counted_sales(from_day date, to_day date)
+  returns table (sale_id uuid, day date, sign int) language sql stable parallel safe as $$
+  select id, booked_on, 1 from store.sales
+   where tenant_id = app.store_id() and booked_on between coalesce(from_day, '-infinity') and coalesce(to_day, 'infinity')
+  union all
+  select id, voided_on, -1 from store.sales
+   where tenant_id = app.store_id() and voided_on between coalesce(from_day, '-infinity') and coalesce(to_day, 'infinity')
+$$;
+
+-- What the business cost in a period beside its goods: expenses, salaries, shortages, write-offs and whatever else the
+-- income statement holds, less what came in beside trade. With the trade's own figures it makes exactly the net profit of
+-- that statement.
+create function app.running_costs(from_day date, to_day date) returns numeric language sql stable parallel safe as $$
+  select coalesce((
+    select sum(d.debit - d.credit)
+      from store.account_days d join store.accounts a on a.tenant_id = d.tenant_id and a.code = d.account_code
+     where d.tenant_id = app.store_id() and a.type in ('expense', 'revenue') and a.code <> '5101' and not d.is_closing
+       and d.day between coalesce(from_day, '-infinity') and coalesce(to_day, 'infinity')), 0)
+    + coalesce((
+    select sum(sales + exchange_sales - refunds - exchanges) from store.trade_days
+     where tenant_id = app.store_id() and day between coalesce(from_day, '-infinity') and coalesce(to_day, 'infinity')), 0)
+$$;
+
+-- Sold out, or about to be: what somebody should order. Bundles live on the stock of their parts.
+create function app.runs_low(product store.products) returns boolean language sql immutable parallel safe
+  return (product).is_active and not (product).is_service and (product).stock_qty <= (product).min_stock
+    and jsonb_typeof((product).attrs -> 'bundle_components') is distinct from 'array';
+
+create function app.weekday(day date) returns text language sql immutable parallel safe
+  return (array['الاثنين', 'الثلاثاء', 'الأربعاء', 'الخميس', 'الجمعة', 'السبت', 'الأحد'])[extract(isodow from day)::int];
+
+select app.protect(array['trade_days', 'product_days']);
