@@ -1,6 +1,7 @@
 import { openStaffVaultForUser } from '#src/auth/staff-vault.ts'
 import { activityRecorder } from '#src/domain/activity/activity-recorder.ts'
 import { attachQueuedStockOverlay } from '#src/domain/catalogue/queued-stock.ts'
+import { zatcaService } from '#src/domain/einvoice/zatca-service.ts'
 import { salePostingApi } from '#src/domain/sales/sale-posting.ts'
 import { registerBackOfficeReads } from '#src/offline/prefetch.ts'
 import { registerOfflineServices } from '#src/offline/services.ts'
@@ -11,8 +12,7 @@ export function registerOfflineParts(): void {
   registerOfflineServices({
     postSale: salePostingApi.postSale,
     recordActivity: activityRecorder.record,
-    // Nothing signs invoices for the tax authority yet.
-    signSale: async () => undefined,
+    signSale: (api, saleId) => zatcaService.signSafe(api, 'sale', saleId),
     attachQueuedStock: attachQueuedStockOverlay,
     openStaffSession: openStaffVaultForUser,
     loadSalesPage: () => loadPage('/sales'),
