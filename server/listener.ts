@@ -5,6 +5,8 @@ import { getRequestListener, type HttpBindings } from '@hono/node-server'
 import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response'
 import type { Hono } from 'hono'
 import type { Database } from './database/connection.ts'
+import { eInvoicing } from './einvoice/issue.ts'
+import { startSending } from './einvoice/sender.ts'
 import { createApp } from './http/app.ts'
 import { identityRoutes } from './identity/routes.ts'
 import type { Settings } from './settings.ts'
@@ -25,6 +27,8 @@ export async function requestListener(
     files: development ? undefined : { page: join(root, 'dist'), earlier: join(dataFolder, 'earlier-pages') },
   })
   if (development) await addSources(app, server)
+  const sending = startSending(eInvoicing(database))
+  server.once('close', () => void sending.stop())
   return getRequestListener(app.fetch)
 }
 

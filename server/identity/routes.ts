@@ -1,5 +1,7 @@
 import { Hono } from 'hono'
 import type { Database } from '../database/connection.ts'
+import { eInvoicing } from '../einvoice/issue.ts'
+import { einvoiceRoutes } from '../einvoice/routes.ts'
 import { biometricRoutes } from './biometric-keys.ts'
 import { externalSignInRoutes } from './external-sign-in.ts'
 import { ownAccountRoutes } from './own-account.ts'
@@ -41,6 +43,7 @@ export function identityRoutes(options: IdentityOptions): Hono {
     .route('/', passkeyRoutes(identity))
     .route('/', biometricRoutes(identity))
     .route('/', externalSignInRoutes(identity))
+    .route('/zatca', einvoiceRoutes(identity, eInvoicing(options.database, env)))
 }
 
 /** What the login screen offers. The platform may switch passkeys and offline fingerprints off. */

@@ -11,7 +11,7 @@ const derivedKeys = new Map<Purpose, Buffer>()
 /**
  * Called at start, before the first request. Several servers on one database need the same SERVER_SECRET; a
  * single one draws its own and keeps it beside its data. Whoever loses it signs everybody out, and sets up
- * authenticator apps and supervisor PINs anew.
+ * authenticator apps, supervisor PINs and e-invoicing anew.
  */
 export function openServerSecret(dataFolder: string, given = process.env.SERVER_SECRET): void {
   if (given && given.length < 32) {

@@ -1,6 +1,7 @@
 import type { z } from 'zod'
 import type * as attendance from './attendance.ts'
 import type * as customers from './customers.ts'
+import type * as einvoicing from './einvoicing.ts'
 import type * as offline from './offline.ts'
 import type * as reports from './reports.ts'
 import type * as sales from './sales.ts'
@@ -14,6 +15,7 @@ import type * as treasury from './treasury.ts'
 /** Every area file of this folder. Types alone: the web application reads them, and nothing of the server with them. */
 type Areas = typeof attendance &
   typeof customers &
+  typeof einvoicing &
   typeof offline &
   typeof reports &
   typeof sales &

@@ -5,7 +5,10 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, expect, it } from 'vitest'
 import { openDatabase } from '#server/database/connection.ts'
 import { freePort } from '#server/free-port.ts'
+import { zatcaService } from '#src/domain/einvoice/zatca-service.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
+import { connectToAuthority } from '#tests/harness/e-invoicing.ts'
+import { type ChainedInvoice, faultsInChain } from '#tests/harness/read-invoice.ts'
 import { type RunningServer, runServer, visitDatabase } from '#tests/harness/server.ts'
 import { database, newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
@@ -51,7 +54,13 @@ it('loses no sale that was answered and shows none half-done, whatever is killed
   // The tills send again what they had no answer to, and nothing is sold twice.
   for (const posting of sales) if (!posting.answered) await sell(shop.owner, posting.sale)
   await expectWhole(shop, product, sales.length)
-}, 120_000)
+  // Nobody asks for the invoices that were lost with the tills: the server makes them by itself.
+  await expect.poll(async () => (await invoicesOf(shop)).length, { timeout: 60_000 }).toBe(sales.length)
+  expect(faultsInChain(await invoicesOf(shop))).toEqual([])
+}, 180_000)
+
+const invoicesOf = (shop: TestStore) =>
+  shop.owner.select('zatca_invoices', { order: 'icv.asc' }) as Promise<ChainedInvoice[]>
 
 interface Posting {
   sale: ReturnType<typeof saleOf>
@@ -62,6 +71,7 @@ async function openShop({ origin }: RunningServer): Promise<TestStore> {
   const visit = await visitDatabase(folder)
   process.env.TEST_SERVER = JSON.stringify({ origin, databaseUrl: visit.url })
   const shop = await newStore({ type: 'grocery' })
+  await connectToAuthority(shop)
   await database().close()
   await visit.stop()
   return shop
@@ -72,8 +82,9 @@ async function sellUntilItBreaks(shop: TestStore, product: TestProduct, sales: P
     const posting = { sale: saleOf([{ product, quantity: 1 }]), answered: false }
     sales.push(posting)
     try {
-      await sell(shop.owner, posting.sale)
+      const { id } = await sell(shop.owner, posting.sale)
       posting.answered = true
+      await zatcaService.sign(shop.owner, 'sale', id)
     } catch (error) {
       // No answer, or the server's word that its database is gone: such a sale is sent again later.
       expect((error as { status: number | null }).status ?? 503).toBe(503)
@@ -86,6 +97,7 @@ async function sellUntilItBreaks(shop: TestStore, product: TestProduct, sales: P
 async function expectWhole(shop: TestStore, product: TestProduct, count: number): Promise<void> {
   const [row] = await shop.owner.select('products', { filters: { id: `eq.${product.id}` } })
   expect(row).toMatchObject({ stock_qty: opening - count })
+  expect(faultsInChain(await invoicesOf(shop))).toEqual([])
   const visit = await visitDatabase(folder)
   const books = openDatabase(visit.url, 1)
   const traces = await books.platform(

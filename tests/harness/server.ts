@@ -14,21 +14,32 @@ export interface TestServer {
   databaseUrl: string
   /** Holds the secret, which further servers on the same database share. */
   dataFolder: string
+  /** Plays the tax authority for this server. */
+  taxAuthority: string
 }
 
 /** The real server on a new database of its own, or on the one that DATABASE_URL names. */
 export async function startTestServer(): Promise<TestServer & { stop(): Promise<void> }> {
   const folder = mkdtempSync(join(tmpdir(), 'vantu-test-'))
   const { DATABASE_URL } = process.env
-  const server = await runServer({ DATA_FOLDER: folder, ...(DATABASE_URL && { DATABASE_URL }) })
+  // Its reader of XML is heavy, and every test loads this file.
+  const { startTaxAuthority } = await import('./tax-authority.ts')
+  const authority = await startTaxAuthority()
+  const server = await runServer({
+    DATA_FOLDER: folder,
+    EINVOICE_URL: authority.origin,
+    ...(DATABASE_URL && { DATABASE_URL }),
+  })
   const visit = DATABASE_URL ? undefined : await visitDatabase(folder)
   return {
     origin: server.origin,
     databaseUrl: visit?.url ?? DATABASE_URL ?? '',
     dataFolder: folder,
+    taxAuthority: authority.origin,
     async stop() {
       await visit?.stop()
       await server.end('SIGTERM')
+      await authority.stop()
       rmSync(folder, { recursive: true, force: true })
     },
   }
@@ -56,6 +67,8 @@ export async function runServer(settings: Record<string, string>): Promise<Runni
       NODE_COMPILE_CACHE: join(root, '.cache/node'),
       HOST: '127.0.0.1',
       PORT: port,
+      // No test may reach the real authority.
+      EINVOICE_URL: 'http://127.0.0.1:9',
       ...settings,
     },
     // The server ends when this channel does, so none stays behind when a test run is killed.

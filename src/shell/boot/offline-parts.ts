@@ -1,5 +1,6 @@
 import { activityRecorder } from '#src/domain/activity/activity-recorder.ts'
 import { attachQueuedStockOverlay } from '#src/domain/catalogue/queued-stock.ts'
+import { zatcaService } from '#src/domain/einvoice/zatca-service.ts'
 import { settleInterruptedSales } from '#src/domain/sales/interrupted-sales.ts'
 import { salePostingApi } from '#src/domain/sales/sale-posting.ts'
 import { registerBackOfficeReads } from '#src/offline/prefetch.ts'
@@ -12,8 +13,7 @@ export function registerOfflineParts(): void {
     postSale: salePostingApi.postSale,
     settleInterruptedSales,
     recordActivity: activityRecorder.record,
-    // Nothing signs invoices for the tax authority yet.
-    signSale: async () => undefined,
+    signSale: (api, saleId) => zatcaService.signSafe(api, 'sale', saleId),
     attachQueuedStock: attachQueuedStockOverlay,
     loadSalesPage: () => loadPage('/sales'),
   })

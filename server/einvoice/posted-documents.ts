@@ -1,0 +1,147 @@
+import type { Db } from '../database/connection.ts'
+import type { DocumentLine, TaxCategory } from './amounts.ts'
+import { type DocumentInput, simplified, standard } from './document-xml.ts'
+
+/** What a document is made for. */
+export interface Source {
+  kind: 'sale' | 'refund'
+  id: string
+}
+
+type Posted = Pick<
+  DocumentInput,
+  'type' | 'subtype' | 'number' | 'date' | 'time' | 'buyer' | 'paymentCode' | 'changes' | 'lines' | 'total'
+>
+
+interface PostedRow {
+  status: string
+  number: string
+  moment: string
+  total: number
+  payment_method: string
+  buyer: { name: string; vat_number: string | null; address: string | null } | null
+  /** What the changed invoice was, if it has a document: a note is of the same kind. */
+  invoice_subtype?: string | null
+  lines: {
+    name: string
+    quantity: number
+    unit_price: number
+    net: number
+    rate: number
+    code: TaxCategory | null
+    reason: string | null
+  }[]
+}
+
+/**
+ * A posted sale or refund as the authority wants to see it; nothing when it is not complete, such as a sale that was
+ * voided before its document was made. `mayBeStandard`: the unit may issue invoices to businesses.
+ */
+export async function postedDocument(db: Db, source: Source, mayBeStandard: boolean): Promise<Posted | null> {
+  const posted = source.kind === 'sale' ? await postedSale(db, source.id) : await postedRefund(db, source.id)
+  if (!posted) return null
+  const { row, changes } = posted
+  const vatNumber = row.buyer?.vat_number?.replace(/\s/g, '') ?? ''
+  const buyer = row.buyer && /^\d{15}$/.test(vatNumber) ? { ...row.buyer, vatNumber } : null
+  const isStandard = buyer && mayBeStandard && (row.invoice_subtype ?? standard) === standard
+  const [date = '', time = ''] = row.moment.split(' ')
+  return {
+    type: changes ? '381' : '388',
+    subtype: isStandard ? standard : simplified,
+    number: row.number,
+    date,
+    time,
+    buyer: buyer && { name: buyer.name, vatNumber, address: buyer.address ?? '' },
+    paymentCode: paymentCodes[row.payment_method] ?? '1',
+    changes,
+    lines: row.lines.map(lineOf),
+    total: row.total,
+  }
+}
+
+/** Means of payment by their numbers in the UN's list; 1 is any other. */
+const paymentCodes: Readonly<Record<string, string>> = {
+  cash: '10',
+  credit: '30',
+  bankak: '42',
+  transfer: '42',
+  card: '48',
+}
+
+// untranslated: these stand in documents
+const [notTaxed, goodsReturned, extraFee] = ['غير خاضع للضريبة', 'مرتجع بضاعة', 'رسوم إضافية']
+
+function lineOf(line: PostedRow['lines'][number]): DocumentLine {
+  const isTaxed = line.rate > 0
+  // A product without a tax of its own is not taxed for no reason that the store has named.
+  const untaxed = line.code && line.code !== 'S' ? line.code : 'O'
+  return {
+    name: line.name,
+    quantity: line.quantity || 1,
+    net: line.net,
+    listPrice: line.unit_price,
+    rate: line.rate,
+    category: isTaxed ? 'S' : untaxed,
+    reason: isTaxed ? '' : (line.reason ?? notTaxed),
+  }
+}
+
+async function postedSale(db: Db, id: string) {
+  const row = await db.row<PostedRow & { extra_fee: number; tax: number; fee_rate: string }>`
+    select s.status, s.invoice_number as number, to_char(s.created_at at time zone app.time_zone(), 'YYYY-MM-DD HH24:MI:SS') as moment,
+           s.total, s.payment_method, s.extra_fee, s.tax, app.setting('tax_rate', '15') as fee_rate,
+           (select jsonb_build_object('name', name, 'vat_number', vat_number, 'address', address)
+              from customers where id = s.customer_id) as buyer,
+           (select coalesce(jsonb_agg(line order by position), '[]') from (
+              select i.position, i.product_name as name, i.quantity, i.unit_price, i.tax_rate as rate, t.zatca_code as code,
+                     t.name as reason,
+                     -- Each line bears its share of the invoice's discount.
+                     i.total * case when s.subtotal > 0 then 1 - least(1, s.discount / s.subtotal) else 1 end as net
+                from sale_items i left join tax_rates t on t.id = i.tax_rate_id where i.sale_id = s.id) line) as lines
+      from sales s where id = ${id} for share`
+  if (row?.status !== 'completed') return null
+  return { row: { ...row, lines: [...row.lines, ...feeLines(row)] }, changes: null }
+}
+
+/** The sale has one sum of taxes: what its lines do not explain was taken on the fee. */
+function feeLines(sale: {
+  extra_fee: number
+  tax: number
+  fee_rate: string
+  lines: PostedRow['lines']
+}): PostedRow['lines'] {
+  if (sale.extra_fee <= 0) return []
+  const onLines = sale.lines.reduce((sum, line) => sum + (line.net * line.rate) / 100, 0)
+  const rate = Number(sale.fee_rate)
+  const isTaxed = sale.tax - onLines > (sale.extra_fee * rate) / 200
+  const { extra_fee: net } = sale
+  return [
+    {
+      name: extraFee,
+      quantity: 1,
+      unit_price: net,
+      net,
+      rate: isTaxed ? rate : 0,
+      code: null,
+      reason: null,
+    },
+  ]
+}
+
+async function postedRefund(db: Db, id: string) {
+  const row = await db.row<PostedRow & { invoice_number: string; reason: string | null }>`
+    select s.status, r.refund_number as number, to_char(r.created_at at time zone app.time_zone(), 'YYYY-MM-DD HH24:MI:SS') as moment,
+           r.total, 'cash' as payment_method, s.invoice_number, r.reason,
+           (select subtype from zatca_invoices where sale_id = s.id) as invoice_subtype,
+           (select jsonb_build_object('name', name, 'vat_number', vat_number, 'address', address)
+              from customers where id = s.customer_id) as buyer,
+           (select coalesce(jsonb_agg(line), '[]') from (
+              select i.product_name as name, i.quantity, i.unit_price, i.total - i.tax_amount as net, sold.tax_rate as rate,
+                     t.zatca_code as code, t.name as reason
+                from refund_items i join sale_items sold on sold.id = i.sale_item_id
+                left join tax_rates t on t.id = sold.tax_rate_id
+               where i.refund_id = r.id order by sold.position) line) as lines
+      from refunds r join sales s on s.id = r.sale_id where r.id = ${id}`
+  if (!row) return null
+  return { row, changes: { number: row.invoice_number, reason: row.reason?.trim() || goodsReturned } }
+}
