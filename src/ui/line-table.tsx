@@ -17,6 +17,7 @@ import type { SelectOption } from './fields.tsx'
 import { FigureInput } from './figure-field.tsx'
 import { cellAfter, cellMove, firstControl, focusCell } from './line-keys.ts'
 import type { Keyed } from './use-lines.ts'
+import { useTooNarrow } from './use-too-narrow.ts'
 
 type TextKeyOf<Line> = { [Key in keyof Line]: Line[Key] extends string ? Key : never }[keyof Line] & string
 
@@ -443,20 +444,6 @@ function gridTracks(columns: readonly Width[], numbered = false, removable = fal
 function leastWidth(columns: readonly Width[], numbered = false, removable = false): number {
   const sum = columns.reduce((total, { width = usualWidth }) => total + width, 0)
   return sum + (numbered ? numberWidth : 0) + (removable ? removeWidth : 0)
-}
-
-function useTooNarrow(ref: { current: HTMLElement | null }, least: number): boolean {
-  const [width, setWidth] = useState(Infinity)
-  useLayoutEffect(() => {
-    const element = ref.current
-    if (!element) return
-    const measure = () => setWidth(element.clientWidth)
-    measure()
-    const sizes = new ResizeObserver(measure)
-    sizes.observe(element)
-    return () => sizes.disconnect()
-  }, [ref])
-  return width > 0 && width < least
 }
 
 const focusedColumn = () => document.activeElement?.closest<HTMLElement>('[data-cell]')?.dataset.cell

@@ -1,8 +1,8 @@
-import { type ReactNode, useState } from 'react'
-import { useViewport } from '#src/core/use-viewport.ts'
+import { type ReactNode, useRef, useState } from 'react'
 import { classNames } from './class-names.ts'
 import type { IconProps } from './icon.tsx'
 import { Tabs } from './segmented.tsx'
+import { useTooNarrow } from './use-too-narrow.ts'
 
 export interface Pane<Key extends string> {
   key: Key
@@ -24,13 +24,14 @@ export interface PanesProps<Key extends string> {
   onChange?: (key: Key) => void
 }
 
-/** Options and their preview side by side; below 900 px one at a time, with what was typed in the other kept. */
+/** Options and their preview side by side; with less than 800 px one at a time, with what was typed in the other kept. */
 export function Panes<Key extends string>({ label, panes, value, onChange }: PanesProps<Key>) {
-  const { narrow } = useViewport()
+  const place = useRef<HTMLDivElement>(null)
+  const narrow = useTooNarrow(place, 800)
   const [own, setOwn] = useState(panes[0]?.key)
   const shown = value ?? own
   return (
-    <div className="flex flex-col gap-4">
+    <div ref={place} className="flex flex-col gap-4">
       {narrow && shown && (
         <Tabs
           label={label}

@@ -38,47 +38,70 @@ export function printableDocument(document: PrintableDocument, now: Date = new D
   const { store, title, subtitle, facts = [], tables = [], sums = [], notes, signatures = [] } = document
   const direction = document.direction ?? 'rtl'
   const filled = tables.filter((table) => table.rows.length > 0)
+  return documentPage({
+    title,
+    direction,
+    style: `@page { margin: 10mm; ${document.paper ? `size: ${document.paper};` : ''} }`,
+    body: `${documentHead(store, `<h1>${htmlEscape(title)}</h1>${subtitle ? `<p>${figures(subtitle)}</p>` : ''}`)}
+${facts.length ? `<dl class="facts">${pairs(facts)}</dl>` : ''}
+<main>${filled.map(tableHtml).join('\n')}</main>
+${sums.length ? `<dl class="sums">${pairs(sums)}</dl>` : ''}
+${notes ? `<p class="notes">${htmlEscape(notes)}</p>` : ''}
+${signatures.length ? `<div class="signatures">${signatures.map((name) => `<span>${htmlEscape(name)}</span>`).join('')}</div>` : ''}
+<footer>${figures(formatDateTime(now))}</footer>`,
+  })
+}
+
+/** A page in the look that all documents of the store share; `style` goes over it. */
+export function documentPage({
+  title,
+  direction = 'rtl',
+  style,
+  body,
+}: Record<'title' | 'style' | 'body', string> & { direction?: 'rtl' | 'ltr' }): string {
   return `<!doctype html>
 <html dir="${direction}" lang="${direction === 'rtl' ? 'ar' : 'en'}">
 <head>
 <meta charset="utf-8">
-<title>${escapeHtml(title)}</title>
+<title>${htmlEscape(title)}</title>
 <style>${documentStyle}
-@page { margin: 10mm; ${document.paper ? `size: ${document.paper};` : ''} }</style>
+${style}</style>
 </head>
 <body>
-<header>
-${store.logo ? `<img src="${escapeHtml(store.logo)}" alt="">` : ''}
-<div class="store"><b>${escapeHtml(store.name)}</b>${store.taxNumber ? `<span>الرقم الضريبي: ${figures(store.taxNumber)}</span>` : ''}</div>
-<div class="title"><h1>${escapeHtml(title)}</h1>${subtitle ? `<p>${figures(subtitle)}</p>` : ''}</div>
-</header>
-${facts.length ? `<dl class="facts">${pairs(facts)}</dl>` : ''}
-<main>${filled.map(tableHtml).join('\n')}</main>
-${sums.length ? `<dl class="sums">${pairs(sums)}</dl>` : ''}
-${notes ? `<p class="notes">${escapeHtml(notes)}</p>` : ''}
-${signatures.length ? `<div class="signatures">${signatures.map((name) => `<span>${escapeHtml(name)}</span>`).join('')}</div>` : ''}
-<footer>${figures(formatDateTime(now))}</footer>
+${body}
 </body>
 </html>`
+}
+
+/** With a mark that keeps it beside a label that ends in English. */
+export const colon = ':&lrm;'
+
+/** Whose paper it is, and at the end of the line what it is, as HTML. */
+export function documentHead(store: PrintedStore, what: string, taxLabel = 'الرقم الضريبي'): string {
+  return `<header>
+${store.logo ? `<img src="${htmlEscape(store.logo)}" alt="">` : ''}
+<div class="store"><b>${htmlEscape(store.name)}</b>${store.taxNumber ? `<span>${taxLabel}${colon} ${figures(store.taxNumber)}</span>` : ''}</div>
+<div class="title">${what}</div>
+</header>`
 }
 
 function tableHtml({ heading, columns, rows, totals, half }: PrintedTable): string {
   const line = (tag: 'th' | 'td', cells: readonly string[]) =>
     `<tr>${cells.map((cell) => `<${tag}>${figures(cell)}</${tag}>`).join('')}</tr>`
-  return `<section${half ? ' class="half"' : ''}>${heading ? `<h2>${escapeHtml(heading)}</h2>` : ''}
+  return `<section${half ? ' class="half"' : ''}>${heading ? `<h2>${htmlEscape(heading)}</h2>` : ''}
 <table>${columns ? `<thead>${line('th', columns)}</thead>` : ''}
 <tbody>${rows.map((row) => line('td', row)).join('\n')}</tbody>
 ${totals ? `<tbody class="totals">${line('th', totals)}</tbody>` : ''}</table></section>`
 }
 
 const pairs = (list: readonly (readonly [string, string])[]) =>
-  list.map(([label, value]) => `<div><dt>${escapeHtml(label)}</dt><dd>${figures(value)}</dd></div>`).join('')
+  list.map(([label, value]) => `<div><dt>${htmlEscape(label)}</dt><dd>${figures(value)}</dd></div>`).join('')
 
-/** Dates, amounts with their currency, and codes keep their order inside Arabic words. */
-const figures = (text: string) =>
+/** A text as HTML in which dates, amounts with their currency, and codes keep their order inside Arabic words. */
+export const figures = (text: string): string =>
   text
     .split(leftToRight)
-    .map((part, index) => (index % 2 ? `<bdi dir="ltr">${escapeHtml(part)}</bdi>` : escapeHtml(part)))
+    .map((part, index) => (index % 2 ? `<bdi dir="ltr">${htmlEscape(part)}</bdi>` : htmlEscape(part)))
     .join('')
 
 const sign = String.raw`(?:^[+\-−]\s(?=\d)|(?<![^\s(])[+\-−](?=\d))?`
@@ -86,7 +109,8 @@ const word = String.raw`[A-Za-z\-]*\d[\w.,:/%\-–]*`
 const currency = String.raw`(?:\s(?:[\u20C1$]|\p{L}\.\p{L}(?!\p{L})))?`
 const leftToRight = new RegExp(`(${sign}${word}(?:\\s\\d\\d:\\d\\d)?${currency})`, 'u')
 
-const escapeHtml = (text: string) => escapeHtmlText(text).replaceAll('"', '&quot;')
+/** Also fit for attributes in double quotes. */
+export const htmlEscape = (text: string): string => escapeHtmlText(text).replaceAll('"', '&quot;')
 
 const documentStyle = `
 ${documentFontFaces}

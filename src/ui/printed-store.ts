@@ -17,5 +17,8 @@ export function usePrintedStore(): PrintedStore {
   return { name, logo, taxNumber }
 }
 
-export const storeLogo = ({ settings, tenant }: AppState): string | null =>
-  settings.store_logo || tenant?.logoUrl || null
+/** A setting that is no address, as a bare file name, counts as none. */
+export function storeLogo({ settings, tenant }: Pick<AppState, 'settings' | 'tenant'>): string | null {
+  const own = settings.store_logo ?? ''
+  return /^(?:data:|\/media\/|https?:\/\/)/.test(own) ? own : tenant?.logoUrl || null
+}

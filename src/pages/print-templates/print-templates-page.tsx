@@ -1,0 +1,219 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { useState } from 'react'
+import { queryKeys } from '#src/core/query-keys.ts'
+import { useApi } from '#src/core/runtime.tsx'
+import { Button } from '#src/ui/button.tsx'
+import { PageHeader } from '#src/ui/card.tsx'
+import { Notice } from '#src/ui/notice.tsx'
+import { Panes } from '#src/ui/panes.tsx'
+import { isQueryPending, QueryLoadState } from '#src/ui/query-state.tsx'
+import { EmptyState } from '#src/ui/states.tsx'
+import { useAction } from '#src/ui/use-action.ts'
+import { type PrintTemplate, printTemplatesApi } from './print-templates.ts'
+import { ReceiptTemplatePreview } from './receipt-template-preview.tsx'
+import { RenameDialog } from './rename-dialog.tsx'
+import { TemplateEditor } from './template-editor.tsx'
+import { TemplateList } from './template-list.tsx'
+
+const templatesKey = queryKeys.list('print_templates', 'receipt')
+
+/** What is being saved, and which of the changes it holds. */
+interface Submission {
+  template: PrintTemplate
+  changes: Partial<PrintTemplate> | null
+}
+
+/** The designer of receipts: the store's templates, the options of one, and how it will look. */
+export default function PrintTemplatesPage() {
+  const api = useApi()
+  const queries = useQueryClient()
+  const query = useQuery({ queryKey: templatesKey, queryFn: () => printTemplatesApi.ensureDefault(api) })
+  const [selectedId, setSelectedId] = useState<string | null>(null)
+  const [changes, setChanges] = useState<Partial<PrintTemplate> | null>(null)
+  const [pane, setPane] = useState<'list' | 'options' | 'preview'>('options')
+  const [renaming, setRenaming] = useState(false)
+
+  const stored = query.data?.find(({ id }) => id === selectedId) ?? query.data?.[0]
+  // Somebody else may have deleted the template that the changes were for.
+  const isDirty = changes !== null && stored?.id === selectedId
+  const template = stored && { ...stored, ...(isDirty && changes) }
+
+  const select = (id: string | null) => {
+    setSelectedId(id)
+    setChanges(null)
+  }
+  const change = (patch: Partial<PrintTemplate>) => {
+    // The first template is shown without having been chosen; what is typed belongs to it, wherever it moves.
+    setSelectedId(template?.id ?? null)
+    setChanges({ ...(isDirty && changes), ...patch })
+  }
+  /** Shows at once what the server has, and keeps what was typed while it was being saved. */
+  const settle = (saved: PrintTemplate, sent: typeof changes) => {
+    queries.setQueryData<PrintTemplate[]>(templatesKey, (rows) =>
+      rows?.map((row) => {
+        if (row.id === saved.id) return saved
+        return saved.is_default ? { ...row, is_default: false } : row
+      }),
+    )
+    setChanges((now) => (now === sent ? null : now))
+  }
+
+  const refresh = [['print_templates']]
+  const save = useAction({
+    async call({ template: changed }: Submission) {
+      await printTemplatesApi.save(api, changed)
+      if (changed.is_default) await printTemplatesApi.setDefault(api, changed)
+    },
+    success: 'حُفظ القالب',
+    refresh,
+    onDone: (_done, sent) => settle(sent.template, sent.changes),
+  })
+  const makeDefault = useAction({
+    async call({ template: chosen }: Submission) {
+      await printTemplatesApi.save(api, chosen)
+      await printTemplatesApi.setDefault(api, chosen)
+    },
+    success: (_done, sent) => `«${sent.template.name}» أصبح القالب الافتراضي`,
+    refresh,
+    onDone: (_done, sent) => settle({ ...sent.template, is_default: true }, sent.changes),
+  })
+  const copy = useAction({
+    call: (original: PrintTemplate) => printTemplatesApi.duplicate(api, original),
+    refresh,
+    onDone: select,
+  })
+  const remove = useAction({
+    call: (unwanted: PrintTemplate) => printTemplatesApi.remove(api, unwanted),
+    confirm: ({ name }) => ({
+      title: 'حذف القالب',
+      body: `حذف «${name}» نهائياً؟`,
+      confirmLabel: 'حذف',
+      danger: true,
+    }),
+    refresh,
+    onDone: () => select(null),
+  })
+  const busy = save.busy || makeDefault.busy || copy.busy || remove.busy
+
+  return (
+    <div className="flex flex-col gap-4">
+      <PageHeader
+        title="قوالب الطباعة"
+        actions={
+          template && (
+            <>
+              {isDirty && (
+                <Button
+                  size="sm"
+                  variant="primary"
+                  icon="save"
+                  loading={save.busy}
+                  disabled={busy}
+                  onClick={() => void save.run({ template, changes })}
+                >
+                  حفظ
+                </Button>
+              )}
+              <Button size="sm" icon="edit" onClick={() => setRenaming(true)}>
+                إعادة تسمية
+              </Button>
+              <Button
+                size="sm"
+                icon="loyalty"
+                loading={makeDefault.busy}
+                disabled={busy}
+                onClick={() => void makeDefault.run({ template, changes })}
+              >
+                جعله الافتراضي
+              </Button>
+              <Button
+                size="sm"
+                icon="content_copy"
+                loading={copy.busy}
+                disabled={busy}
+                onClick={() => void copy.run(template)}
+              >
+                نسخ
+              </Button>
+              {!template.is_default && (
+                <Button
+                  size="sm"
+                  variant="danger"
+                  icon="delete"
+                  loading={remove.busy}
+                  disabled={busy}
+                  onClick={() => void remove.run(template)}
+                >
+                  حذف
+                </Button>
+              )}
+            </>
+          )
+        }
+      />
+      {isQueryPending(query) ? (
+        <QueryLoadState q={query} full />
+      ) : template ? (
+        <Panes
+          label="قوالب الطباعة"
+          value={pane}
+          onChange={setPane}
+          panes={[
+            {
+              key: 'list',
+              label: 'القوالب',
+              width: '240px',
+              content: (
+                <TemplateList
+                  templates={query.data ?? []}
+                  selectedId={template.id}
+                  onSelect={(id) => {
+                    select(id)
+                    setPane('options')
+                  }}
+                />
+              ),
+            },
+            {
+              key: 'options',
+              label: 'الخيارات',
+              width: '3fr',
+              content: (
+                <TemplateEditor
+                  template={template}
+                  onChange={change}
+                  canSave={isDirty && !busy}
+                  onSave={() => void save.run({ template, changes })}
+                />
+              ),
+            },
+            {
+              key: 'preview',
+              label: 'المعاينة',
+              width: '2fr',
+              sticky: true,
+              content: <ReceiptTemplatePreview t={template} />,
+            },
+          ]}
+        />
+      ) : query.error ? (
+        <Notice kind="danger">{failureText(query.error)}</Notice>
+      ) : (
+        <EmptyState icon="receipt" title="لا توجد قوالب" />
+      )}
+      {renaming && template && (
+        <RenameDialog
+          name={template.name}
+          onClose={() => setRenaming(false)}
+          onRename={(name) => {
+            change({ name })
+            setRenaming(false)
+          }}
+        />
+      )}
+    </div>
+  )
+}
+
+const failureText = ({ message }: Error) =>
+  message ? `تعذّر تحميل القوالب: ${message}` : 'تعذّر تحميل القوالب'
