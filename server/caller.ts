@@ -13,7 +13,12 @@ export interface Caller {
   /** A support preview: it may look at everything that its role may see and change nothing. */
   readOnly: boolean
   address: string | null
+  /** When it happens, if not now: for what the server itself posts of other days. No request can say it. */
+  at?: string
 }
+
+/** The moment of what this caller does. */
+export const momentOf = (caller: Caller): string => caller.at ?? new Date().toISOString()
 
 export const can = (caller: Caller, permission: PermissionKey) => hasPermission(caller, permission)
 

@@ -2,6 +2,8 @@ import type { z } from 'zod'
 import type * as attendance from './attendance.ts'
 import type * as customers from './customers.ts'
 import type * as offline from './offline.ts'
+import type * as products from './products.ts'
+import type * as purchasing from './purchasing.ts'
 import type * as sales from './sales.ts'
 import type * as security from './security.ts'
 import type * as shifts from './shifts.ts'
@@ -14,6 +16,8 @@ import type * as treasury from './treasury.ts'
 type Areas = typeof attendance &
   typeof customers &
   typeof offline &
+  typeof products &
+  typeof purchasing &
   typeof sales &
   typeof security &
   typeof shifts &

@@ -14,6 +14,14 @@ create function app.store_id() returns uuid language sql stable parallel safe
 create function app.user_id() returns uuid language sql stable parallel safe
   return nullif(current_setting('vantu.user', true), '')::uuid;
 
+-- The moment of what is posted: this one, unless the server posts what happened at another.
+create function app.now() returns timestamptz language sql stable parallel safe
+  return coalesce(nullif(current_setting('vantu.now', true), '')::timestamptz, now());
+
+-- The same, going on within a transaction: for rows that are read in the order in which they were written.
+create function app.clock() returns timestamptz language sql volatile parallel safe
+  return app.now() + (clock_timestamp() - now());
+
 -- Text from outside that should be an identifier: one that is none simply finds nothing.
 create function app.as_uuid(value text) returns uuid language plpgsql immutable strict parallel safe as $$
 begin
