@@ -23,6 +23,8 @@ npm run store -- requests
     lists the open requests to close a store's account
 npm run store -- preview alnoor "Noura, support"
     makes the end of a link that shows the store as its owner sees it, for an hour, without changing anything
+npm run store -- history demo --days 60 --sales 40
+    for developers: fills a store that has products but no documents with weeks of trade, so that lists and reports show life
 
 It works beside a running server, and without one. DATA_FOLDER and DATABASE_URL mean what they mean to npm start.
 
@@ -92,6 +94,18 @@ const commands: Record<string, (database: Database, words: string[]) => Promise<
         `${created_at.slice(0, 10)}  ${slug}  ${name}  ${email}\n  ${(reason ?? '—').replace(/\p{C}+/gu, ' ')}`,
     )
     return lines.join('\n') || 'No open request.'
+  },
+
+  async history(database, words) {
+    const text = { type: 'string' } as const
+    const { values, positionals } = parseArgs({
+      args: words,
+      options: { days: text, sales: text },
+      allowPositionals: true,
+    })
+    const { writeHistory } = await import('#server/seed/history.ts')
+    const options = { days: Number(values.days ?? 60), salesADay: Number(values.sales ?? 40) }
+    return `${await writeHistory(database, positionals[0] ?? '', options)} sales, and what goes with them.`
   },
 
   async preview(database, [slug = '', supporter = '']) {

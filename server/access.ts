@@ -106,6 +106,14 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
     delete: 'products',
     // The opening quantity; afterwards only stock movements change it.
     fixed: ['stock_qty'],
+    refuses: [
+      {
+        on: ['delete'],
+        when: (row) =>
+          `exists (select from stock_movements m where m.product_id = ${row}.id and m.type <> 'opening')`,
+        say: 'لا يمكن الحذف — المنتج مرتبط بحركات مخزون',
+      },
+    ],
   },
   price_lists: { read: 'staff', insert: 'price_lists', update: 'price_lists', delete: 'price_lists' },
   price_list_items: { read: 'staff', insert: 'price_lists', update: 'price_lists', delete: 'price_lists' },
@@ -173,7 +181,7 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
   },
   inventory_count_items: {
     read: 'inventory_count',
-    updates: [{ who: 'inventory_count', columns: ['actual_qty', 'difference'] }],
+    updates: [{ who: 'inventory_count', columns: ['actual_qty'] }],
     refuses: [
       {
         on: ['update'],
@@ -202,18 +210,15 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
     update: 'suppliers',
     delete: 'suppliers',
     kept: ['balance'],
+    refuses: [
+      { on: ['delete'], when: (row) => `${row}.balance > 0`, say: 'لا يمكن حذف المورد لأن عليه رصيد' },
+    ],
   },
   supplier_payments: { read: [...purchasing, 'payments', 'partner_statement'] },
   purchase_orders: {
     read: purchasing,
-    updates: [{ who: 'purchase_orders', columns: ['tax_amount', 'tax_inclusive', 'total'] }],
     delete: 'purchase_orders',
     refuses: [
-      {
-        on: ['update'],
-        when: (row) => `${row}.status = 'received'`,
-        say: 'لا يمكن تعديل ضريبة أمر مستلم بالكامل',
-      },
       {
         on: ['delete'],
         when: (row) => `${row}.status <> 'pending'`,

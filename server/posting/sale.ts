@@ -5,6 +5,7 @@ import type { Activity } from '../activity.ts'
 import { type Caller, can, isAdmin } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { Refusal } from '../refusal.ts'
+import { correctCounts } from './counts.ts'
 import { payExchange } from './exchange.ts'
 import { firstOpenDay } from './ledger.ts'
 import { movePoints } from './loyalty.ts'
@@ -98,6 +99,7 @@ export async function postSale(
     created_at: at,
   }
   await writeSale(db, written, items, goods)
+  if (late) await correctCounts(db, at, context.branchId, goods.draws)
   const stock = await moveStock(
     db,
     { type: 'sale', sourceId: sale.id, userId, at, alreadyHappened: late },

@@ -3,6 +3,8 @@ import type * as attendance from './attendance.ts'
 import type * as customers from './customers.ts'
 import type * as einvoicing from './einvoicing.ts'
 import type * as offline from './offline.ts'
+import type * as products from './products.ts'
+import type * as purchasing from './purchasing.ts'
 import type * as reports from './reports.ts'
 import type * as sales from './sales.ts'
 import type * as security from './security.ts'
@@ -18,6 +20,8 @@ type Areas = typeof attendance &
   typeof einvoicing &
   typeof offline &
   typeof reports &
+  typeof products &
+  typeof purchasing &
   typeof sales &
   typeof security &
   typeof shifts &

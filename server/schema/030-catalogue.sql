@@ -80,8 +80,8 @@ create index products_by_category on products (tenant_id, category_id);
 create index products_by_tax_rate on products (tenant_id, tax_rate_id) where tax_rate_id is not null;
 create index products_by_text on products using gin ((tenant_id::text), name gin_trgm_ops, scientific_name gin_trgm_ops,
   barcode gin_trgm_ops, (attrs ->> 'oem_numbers') gin_trgm_ops) with (gin_pending_list_limit = 1024);
--- An import makes thousands of products in one moment: the identifier settles their order.
-create index products_newest on products (tenant_id, created_at desc, id desc);
+-- Without the identifier: in a store that was just filled the planner would look products up by it here.
+create index products_newest on products (tenant_id, created_at desc);
 
 create table price_lists (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,
@@ -140,6 +140,7 @@ create table product_batches (
   created_at timestamptz not null default app.now(),
   updated_at timestamptz,
   primary key (tenant_id, id),
+  unique (tenant_id, product_id, batch_number),
   foreign key (tenant_id, product_id) references products on delete cascade,
   foreign key (tenant_id, branch_id) references branches
 );
@@ -197,6 +198,11 @@ create table stock_movements (
 create index movements_of_product on stock_movements (tenant_id, product_id, created_at, sequence);
 create index movements_newest on stock_movements (tenant_id, created_at desc, sequence desc);
 create index movements_of_source on stock_movements (tenant_id, source_id);
+
+-- A moment written as text; without an offset it is read off the store's own clock.
+create function app.moment(written text) returns timestamptz language sql stable parallel safe
+  return case when written ~ '(Z|[+-]\d\d:\d\d)$' then written::timestamptz
+              else written::timestamp at time zone app.time_zone() end;
 
 create table stock_adjustments (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,
@@ -268,15 +274,18 @@ create table inventory_count_items (
   count_id uuid not null,
   product_id uuid not null,
   product_name text not null,
+  -- What the place held when the count began; once counted, at that moment.
   expected_qty numeric not null default 0,
-  actual_qty numeric,
+  actual_qty numeric check (actual_qty >= 0),
   difference numeric not null default 0,
+  counted_at timestamptz,
   updated_at timestamptz,
   primary key (tenant_id, id),
   unique (tenant_id, count_id, product_id),
   foreign key (tenant_id, count_id) references inventory_counts on delete cascade,
   foreign key (tenant_id, product_id) references products
 );
+create index counted_items_of_product on inventory_count_items (tenant_id, product_id, counted_at) where counted_at is not null;
 
 create table item_enquiries (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,

@@ -12,6 +12,7 @@ create table purchase_orders (
   total numeric not null default 0,
   tax_amount numeric not null default 0,
   tax_inclusive boolean not null default false,
+  -- What settlements have paid of its receipts.
   paid numeric not null default 0,
   status text not null default 'pending' check (status in ('pending', 'partial', 'received', 'cancelled')),
   notes text,
@@ -65,6 +66,17 @@ create table purchase_receipts (
 );
 create index receipts_by_day on purchase_receipts (tenant_id, day);
 create index receipts_of_order on purchase_receipts (tenant_id, purchase_order_id);
+
+create function app.pay_order() returns trigger language plpgsql as $$
+begin
+  update store.purchase_orders o set paid = o.paid + old.amount_residual - new.amount_residual
+    from store.journal_entries e join store.purchase_receipts r on r.tenant_id = e.tenant_id and r.id = e.source_id
+   where e.tenant_id = new.tenant_id and e.id = new.entry_id and o.tenant_id = r.tenant_id and o.id = r.purchase_order_id;
+  return null;
+end
+$$;
+create trigger pay_order after update of amount_residual on journal_entry_lines
+  for each row when (new.account_code = '2101' and new.credit > 0) execute function app.pay_order();
 
 create table supplier_returns (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,

@@ -1,6 +1,7 @@
 import { mayWriteSetting } from '../access.ts'
 import type { Caller } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
+import { enterCounts } from '../posting/counts.ts'
 import { nextNumber } from '../posting/numbers.ts'
 import { type DocumentKind, grantPrices } from '../posting/source-documents.ts'
 import { moveStock } from '../posting/stock.ts'
@@ -96,21 +97,11 @@ export const tableHooks: Readonly<Record<string, TableHooks>> = {
     },
   },
   inventory_count_items: {
-    update: (db) => async (written) => {
-      await db.query(
-        `with changed as (
-           update inventory_count_items set difference = coalesce(actual_qty - expected_qty, 0)
-            where id = any($1::uuid[]) returning count_id
-         )
-         update inventory_counts c set matched = n.matched, "over" = n."over", short = n.short
-           from (select count_id, count(*) filter (where actual_qty = expected_qty) as matched,
-                        count(*) filter (where actual_qty > expected_qty) as "over",
-                        count(*) filter (where actual_qty < expected_qty) as short
-                   from inventory_count_items where count_id in (select count_id from changed) group by count_id) n
-          where c.id = n.count_id`,
-        [written.map(({ key }) => key)],
-      )
-    },
+    update: (db) => (written) =>
+      enterCounts(
+        db,
+        written.map(({ key }) => key),
+      ),
   },
 }
 

@@ -44,8 +44,12 @@ export async function faultsInBooks(storeId: string, from = database()) {
        where tenant_id = ${storeId} and balance <> (select coalesce(sum(amount_residual * sign(debit - credit)), 0)
          from store.journal_entry_lines l where l.tenant_id = c.tenant_id and l.party_id = c.id and account_code = '1103')
       union all
+      select 'a supplier''s balance is not the open amounts', s.name from store.suppliers s
+       where tenant_id = ${storeId} and balance <> (select coalesce(sum(amount_residual * sign(credit - debit)), 0)
+         from store.journal_entry_lines l where l.tenant_id = s.tenant_id and l.party_id = s.id and account_code = '2101')
+      union all
       select 'an open amount is not what settlements left', l.id::text from store.journal_entry_lines l
-       where tenant_id = ${storeId} and account_code = '1103' and amount_residual <> debit + credit - (
+       where tenant_id = ${storeId} and account_code in ('1103', '2101') and amount_residual <> debit + credit - (
          select coalesce(sum(amount), 0) from store.settlements s where s.tenant_id = l.tenant_id and l.id in (debit_line_id, credit_line_id))
       union all
       select 'a closed shift''s expected cash is not its tenders', s.id::text from store.shifts s

@@ -4,7 +4,6 @@ export const texts: Record<string, string> = {
   'لا يمكن إلغاء تحويل مكتمل': 'A completed transfer cannot be cancelled',
   'لا يمكن حذف جرد مُتمَّم': 'A completed count cannot be deleted',
   'الجرد مُتمَّم — لا يمكن تعديل كمياته': 'This count is completed — its quantities cannot be changed',
-  'لا يمكن تعديل ضريبة أمر مستلم بالكامل': 'The tax of a fully received order cannot be changed',
   'لا يمكن حذف أمر شراء بدأ استلامه': 'A purchase order that has begun to arrive cannot be deleted',
   'لا يمكن حذف فاتورة — ألغِها بدلاً من ذلك': 'An invoice cannot be deleted — void it instead',
   'خُصمت مكونات هذه الدفعة من المخزون — أعدها أولاً':

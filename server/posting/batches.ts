@@ -1,0 +1,72 @@
+import type { Db } from '../database/connection.ts'
+import { type Batch, drawBatches } from './sale-rules.ts'
+import { lockProducts, type Movement } from './stock.ts'
+
+export interface Leaving {
+  productId: string
+  /** Above zero. */
+  quantity: number
+  lineId: string
+  unitCost?: number | null
+}
+
+/**
+ * How goods leave that nobody sells: what is removed, damaged, missing or sent back. Batches empty in the order in which
+ * they expire, those that have expired first; what no batch holds leaves all the same.
+ */
+export async function leavingGoods(
+  db: Db,
+  branchId: string | null,
+  goods: readonly Leaving[],
+): Promise<Movement[]> {
+  const ids = goods.map(({ productId }) => productId)
+  await lockProducts(db, ids)
+  const batches = await db.rows<Batch>`
+    select b.id, b.product_id, b.qty, false as is_expired
+      from product_batches b join products p on p.id = b.product_id and p.track_batch
+     where b.product_id = any(${ids}::uuid[]) and b.qty > 0
+     order by b.product_id, b.expiry_date nulls last, b.created_at for update of b`
+  const held = new Set(batches.map((batch) => batch.product_id))
+  const lines = new Map(goods.map((line) => [line.lineId, line]))
+  const leaving = goods.map(({ lineId, productId, quantity }) => ({ itemId: lineId, productId, quantity }))
+  const { draws } = drawBatches(leaving, new Map(), (id) => held.has(id), batches, true)
+  return draws.map(({ itemId, productId, batchId, quantity }) => ({
+    productId,
+    branchId,
+    batchId,
+    lineId: itemId,
+    quantity: -quantity,
+    unitCost: lines.get(itemId)?.unitCost ?? null,
+  }))
+}
+
+export interface BatchArrival {
+  product_id: string
+  batch_number: string
+  expiry_date: string | null
+  cost_price: number
+  branch_id?: string | null
+  purchase_order_id?: string | null
+  /** Pieces that were in stock already; those of a movement come by `moveStock`. */
+  qty?: number
+}
+
+/** The batches that the goods belong to, begun where there is none of that number yet, by product and number. */
+export async function openBatches(db: Db, arrivals: readonly BatchArrival[]): Promise<Map<string, string>> {
+  if (arrivals.length === 0) return new Map()
+  // One number may stand on several lines, and a row can be written once in a statement.
+  const once = new Map(arrivals.map((arrival) => [batchKey(arrival), arrival]))
+  const rows = await db.rows<{ id: string; product_id: string; batch_number: string }>`
+    insert into product_batches as b (product_id, batch_number, expiry_date, qty, cost_price, branch_id, purchase_order_id)
+    select product_id, batch_number, expiry_date, coalesce(qty, 0), round(cost_price, 4), branch_id, purchase_order_id
+      from jsonb_populate_recordset(null::product_batches, ${JSON.stringify([...once.values()])}::jsonb)
+     order by product_id, batch_number
+    on conflict (tenant_id, product_id, batch_number) do update
+      set qty = b.qty + excluded.qty, expiry_date = coalesce(excluded.expiry_date, b.expiry_date),
+          cost_price = case when excluded.cost_price > 0 then excluded.cost_price else b.cost_price end
+    returning id, product_id, batch_number`
+  return new Map(rows.map((row) => [batchKey(row), row.id]))
+}
+
+export const batchKey = (batch: { product_id: string; batch_number: string }): string =>
+  `${batch.product_id} ${batch.batch_number}`

@@ -1,0 +1,145 @@
+import { randomUUID } from 'node:crypto'
+import { roundMoney } from '#src/domain/cart/rounding.ts'
+import { recordActivity } from '../activity.ts'
+import type { Db } from '../database/connection.ts'
+import { notFound, Refusal } from '../refusal.ts'
+import { leavingGoods } from './batches.ts'
+import { account, firstOpenDay, postEntry, settle } from './ledger.ts'
+import { nextNumber } from './numbers.ts'
+import { bookMoney } from './party-payment.ts'
+import { placeOf } from './places.ts'
+import { bookCostDifference, moveStock } from './stock.ts'
+import { tenderMethod } from './tenders.ts'
+
+/** Every posting that changes what a supplier gets locks the supplier before goods and counters. */
+export async function lockSupplier(db: Db, id: string): Promise<{ name: string; balance: number }> {
+  const supplier = await db.row<{ name: string; balance: number }>`
+    select name, balance from suppliers where id = ${id} for no key update`
+  if (!supplier) throw new Refusal('المورد غير موجود', { status: 409, code: '23503' })
+  return supplier
+}
+
+export interface SupplierPayment {
+  id: string
+  supplierId: string
+  userId: string
+  amount: number
+  method: string
+  /** More may be paid than the store owes. */
+  isAdvance: boolean
+  notes: string | null
+  at: string
+}
+
+/** Pays a supplier, what is owed longest first. The same payment again answers the first one. */
+export async function paySupplier(db: Db, payment: SupplierPayment): Promise<unknown> {
+  const { id, supplierId, userId, at } = payment
+  const supplier = await lockSupplier(db, supplierId)
+  const before = await paymentReply(db, id)
+  if (before) return before
+  const { amount, day } = (await db.row<{ amount: number; day: string }>`
+    select app.money(${payment.amount}::numeric) as amount, app.local_date(${at}) as day`) as {
+    amount: number
+    day: string
+  }
+  // Half a cent, because a balance may hold fractions that no money has.
+  if (!payment.isAdvance && amount > supplier.balance + 0.005) {
+    throw new Refusal('المبلغ يزيد عن الرصيد المستحق', { status: 409, code: 'more_than_due' })
+  }
+  const { entry } = await bookMoney(db, {
+    sourceType: 'supplier_payment',
+    id,
+    userId,
+    amount: -amount,
+    method: tenderMethod(payment.method),
+    description: `دفعة إلى ${supplier.name}`,
+    date: await firstOpenDay(db, day),
+    at,
+    counter: { account: account.payables, partyType: 'supplier', partyId: supplierId },
+  })
+  await db.rows`
+    insert into supplier_payments (id, supplier_id, user_id, amount, payment_method, notes, entry_id, day, created_at)
+    values (${id}, ${supplierId}, ${userId}, ${amount}, ${payment.method}, ${payment.notes}, ${entry?.id ?? null}, ${day},
+      ${at})`
+  await recordActivity(db, {
+    action: 'supplier_payment',
+    entityType: 'supplier',
+    entityId: supplierId,
+    details: `${supplier.name}: ${amount}`,
+  })
+  return { ...(await paymentReply(db, id)), entry_number: entry?.entry_number ?? null }
+}
+
+const paymentReply = (db: Db, id: string) => db.row`
+  select p.id, p.entry_id as journal_entry_id, e.entry_number, s.balance as balance_after
+    from supplier_payments p join suppliers s on s.id = p.supplier_id left join journal_entries e on e.id = p.entry_id
+   where p.id = ${id}`
+
+export interface SupplierReturn {
+  supplierId: string
+  notes: string | null
+  /** Inside the prices. */
+  tax: number
+  at: string
+  items: readonly { product_id: string; product_name: string; quantity: number; unit_price: number }[]
+}
+
+/** Sends goods back: they leave at the price that the supplier gives for them. */
+export async function returnToSupplier(
+  db: Db,
+  { supplierId, notes, at, ...request }: SupplierReturn,
+): Promise<{ id: string; total: number }> {
+  const supplier = await lockSupplier(db, supplierId)
+  const decimals = (await db.value<number>`select app.decimals()`) ?? 2
+  const goods = request.items.reduce((sum, item) => sum + item.quantity * item.unit_price, 0)
+  const total = roundMoney(goods, decimals)
+  const tax = roundMoney(request.tax, decimals)
+  if (tax > total) throw new Refusal('الضريبة أكبر من إجمالي المرتجع', { code: 'tax_too_high' })
+
+  const branchId = await placeOf(db, null)
+  const lines = request.items.map((item) => ({ ...item, id: randomUUID() }))
+  const leaving = await leavingGoods(
+    db,
+    branchId,
+    lines.map((line) => ({
+      productId: line.product_id,
+      quantity: line.quantity,
+      lineId: line.id,
+      unitCost: goods > 0 ? (line.unit_price * (total - tax)) / goods : 0,
+    })),
+  )
+  const id = randomUUID()
+  const number = await nextNumber(db, 'supplier_return', 'SR')
+  const written = await db.rows`
+    with header as (
+      insert into supplier_returns (id, return_number, supplier_id, branch_id, total, tax_amount, notes, day, created_at)
+      values (${id}, ${number}, ${supplierId}, ${branchId}, ${total}, ${tax}, ${notes}, app.local_date(${at}), ${at})
+    ), goods as (
+      select l.* from jsonb_to_recordset(${JSON.stringify(lines)}::jsonb)
+          as l (id uuid, product_id uuid, product_name text, quantity numeric, unit_price numeric)
+        join products p on p.id = l.product_id and not p.is_service
+    ), adjustments as (
+      insert into stock_adjustments (product_id, branch_id, type, quantity, reason, created_at)
+      select product_id, ${branchId}, 'supplier_return', quantity, ${`مرتجع مورد ${number}`}, ${at} from goods
+    )
+    insert into supplier_return_items (id, return_id, product_id, product_name, quantity, unit_price, total)
+    select id, ${id}, product_id, product_name, quantity, unit_price, app.money(quantity * unit_price) from goods
+    returning id`
+  if (written.length < lines.length) throw notFound('المنتج غير موجود')
+  const moved = await moveStock(db, { type: 'supplier_return', sourceId: id, sourceLabel: number }, leaving)
+  const day = await db.value<string>`select app.local_date(${at})`
+  const document = { sourceId: id, date: await firstOpenDay(db, day) }
+  const entry = await postEntry(db, {
+    ...document,
+    sourceType: 'supplier_return',
+    description: `مرتجع ${number} إلى ${supplier.name}`,
+    lines: [
+      { account: account.payables, debit: total, partyType: 'supplier', partyId: supplierId },
+      { account: account.vatInput, credit: tax },
+      { account: account.inventory, balances: true },
+    ],
+  })
+  if (entry) await settle(db, entry.id)
+  await bookCostDifference(db, document, moved)
+  return { id, total }
+}

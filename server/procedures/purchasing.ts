@@ -1,0 +1,138 @@
+import { randomUUID } from 'node:crypto'
+import { z } from 'zod'
+import { round4 } from '#src/domain/cart/rounding.ts'
+import { text } from '../arguments.ts'
+import { momentOf } from '../caller.ts'
+import { createOrder, receiveOrder } from '../posting/purchasing.ts'
+import { paySupplier, returnToSupplier } from '../posting/suppliers.ts'
+import { procedure } from '../procedure.ts'
+
+const moment = z.iso.datetime({ offset: true }).nullish()
+const amount = z.coerce.number().min(0)
+
+export const create_purchase_order = procedure({
+  may: 'purchase_orders',
+  args: z.object({
+    p_order: z.object({
+      supplier_id: z.guid().nullish(),
+      notes: text,
+      tax_amount: amount.default(0),
+      tax_inclusive: z.boolean().default(false),
+      created_at: moment,
+    }),
+    p_items: z
+      .array(
+        z.object({
+          product_id: z.guid(),
+          product_name: z.string(),
+          quantity: amount,
+          unit_price: amount,
+          free_qty: amount.default(0),
+          batch_number: text,
+        }),
+      )
+      .min(1),
+  }),
+  run: (db, { p_order: order, p_items: items }, caller) =>
+    createOrder(db, {
+      supplierId: order.supplier_id ?? null,
+      notes: order.notes,
+      tax: { amount: order.tax_amount, inclusive: order.tax_inclusive },
+      at: order.created_at ?? momentOf(caller),
+      items,
+    }),
+})
+
+export const receive_purchase_order = procedure({
+  may: 'purchase_orders',
+  args: z.object({
+    p_order_id: z.guid(),
+    p_items: z
+      .array(
+        z.object({
+          item_id: z.guid(),
+          qty: amount.transform(round4),
+          batch_number: text,
+          expiry_date: z.iso.date().nullish(),
+          serials: z.array(z.string().trim().min(1)).nullish(),
+        }),
+      )
+      .min(1),
+    p_tax: z.object({ amount, inclusive: z.boolean() }).nullish(),
+    p_branch_id: z.guid().nullish(),
+  }),
+  run: (db, args) =>
+    receiveOrder(db, {
+      orderId: args.p_order_id,
+      lines: args.p_items,
+      tax: args.p_tax,
+      branchId: args.p_branch_id,
+    }),
+})
+
+export const post_supplier_payment = procedure({
+  may: ['suppliers', 'payments'],
+  args: z.object({
+    p_payment: z.object({
+      id: z.guid().nullish(),
+      supplier_id: z.guid(),
+      amount: z.coerce.number().positive(),
+      payment_method: z.enum(['cash', 'bank_transfer', 'check', 'card', 'transfer', 'bank']).default('cash'),
+      is_advance: z.boolean().default(false),
+      notes: text,
+      created_at: moment,
+    }),
+  }),
+  run: (db, { p_payment: payment }, caller) =>
+    paySupplier(db, {
+      id: payment.id ?? randomUUID(),
+      supplierId: payment.supplier_id,
+      userId: caller.userId,
+      amount: payment.amount,
+      method: payment.payment_method,
+      isAdvance: payment.is_advance,
+      notes: payment.notes,
+      at: payment.created_at ?? momentOf(caller),
+    }),
+})
+
+export const post_supplier_return = procedure({
+  may: 'supplier_returns',
+  args: z.object({
+    p_return: z.object({
+      supplier_id: z.guid(),
+      notes: text,
+      tax_amount: amount.default(0),
+      created_at: moment,
+    }),
+    p_items: z
+      .array(
+        z.object({
+          product_id: z.guid(),
+          product_name: z.string(),
+          quantity: z.coerce.number().positive().transform(round4),
+          unit_price: amount,
+        }),
+      )
+      .min(1),
+  }),
+  run: (db, { p_return: header, p_items: items }, caller) =>
+    returnToSupplier(db, {
+      supplierId: header.supplier_id,
+      notes: header.notes,
+      tax: header.tax_amount,
+      at: header.created_at ?? momentOf(caller),
+      items,
+    }),
+})
+
+/** Purchases stand on the debit side, as suppliers write them: the sides add up to what the store owes. */
+export const supplier_statement = procedure({
+  may: ['suppliers', 'partner_statement'],
+  args: z.object({ p_supplier_id: z.guid() }),
+  run: (db, { p_supplier_id }) => db.rows`
+    select l.posting_date as entry_date, e.description, l.credit as debit, l.debit as credit, e.entry_number as reference
+      from journal_entry_lines l join journal_entries e on e.id = l.entry_id
+     where l.account_code = '2101' and l.party_id = ${p_supplier_id}
+     order by l.posting_date, l.sequence`,
+})

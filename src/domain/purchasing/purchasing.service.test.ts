@@ -1,0 +1,215 @@
+import { randomUUID } from 'node:crypto'
+import { beforeEach, describe, expect, it } from 'vitest'
+import { allDatesRange } from '#src/ui/date-presets.ts'
+import { faultsInBooks } from '#tests/harness/books.ts'
+import { newStore, type TestStore } from '#tests/harness/store.ts'
+import { newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
+import { type PurchaseOrderItemInput, purchaseOrdersApi, type ReceiveLine } from './purchase-orders.ts'
+import { supplierReturnsApi } from './supplier-returns.ts'
+import { fetchSupplierStatement, type Supplier, supplierPaymentsApi, suppliersApi } from './suppliers.ts'
+
+let shop: TestStore
+let supplier: Supplier
+
+beforeEach(async () => {
+  shop = await newStore({ type: 'grocery' })
+  const nobody = { phone: null, email: null, address: null, notes: null }
+  supplier = await suppliersApi.create(shop.owner, { name: 'مؤسسة النخيل', ...nobody })
+})
+
+const line = (
+  product: TestProduct,
+  quantity: number,
+  unit_price: number,
+  more: Partial<PurchaseOrderItemInput> = {},
+): PurchaseOrderItemInput => ({
+  product_id: product.id,
+  product_name: product.name,
+  quantity,
+  unit_price,
+  free_qty: 0,
+  batch_number: null,
+  ...more,
+})
+
+async function order(
+  items: PurchaseOrderItemInput[],
+  taxAmount = 0,
+  supplierId: string | null = supplier.id,
+) {
+  const input = { supplierId, notes: null, taxAmount, taxInclusive: false, items }
+  const { id } = await purchaseOrdersApi.create(shop.owner, input)
+  return { id, items: await purchaseOrdersApi.items(shop.owner, id) }
+}
+
+const receive = (
+  orderId: string,
+  lines: ReceiveLine[],
+  tax: { taxAmount?: number; taxInclusive?: boolean } = {},
+  key: string = randomUUID(),
+) => purchaseOrdersApi.receive(shop.owner, { orderId, lines, taxAmount: 0, taxInclusive: false, ...tax }, key)
+
+const read = async <Row>(table: string, filters: Record<string, string>) =>
+  (await shop.owner.select(table, { filters })) as Row[]
+const productOf = async ({ id }: TestProduct) =>
+  (await read<{ stock_qty: number; cost_price: number }>('products', { id: `eq.${id}` }))[0]
+const owed = async () => (await suppliersApi.get(shop.owner, supplier.id))?.balance
+
+describe('an order', () => {
+  it('comes in parts, with free pieces, batches and serials, and is owed for as it comes', async () => {
+    const milk = await newProduct(shop, { stock_qty: 10, cost_price: 4, track_batch: true })
+    const phone = await newProduct(shop, { stock_qty: 0, cost_price: 0, track_serial: true })
+    const gift = await newProduct(shop, { stock_qty: 0, cost_price: 0 })
+    const { id, items } = await order(
+      [line(milk, 20, 5, { free_qty: 4 }), line(phone, 2, 100), line(gift, 0, 0, { free_qty: 3 })],
+      45,
+    )
+    const [milkLine, phoneLine] = items.map((item) => item.id) as [string, string]
+    const tax = { taxAmount: 45 }
+    const batch = { batch_number: 'M1', expiry_date: '2030-01-31' }
+    expect(await receive(id, [{ item_id: milkLine, qty: 5, ...batch }], tax)).toEqual({ status: 'partial' })
+    expect(await productOf(gift)).toMatchObject({ stock_qty: 3, cost_price: 0 })
+    expect(await owed()).toBe(28.75)
+
+    const rest = [
+      { item_id: milkLine, qty: 15, batch_number: 'M2' },
+      { item_id: phoneLine, qty: 2, serials: ['A1', 'A2'] },
+    ]
+    expect(await receive(id, rest, tax)).toEqual({ status: 'received' })
+    expect(await owed()).toBe(345)
+    // 10 at 4, 20 at 5 and 4 for nothing.
+    expect(await productOf(milk)).toMatchObject({ stock_qty: 34, cost_price: 4.1176 })
+    expect(await productOf(phone)).toMatchObject({ stock_qty: 2, cost_price: 100 })
+    expect(await read('product_batches', { product_id: `eq.${milk.id}` })).toMatchObject([
+      { batch_number: 'M1', qty: 5, expiry_date: '2030-01-31', purchase_order_id: id },
+      { batch_number: 'M2', qty: 19 },
+    ])
+    expect(
+      await read('serial_numbers', { product_id: `eq.${phone.id}`, status: 'eq.in_stock' }),
+    ).toHaveLength(2)
+    expect(await purchaseOrdersApi.remove(shop.owner, id)).toBe(0)
+    expect(await faultsInBooks(shop.id)).toEqual([])
+  })
+
+  it('that nobody is named for is owed to nobody, and its tax may be what the bill says', async () => {
+    const tea = await newProduct(shop, { stock_qty: 0 })
+    const { id, items } = await order([line(tea, 10, 11.5)], 17.25, null)
+    await receive(id, [{ item_id: items[0]?.id ?? '', qty: 10 }], { taxAmount: 15, taxInclusive: true })
+    expect(await purchaseOrdersApi.get(shop.owner, id)).toMatchObject({
+      total: 115,
+      tax_amount: 15,
+      supplier_name: null,
+    })
+    expect(await productOf(tea)).toMatchObject({ cost_price: 10 })
+    const [payable] = await read<object>('journal_entry_lines', { account_code: 'eq.2101' })
+    expect(payable).toMatchObject({ credit: 115, party_id: null })
+    expect(await faultsInBooks(shop.id)).toEqual([])
+  })
+
+  it('is received once, however often it is sent and by whomever', async () => {
+    const tea = await newProduct(shop, { stock_qty: 0 })
+    const { id, items } = await order([line(tea, 10, 6)])
+    const lines = [{ item_id: items[0]?.id ?? '', qty: 10 }]
+    const key = randomUUID()
+    const first = await receive(id, lines, {}, key)
+    expect(await receive(id, lines, {}, key)).toEqual(first)
+    await expect(receive(id, lines)).rejects.toMatchObject({ status: 409, code: 'order_closed' })
+    expect(await productOf(tea)).toMatchObject({ stock_qty: 10 })
+    expect(await owed()).toBe(60)
+
+    const second = await order([line(tea, 10, 6)])
+    const both = await Promise.allSettled(
+      [1, 2].map(() => receive(second.id, [{ item_id: second.items[0]?.id ?? '', qty: 6 }])),
+    )
+    expect(both.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected'])
+  })
+
+  it.each([
+    ['a tracked product without its batch', { track_batch: true }, {}, /رقم الدفعة مطلوب/],
+    ['a serial number that is known', { track_serial: true }, { serials: ['B1', 'B1'] }, /مسبقاً: B1/],
+  ])('is refused with %s, and nothing has come in', async (_case, product, more, reason) => {
+    const tracked = await newProduct(shop, { stock_qty: 0, ...product })
+    const { id, items } = await order([line(tracked, 2, 6)])
+    const lines = [{ item_id: items[0]?.id ?? '', qty: 2, ...more }]
+    await expect(receive(id, lines)).rejects.toMatchObject({ message: expect.stringMatching(reason) })
+    expect(await productOf(tracked)).toMatchObject({ stock_qty: 0 })
+    expect(await purchaseOrdersApi.get(shop.owner, id)).toMatchObject({ status: 'pending' })
+  })
+
+  it('of oversold goods corrects what the sold ones had cost', async () => {
+    const tea = await newProduct(shop, { stock_qty: 0, cost_price: 6 })
+    await sell(shop.owner, saleOf([{ product: tea, quantity: 3 }], { offline_synced: true }))
+    const { id, items } = await order([line(tea, 10, 8)])
+    await receive(id, [{ item_id: items[0]?.id ?? '', qty: 10 }])
+    expect(await productOf(tea)).toMatchObject({ stock_qty: 7, cost_price: 8 })
+    expect(await faultsInBooks(shop.id)).toEqual([])
+  })
+})
+
+describe('a supplier', () => {
+  /** Owes him 60. */
+  async function buyTea() {
+    const tea = await newProduct(shop, { stock_qty: 0 })
+    const { id, items } = await order([line(tea, 10, 6)])
+    await receive(id, [{ item_id: items[0]?.id ?? '', qty: 10 }])
+    return tea
+  }
+  const pay = (amount: number, key: string = randomUUID()) =>
+    supplierPaymentsApi.record(
+      shop.owner,
+      { supplierId: supplier.id, amount, paymentMethod: 'cash', notes: null },
+      key,
+    )
+
+  it('is paid up to what he gets, once, and his statement ends at his balance', async () => {
+    await buyTea()
+    await expect(pay(60.01)).rejects.toMatchObject({ message: 'المبلغ يزيد عن الرصيد المستحق' })
+    await expect(suppliersApi.remove(shop.owner, supplier.id)).rejects.toThrow(/عليه رصيد/)
+    const key = randomUUID()
+    const paid = await pay(20, key)
+    expect(paid).toMatchObject({ balance_after: 40, entry_number: expect.stringMatching(/^JE-/) })
+    expect(await pay(20, key)).toEqual(paid)
+    const twice = await Promise.allSettled([pay(40), pay(40)])
+    expect(twice.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected'])
+    const statement = await fetchSupplierStatement(shop.owner, supplier.id)
+    expect(statement.map(({ debit, credit }) => [debit, credit])).toEqual([
+      [60, 0],
+      [0, 20],
+      [0, 40],
+    ])
+    expect(await owed()).toBe(0)
+    const [bought] = await purchaseOrdersApi.list(shop.owner, { status: 'received', date: allDatesRange })
+    expect(bought).toMatchObject({ total: 60, paid: 60 })
+    expect(await faultsInBooks(shop.id)).toEqual([])
+  })
+
+  it('takes goods back at his price, which leaves the average alone', async () => {
+    const tea = await buyTea()
+    const items = [{ product_id: tea.id, product_name: tea.name, quantity: 4, unit_price: 5.75 }]
+    const request = { supplierId: supplier.id, notes: null, taxAmount: 3, items }
+    const key = randomUUID()
+    const made = await supplierReturnsApi.create(shop.owner, request, key)
+    expect(made).toMatchObject({ total: 23 })
+    expect(await supplierReturnsApi.create(shop.owner, request, key)).toEqual(made)
+    expect(await productOf(tea)).toMatchObject({ stock_qty: 6, cost_price: 6 })
+    expect(await owed()).toBe(37)
+    const listed = await supplierReturnsApi.list(shop.owner, { search: 'النخيل', date: allDatesRange })
+    expect(listed).toMatchObject([{ total: 23, user_name: 'المالك', supplier_name: 'مؤسسة النخيل' }])
+    await expect(
+      supplierReturnsApi.create(shop.owner, { ...request, items: [{ ...items[0], quantity: 7 } as never] }),
+    ).rejects.toMatchObject({ code: 'out_of_stock' })
+    expect(await faultsInBooks(shop.id)).toEqual([])
+  })
+
+  it('is nobody’s business who may not buy', async () => {
+    const cashier = await shop.as('cashier')
+    const payment = { supplierId: supplier.id, amount: 1, paymentMethod: 'cash' as const, notes: null }
+    for (const call of [
+      () => suppliersApi.all(cashier),
+      () => fetchSupplierStatement(cashier, supplier.id),
+      () => supplierPaymentsApi.record(cashier, payment),
+    ]) {
+      await expect(call()).rejects.toMatchObject({ status: 403 })
+    }
+  })
+})

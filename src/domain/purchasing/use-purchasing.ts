@@ -1,0 +1,115 @@
+import { keepPreviousData, useQuery } from '@tanstack/react-query'
+import { queryKeys } from '#src/core/query-keys.ts'
+import { useApi } from '#src/core/runtime.tsx'
+import type { DateRange } from '#src/ui/date-presets.ts'
+import { productInvalidationKeys } from '../catalogue/refresh-products.ts'
+import { type PurchaseOrderFilter, purchaseOrdersApi } from './purchase-orders.ts'
+import { type SupplierReturnFilter, supplierReturnsApi } from './supplier-returns.ts'
+import {
+  fetchSupplierOrders,
+  fetchSupplierStatement,
+  type SupplierPageQuery,
+  supplierPaymentsApi,
+  suppliersApi,
+} from './suppliers.ts'
+
+/** What `useAction` refreshes after a change of suppliers or a payment to one. */
+export const supplierQueries = [
+  ['suppliers'],
+  ['supplier_history'],
+  ['supplier_returns'],
+  ['rpc', 'supplier_statement'],
+]
+
+/** The same after orders, receipts and returns, which show in the stock too. */
+export const purchasingQueries = [
+  ...productInvalidationKeys.map((root) => [root]),
+  ...supplierQueries,
+  ['purchase_orders'],
+  ['purchase_order_items'],
+]
+
+export function usePurchaseOrders(filter: PurchaseOrderFilter) {
+  const api = useApi()
+  return useQuery({
+    queryKey: queryKeys.list('purchase_orders', filter),
+    queryFn: () => purchaseOrdersApi.list(api, filter),
+  })
+}
+
+export function usePurchaseOrderItems(orderId: string | null) {
+  const api = useApi()
+  return useQuery({
+    queryKey: queryKeys.list('purchase_order_items', orderId),
+    queryFn: () => purchaseOrdersApi.items(api, orderId ?? ''),
+    enabled: Boolean(orderId),
+  })
+}
+
+/** The last page stays in sight while the next one is read. */
+export function useSuppliersPage(query: SupplierPageQuery) {
+  const api = useApi()
+  return useQuery({
+    queryKey: queryKeys.list('suppliers', query),
+    queryFn: () => suppliersApi.page(api, query),
+    placeholderData: keepPreviousData,
+  })
+}
+
+/** Also those who are no longer bought from. */
+export function useAllSuppliers(enabled = true) {
+  const api = useApi()
+  return useQuery({
+    queryKey: queryKeys.list('suppliers', { all: true }),
+    queryFn: () => suppliersApi.all(api),
+    staleTime: 60_000,
+    enabled,
+  })
+}
+
+export function useSupplierStats(date: DateRange) {
+  const api = useApi()
+  return useQuery({
+    queryKey: queryKeys.list('suppliers', { stats: true, date }),
+    queryFn: () => suppliersApi.stats(api, date),
+  })
+}
+
+export function useSupplierStatement(supplierId: string) {
+  const api = useApi()
+  return useQuery({
+    queryKey: queryKeys.rpc('supplier_statement', supplierId),
+    queryFn: () => fetchSupplierStatement(api, supplierId),
+  })
+}
+
+export function useSupplierHistory(supplierId: string) {
+  const api = useApi()
+  return useQuery({
+    queryKey: queryKeys.list('supplier_history', supplierId),
+    queryFn: async () => {
+      const [orders, payments] = await Promise.all([
+        fetchSupplierOrders(api, supplierId),
+        supplierPaymentsApi.bySupplier(api, supplierId),
+      ])
+      return { orders, payments }
+    },
+  })
+}
+
+export function useSupplierReturns(filter: SupplierReturnFilter) {
+  const api = useApi()
+  return useQuery({
+    queryKey: queryKeys.list('supplier_returns', filter),
+    queryFn: () => supplierReturnsApi.list(api, filter),
+  })
+}
+
+export function useSupplierReturnItems(returnId: string | null) {
+  const api = useApi()
+  return useQuery({
+    queryKey: queryKeys.list('supplier_return_items', returnId),
+    queryFn: () => supplierReturnsApi.items(api, returnId ?? ''),
+    enabled: Boolean(returnId),
+  })
+}

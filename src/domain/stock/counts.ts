@@ -1,0 +1,118 @@
+import { z } from 'zod'
+import type { ApiClient } from '#src/core/api-client.ts'
+import { validateRows } from '#src/core/rows.ts'
+import { rpcObject } from '#src/core/rpc.ts'
+import { statusTable } from '#src/ui/status-table.ts'
+import { numberOrZero, optionalText, textOr } from '../catalogue/record-fields.ts'
+
+export const inventoryCountStatuses = statusTable([
+  { key: 'completed', label: 'مكتمل', tone: 'success' },
+  { key: 'in_progress', label: 'قيد التنفيذ', tone: 'warning' },
+  { key: 'draft', label: 'مسودة', tone: 'warning' },
+])
+
+export const inventoryCountStatusLabel = (status: string | null | undefined): string =>
+  inventoryCountStatuses.label(
+    inventoryCountStatuses.rows.some(({ key }) => key === status) ? status : 'draft',
+  )
+
+const inventoryCountRow = z
+  .object({
+    id: z.string(),
+    created_at: z.string(),
+    status: textOr('in_progress'),
+    user_id: optionalText,
+    notes: optionalText,
+    completed_at: optionalText,
+    branch_id: optionalText,
+    total_items: numberOrZero,
+    matched: numberOrZero,
+    over: numberOrZero,
+    short: numberOrZero,
+    branches: z.object({ name: optionalText }).nullable().default(null),
+  })
+  .transform(({ branches, ...count }) => ({ ...count, branch_name: branches?.name ?? null }))
+export type InventoryCountRow = z.output<typeof inventoryCountRow>
+
+const inventoryCountItemRow = z.object({
+  id: z.string(),
+  count_id: z.string(),
+  product_id: z.string(),
+  product_name: z.string(),
+  /** What the place held when the count began; once counted, when the quantity was entered. */
+  expected_qty: numberOrZero,
+  /** Null while it is not counted. */
+  actual_qty: z.number().nullable().default(null),
+  difference: numberOrZero,
+})
+export type InventoryCountItemRow = z.output<typeof inventoryCountItemRow>
+
+export type InventoryCountInput = {
+  notes: string | null
+  /** The main branch when null. */
+  branchId: string | null
+}
+
+const createCount = rpcObject(
+  'create_inventory_count',
+  z.object({ id: textOr(''), total_items: numberOrZero }),
+)
+const completeCount = rpcObject(
+  'complete_inventory_count',
+  z.object({ matched: numberOrZero, over: numberOrZero, short: numberOrZero }),
+)
+
+const table = 'inventory_counts'
+const select = '*,branches(name)'
+
+export const inventoryCountsApi = {
+  table,
+
+  /** Newest first. */
+  async list(api: ApiClient): Promise<InventoryCountRow[]> {
+    return validateRows(
+      inventoryCountRow,
+      await api.select(table, { select, order: 'created_at.desc', limit: 200 }),
+    )
+  },
+
+  async get(api: ApiClient, id: string): Promise<InventoryCountRow | null> {
+    const rows = await api.select(table, { select, filters: { id: `eq.${id}` }, limit: 1 })
+    return validateRows(inventoryCountRow, rows)[0] ?? null
+  },
+
+  /** By product name. */
+  async items(api: ApiClient, countId: string): Promise<InventoryCountItemRow[]> {
+    const rows = await api.select('inventory_count_items', {
+      filters: { count_id: `eq.${countId}` },
+      order: 'product_name.asc',
+    })
+    return validateRows(inventoryCountItemRow, rows)
+  },
+
+  create(
+    api: ApiClient,
+    { notes, branchId }: InventoryCountInput,
+    idempotencyKey?: string,
+  ): Promise<{ id: string; total_items: number }> {
+    return createCount(api, { p_count: { notes, branch_id: branchId } }, { idempotencyKey })
+  },
+
+  /** The server compares it with what the place holds at this moment: goods sold during the count are not missing. */
+  async setActual(api: ApiClient, itemId: string, actual: number): Promise<void> {
+    await api.update('inventory_count_items', { actual_qty: actual }, { id: `eq.${itemId}` })
+  },
+
+  complete(
+    api: ApiClient,
+    countId: string,
+    idempotencyKey?: string,
+  ): Promise<{ matched: number; over: number; short: number }> {
+    return completeCount(api, { p_count_id: countId }, { idempotencyKey })
+  },
+
+  /** The server refuses it, in words, when the count was completed. */
+  async remove(api: ApiClient, id: string): Promise<void> {
+    await api.delete(table, { id: `eq.${id}` })
+  },
+}

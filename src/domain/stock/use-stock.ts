@@ -1,0 +1,62 @@
+import { useQuery } from '@tanstack/react-query'
+import { queryKeys } from '#src/core/query-keys.ts'
+import { useApi } from '#src/core/runtime.tsx'
+import type { DateRange } from '#src/ui/date-presets.ts'
+import { productInvalidationKeys } from '../catalogue/refresh-products.ts'
+import { stockAdjustmentsApi } from './adjustments.ts'
+import { branchesApi } from './branches.ts'
+import { type StockLedgerFilter, type StockSummaryFilter, stockLedgerApi } from './stock-ledger.ts'
+
+/** Everything that shows stock: what `useAction` refreshes after any change of it. */
+export const stockQueries = [...productInvalidationKeys, 'stock_transfers', 'inventory_counts'].map(
+  (root) => [root],
+)
+
+/** The main branch first. */
+export function useBranches(activeOnly = true) {
+  const api = useApi()
+  return useQuery({
+    queryKey: queryKeys.list('branches', { activeOnly }),
+    queryFn: () => branchesApi.list(api, activeOnly),
+    staleTime: 60_000,
+  })
+}
+
+export function useRecentStockAdjustments(range: DateRange) {
+  const api = useApi()
+  return useQuery({
+    queryKey: queryKeys.list('stock_adjustments', range),
+    queryFn: () => stockAdjustmentsApi.recent(api, range),
+  })
+}
+
+/** Of one product with its balances, else the newest of all. */
+export function useStockLedger(filter: StockLedgerFilter) {
+  const api = useApi()
+  return useQuery({
+    queryKey: queryKeys.list('stock_ledger', filter),
+    queryFn: async () => {
+      const { productId, date, type } = filter
+      if (!productId) return { ...(await stockLedgerApi.list(api, filter)), hasBalance: false }
+      const rows = await stockLedgerApi.runningBalance(api, productId, date, type)
+      return { rows, total: rows.length, hasBalance: true }
+    },
+  })
+}
+
+export function useStockMovementSummary(filter: StockSummaryFilter) {
+  const api = useApi()
+  return useQuery({
+    queryKey: queryKeys.rpc('stock_movement_summary', filter),
+    queryFn: () => stockLedgerApi.summary(api, filter),
+  })
+}
+
+export function useStockMovementTypes() {
+  const api = useApi()
+  return useQuery({
+    queryKey: ['rpc', 'stock_movement_types'],
+    queryFn: () => stockLedgerApi.types(api),
+    staleTime: 300_000,
+  })
+}
