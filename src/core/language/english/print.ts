@@ -1,0 +1,15 @@
+export const texts: Record<string, string> = {
+  'تعذّر تهيئة لوحة الرسم': 'The drawing surface is not available',
+  'الشريط ≤ 255 صفاً': 'A band has at most 255 rows',
+  'بيانات RGBA أقصر من {}×{}×4': 'RGBA data shorter than {}×{}×4',
+  'العرض الهدف يجب أن يكون موجباً': 'The target width must be positive',
+  'الصفوف المرزومة أقصر من bytesPerRow × height': 'Packed rows shorter than bytesPerRow × height',
+  'فواصل منقطة - بسيط': 'Dotted lines - simple',
+  'جدول بإطار - أنيق': 'Framed table - neat',
+  'مختصر - موفر للورق': 'Short - saves paper',
+  'إطارات زخرفية': 'Ornamental frames',
+  'كل التفاصيل': 'Every detail',
+  'تم تنزيل ملف الطباعة ESC/POS': 'ESC/POS print file downloaded',
+  'فاشلة — بلا اتصال': 'Failed — offline',
+  'معلّقة — بلا اتصال': 'Waiting — offline',
+}
