@@ -4,12 +4,12 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
-import { build, defineConfig, type Plugin, type Rolldown } from 'vite'
+import { build, defineConfig, type Plugin, type Rolldown, transformWithOxc } from 'vite'
 
 const target = 'es2022'
 
 export default defineConfig({
-  plugins: [react({ jsxImportSource: '#jsx' }), tailwindcss(), serviceWorker()],
+  plugins: [react({ jsxImportSource: '#jsx' }), tailwindcss(), serviceWorker(), printAgent()],
   build: { target },
 })
 
@@ -66,4 +66,28 @@ function listFiles(dir: string, bundle: Rolldown.OutputBundle) {
   return { build: hashOf(JSON.stringify([start, rest])), start, rest }
 }
 
-const hashOf = (content: string | Buffer) => createHash('sha256').update(content).digest('hex').slice(0, 12)
+const hashOf = (content: string | Buffer) => checksum(content).slice(0, 12)
+const checksum = (content: string | Buffer) => createHash('sha256').update(content).digest('hex')
+
+/** Serves the print agent as the one file that a cashier's computer runs, and tells the page its checksum. */
+async function printAgent(): Promise<Plugin> {
+  const fileName = 'tools/vantu-print-agent.mjs'
+  const place = fileURLToPath(new URL('print-agent/vantu-print-agent.ts', import.meta.url))
+  const siteDomain = JSON.stringify(process.env.VITE_SITE_DOMAIN ?? '')
+  const source = readFileSync(place, 'utf8').replace('process.env.VITE_SITE_DOMAIN', siteDomain)
+  const { code } = await transformWithOxc(source, place, { sourcemap: false })
+  return {
+    name: 'print-agent',
+    config: () => ({
+      define: { 'import.meta.env.VITE_PRINT_AGENT_SHA256': JSON.stringify(checksum(code)) },
+    }),
+    configureServer({ middlewares }) {
+      middlewares.use(`/${fileName}`, (_request, response) => {
+        response.setHeader('Content-Type', 'text/javascript; charset=utf-8').end(code)
+      })
+    },
+    generateBundle() {
+      this.emitFile({ type: 'asset', fileName, source: code })
+    },
+  }
+}

@@ -20,6 +20,11 @@ const vitest = (project) => ({
   command: [bin('vitest'), 'run', '--project', project, '--reporter=default', '--reporter=json', ...files],
   report: (file) => [`--outputFile.json=${file}`],
   count: ({ numPassedTests, numFailedTests }) => [numPassedTests, numFailedTests],
+  leftOut: ({ testResults }) =>
+    testResults
+      .flatMap(({ assertionResults }) => assertionResults)
+      .filter(({ status }) => status === 'skipped' || status === 'pending')
+      .map(({ title }) => title),
 })
 
 const playwright = (...words) => ({
@@ -58,14 +63,14 @@ async function carryOut(name, step) {
   rmSync(report, { force: true })
   const obstacle = await step.prepare?.()
   const { ok, output } = obstacle ? { ok: false, output: obstacle } : await run(step, report)
-  const [good, bad] = existsSync(report)
-    ? step.count(JSON.parse(readFileSync(report, 'utf8')))
-    : [ok ? 1 : 0, 0]
+  const results = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')) : null
+  const [good, bad] = results ? step.count(results) : [ok ? 1 : 0, 0]
   passed += good
   // A runner may fail beside its tests: a file that does not load, a server that does not start.
   failed += ok ? bad : Math.max(bad, 1)
   const seconds = ((Date.now() - began) / 1000).toFixed(1)
   console.log(`${ok ? 'ok    ' : 'FAILED'} ${name}, ${seconds} s`)
+  for (const title of (results && step.leftOut?.(results)) ?? []) console.log(`       left out: ${title}`)
   if (!ok) console.log(output)
 }
 

@@ -34,7 +34,7 @@ precacheAndRoute(applicationFiles.start, {
 // Other web pages of the same address: the store's website, files, the server itself.
 const notOurs = [
   /^\/(?:\?(?!tenant=)|$)/,
-  /^\/(?:s|p|cart|orders|wishlist|checkout|customer|account|partner|a|downloads|media|track|menu)(?:[/?]|$)/,
+  /^\/(?:s|p|cart|orders|wishlist|checkout|customer|account|partner|a|downloads|media|tools|track|menu)(?:[/?]|$)/,
   /^\/(?:rest|auth|api|_next)\//,
   /^\/(?:config\.json|manifest\.webmanifest)$/,
 ]

@@ -60,7 +60,7 @@ const contentPolicy = [
   "img-src 'self' data: blob: https: http:",
   "font-src 'self' data:",
   "media-src 'self' data: blob:",
-  "connect-src 'self' data: blob: http://127.0.0.1:* http://localhost:*",
+  "connect-src 'self' data: blob: http://127.0.0.1:* http://localhost:* http://*.localhost:*",
   "worker-src 'self' blob:",
   "frame-src 'self' blob: data:",
   "frame-ancestors 'self'",

@@ -83,6 +83,7 @@ export type AndroidPlugins = {
       listener: (event: { bundle?: { version?: string } }) => void,
     ): Promise<PluginListener>
   }
+  Haptics?: { impact?(options: { style: 'LIGHT' }): Promise<void> }
   EdgeToEdge?: { setBackgroundColor?(input: { color: string }): Promise<void> }
 }
 

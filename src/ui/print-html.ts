@@ -1,21 +1,27 @@
 import { desktopBridge, nativeHardware } from '#src/core/native-shell.ts'
+import { serial } from '#src/core/single-flight.ts'
 
 /**
  * The one road by which an HTML document reaches paper: the shell's own printing, or the browser's dialog.
  * Done when the document is handed over or the dialog has closed; fails with a message for the user.
  */
-export async function printHtmlDocument(
+export function printHtmlDocument(
   html: string,
   timeoutMs = 8000,
   jobName = 'Vantu POS Document',
 ): Promise<void> {
+  return printNext(html, timeoutMs, jobName)
+}
+
+/** One after the other: a second document would take the first one's place before that is printed. */
+const printNext = serial(async (html: string, timeoutMs: number, jobName: string): Promise<void> => {
   const hardware = nativeHardware()
   const desktop = desktopBridge()
   if (hardware?.printHtml) await hardware.printHtml({ html, jobName })
   else if (desktop?.printHtml) await desktop.printHtml(html, jobName)
   else if (isPhoneOrTablet()) await printViaMount(html, timeoutMs)
   else await printInFrame(html, timeoutMs)
-}
+})
 
 /** An iPad presents itself as a Mac, but no Mac has a touch screen. */
 export function isPhoneOrTablet({ userAgent, platform, maxTouchPoints } = navigator): boolean {

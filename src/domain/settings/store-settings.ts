@@ -35,10 +35,11 @@ const deviceLocalPrefixes = ['last_', 'sync_server_', 'maintenance_', 'wa_debt_l
 export const isDeviceLocalSetting = (key: string): boolean =>
   deviceLocalSettingKeys.has(key) || deviceLocalPrefixes.some((prefix) => key.startsWith(prefix))
 
-const storageKey = (key: string) => `vantu_device_setting:${key}`
+/** Where this device keeps a setting of its own. */
+export const deviceSettingKey = (key: string): string => `vantu_device_setting:${key}`
 
 function writeLocal(key: string, value: string): void {
-  if (!writeStoredText(storageKey(key), value)) throw new Error('تعذّر حفظ الإعداد على هذا الجهاز')
+  if (!writeStoredText(deviceSettingKey(key), value)) throw new Error('تعذّر حفظ الإعداد على هذا الجهاز')
 }
 
 function assertOnline(): void {
@@ -54,7 +55,7 @@ function assertOnline(): void {
 export const storeSettings = {
   /** Null for a setting that was never saved. */
   get(key: string): string | null {
-    if (isDeviceLocalSetting(key)) return readStoredText(storageKey(key))
+    if (isDeviceLocalSetting(key)) return readStoredText(deviceSettingKey(key))
     return useAppStore.getState().settings[key] ?? null
   },
 
