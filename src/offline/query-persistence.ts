@@ -25,7 +25,7 @@ const persistedQueryTables = names(`
   bank_statement_lines loyalty_point_entries appointments get_started orders vouchers fixed_assets
   asset_depreciation party_names bank_statements payments_register shifts leads patients quotations
   delivery_notes production_batches prescriptions doctors modifier_groups product_modifier_groups table_sessions
-  product_components promotions repair_orders repair_order_items
+  product_components promotions repair_orders repair_order_items pos-dish-modifier-links
 `)
 
 const persistedQueryRpcs = names(`

@@ -1,3 +1,4 @@
+import type { PosProduct } from './records.ts'
 import type { ProductBatch } from './stock-records.ts'
 
 type Dated = { expiry_date: string | null }
@@ -24,6 +25,16 @@ export function expiryText(record: Dated, now: Date = new Date()): string {
   if (days === null) return 'بلا تاريخ'
   if (days < 0) return `منتهية منذ ${-days} يوم`
   return days === 0 ? 'تنتهي اليوم' : `تنتهي خلال ${days} يوم`
+}
+
+/** Why a product with a date of its own can't be sold any more; the day ends at midnight UTC. */
+export function expiryRefusal(
+  { name, track_batch, expiry_date }: Pick<PosProduct, 'name' | 'track_batch' | 'expiry_date'>,
+  now: Date = new Date(),
+): string | null {
+  const date = expiry_date?.slice(0, 10)
+  const isOver = !track_batch && date && date < now.toISOString().slice(0, 10)
+  return isOver ? `الصنف "${name}" منتهي الصلاحية (${date})` : null
 }
 
 export type BatchAvailability = { valid: number; expired: number }

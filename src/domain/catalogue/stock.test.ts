@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { bundleAvailableSets, parseBundleComponents } from './bundles.ts'
-import { allocateBatchesFefo, batchAvailability, expiryText } from './expiry.ts'
+import { allocateBatchesFefo, batchAvailability, expiryRefusal, expiryText } from './expiry.ts'
 import { applyQueuedStock, queuedQuantities } from './queued-stock.ts'
 import { posProduct } from './records.ts'
 import { resolveTaxRate } from './tax.ts'
@@ -33,6 +33,17 @@ describe('batches', () => {
   ])('%s', (expiry_date, text) => {
     expect(expiryText({ expiry_date }, now)).toBe(text)
   })
+})
+
+it.each([
+  ['yesterday', '2026-03-09T00:00:00', false, true],
+  ['today', '2026-03-10', false, false],
+  ['never', null, false, false],
+  ['by its batches', '2026-03-09', true, false],
+])('a product that expires %s', (_when, expiry_date, track_batch, refused) => {
+  expect(
+    expiryRefusal({ name: 'لبن', expiry_date, track_batch }, new Date('2026-03-10T12:00Z')) !== null,
+  ).toBe(refused)
 })
 
 it.each([

@@ -1,0 +1,112 @@
+import { memo, useCallback, useDeferredValue, useMemo, useState } from 'react'
+import type { PosLayout } from '#src/access/business-types.ts'
+import type { PosDensity } from '#src/core/device-prefs.ts'
+import type { PosProduct } from '#src/domain/catalogue/records.ts'
+import { Button } from '#src/ui/button.tsx'
+import { EmptyState, ErrorState, LoadingBlock } from '#src/ui/states.tsx'
+import { CatalogCards } from './catalog-cards.tsx'
+import { groupVariantEntries, type VariantGroup } from './catalog-entries.ts'
+import { CatalogList } from './catalog-list.tsx'
+import { CatalogTiles } from './catalog-tiles.tsx'
+import { CatalogueDialogs } from './catalogue-dialogs.tsx'
+import { type AddProduct, type EntriesProps, useCatalogueLook } from './catalogue-look.ts'
+import { pictureOf } from './product-face.ts'
+import { type CatalogueDialog, usePress } from './use-press.ts'
+
+export interface ProductCatalogProps {
+  /** Absent while they are read. */
+  products: PosProduct[] | undefined
+  loading: boolean
+  error: unknown
+  onRetry: () => void
+  search: string
+  density: PosDensity
+  /** For short screens. */
+  dense?: boolean
+  /** For phones. */
+  mobileCards?: boolean
+  layout?: PosLayout
+  addProduct: AddProduct
+  onQuickAdd?: () => void
+  onImportProducts?: () => void
+}
+
+/** The products that the till has found, to be sold by a press. Nothing here is drawn again when the cart changes. */
+export function ProductCatalog(props: ProductCatalogProps) {
+  const { loading, error, onRetry, density, layout, addProduct } = props
+  const [dialog, setDialog] = useState<CatalogueDialog | null>(null)
+  // Keys that are typed while a list is drawn come first.
+  const products = useDeferredValue(props.products)
+  const entries = useMemo(() => groupVariantEntries(products ?? []), [products])
+  // The first list is that of all products: a shop without pictures shows more names in place of empty frames.
+  const [hasPictures, setHasPictures] = useState(false)
+  const isPictured = useMemo(() => products?.some((product) => pictureOf(product) !== null), [products])
+  if (isPictured && !hasPictures) setHasPictures(true)
+
+  const isGrid = layout?.catalog === 'grid'
+  const look = useCatalogueLook(density, hasPictures && (!isGrid || layout.imageTiles === true))
+  const { press, pickVariant } = usePress(look, addProduct, setDialog)
+  const askQuantity = useCallback((product: PosProduct) => setDialog({ kind: 'quantity', product }), [])
+  const openGroup = useCallback((group: VariantGroup) => setDialog({ kind: 'variants', group }), [])
+
+  if (!products) return error && !loading ? <ErrorState error={error} onRetry={onRetry} /> : <LoadingBlock />
+  return (
+    <>
+      {entries.length === 0 ? (
+        <NoProducts {...props} />
+      ) : (
+        <Entries
+          entries={entries}
+          look={look}
+          onPress={press}
+          onOptions={askQuantity}
+          onOpenGroup={openGroup}
+          form={props.mobileCards ? 'cards' : isGrid ? 'tiles' : 'list'}
+          dense={props.dense === true}
+        />
+      )}
+      {dialog && (
+        <CatalogueDialogs
+          dialog={dialog}
+          look={look}
+          layout={layout}
+          addProduct={addProduct}
+          onPickVariant={pickVariant}
+          onClose={() => setDialog(null)}
+        />
+      )}
+    </>
+  )
+}
+
+type Form = { form: 'list' | 'tiles' | 'cards'; dense: boolean }
+
+const Entries = memo(function Entries({ form, dense, ...rest }: EntriesProps & Form) {
+  if (form === 'cards') return <CatalogCards {...rest} />
+  if (form === 'tiles') return <CatalogTiles {...rest} />
+  return <CatalogList {...rest} dense={dense} />
+})
+
+function NoProducts({ search, onQuickAdd, onImportProducts }: ProductCatalogProps) {
+  const isNewStore = search === '' && onQuickAdd
+  return (
+    <EmptyState
+      icon="inventory_2"
+      title="لا توجد منتجات"
+      action={
+        isNewStore && (
+          <div className="flex flex-wrap justify-center gap-2">
+            <Button variant="primary" icon="add" onClick={onQuickAdd}>
+              إضافة أول صنف الآن
+            </Button>
+            {onImportProducts && (
+              <Button icon="upload" onClick={onImportProducts}>
+                استيراد Excel
+              </Button>
+            )}
+          </div>
+        )
+      }
+    />
+  )
+}
