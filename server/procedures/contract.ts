@@ -2,6 +2,7 @@ import type { z } from 'zod'
 import type * as attendance from './attendance.ts'
 import type * as customers from './customers.ts'
 import type * as offline from './offline.ts'
+import type * as restaurant from './restaurant.ts'
 import type * as sales from './sales.ts'
 import type * as security from './security.ts'
 import type * as shifts from './shifts.ts'
@@ -14,6 +15,7 @@ import type * as treasury from './treasury.ts'
 type Areas = typeof attendance &
   typeof customers &
   typeof offline &
+  typeof restaurant &
   typeof sales &
   typeof security &
   typeof shifts &
