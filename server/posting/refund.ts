@@ -100,7 +100,14 @@ export async function postRefund(db: Db, caller: Caller, request: RefundRequest)
   await bookRefund(db, sale, plan, { id, number, cogs, day: written.day, cash })
   await bookCostDifference(db, { sourceId: id }, moved)
   await correctClosedShift(db, shiftId)
-  return { id, refund_number: number, total: plan.total, cash: plan.cash, is_exchange: written.is_exchange }
+  return {
+    id,
+    refund_number: number,
+    total: plan.total,
+    cash: plan.cash,
+    off_debt: plan.offDebt,
+    is_exchange: written.is_exchange,
+  }
 }
 
 function assertPossible(plan: RefundPlan): void {

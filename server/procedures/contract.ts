@@ -6,6 +6,7 @@ import type * as offline from './offline.ts'
 import type * as products from './products.ts'
 import type * as purchasing from './purchasing.ts'
 import type * as reports from './reports.ts'
+import type * as restaurant from './restaurant.ts'
 import type * as sales from './sales.ts'
 import type * as security from './security.ts'
 import type * as shifts from './shifts.ts'
@@ -22,6 +23,7 @@ type Areas = typeof attendance &
   typeof reports &
   typeof products &
   typeof purchasing &
+  typeof restaurant &
   typeof sales &
   typeof security &
   typeof shifts &

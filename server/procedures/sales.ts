@@ -17,6 +17,25 @@ export const post_sale = procedure({
   },
 })
 
+/**
+ * Answers whether this till gets the parked cart. Other tills lose sight of its row, which stays until the cart is sold:
+ * it grants the prices. One that never is, since its cart was emptied, goes after a week.
+ */
+export const take_held_sale = procedure({
+  may: ['pos', 'sales'],
+  args: z.object({ p_id: z.guid(), p_till: z.string().min(1).max(100) }),
+  run: async (db, { p_id, p_till }) => {
+    // As texts, since tills write these rows themselves.
+    await db.rows`
+      delete from sales where status = 'held' and meta ->> 'taken_at' < to_json(now() - interval '7 days') #>> '{}'`
+    const taken = await db.rows`
+      update sales set meta = coalesce(meta, '{}') || jsonb_build_object('taken_at', now(), 'taken_by', ${p_till}::text)
+       where id = ${p_id} and status = 'held' and coalesce(meta ->> 'taken_by', ${p_till}) = ${p_till}
+      returning id`
+    return taken.length > 0
+  },
+})
+
 export const void_sale = procedure({
   may: 'void_sale',
   args: z.object({ p_sale_id: z.guid(), p_reason: z.string().nullish() }),

@@ -22,7 +22,18 @@ export type FoodOrderDraft = {
   deliveryFee: number
   driverName: string
   notes: string
+  /** It has been there; `isInKitchen` says whether the cart is still as it was then. */
   sentToKitchen: boolean
+  seen: SeenFoodOrder | null
+}
+
+/** The order as the server last showed it to this till: what differs later is another waiter's doing. */
+export type SeenFoodOrder = {
+  orderType: FoodOrderDraft['orderType']
+  tableId: string | null
+  itemIds: readonly string[]
+  /** The cart's dishes at that time, as `dishesOf` writes them. */
+  dishes: string
 }
 
 export const newFoodOrder = (): FoodOrderDraft => ({
@@ -39,6 +50,7 @@ export const newFoodOrder = (): FoodOrderDraft => ({
   driverName: '',
   notes: '',
   sentToKitchen: false,
+  seen: null,
 })
 
 export type CartState = {

@@ -87,6 +87,9 @@ export function cartLineFromJson(json: Json): CartLine {
   }
 }
 
+/** All of them; what is no line is left out. */
+export const cartLinesFromJson = (items: unknown): CartLine[] => objects(items).map(cartLineFromJson)
+
 const isMissing = (value: unknown) => value === null || value === undefined
 const isObject = (value: unknown): value is Json =>
   typeof value === 'object' && value !== null && !Array.isArray(value)

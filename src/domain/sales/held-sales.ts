@@ -2,10 +2,36 @@ import { z } from 'zod'
 import { createStore } from 'zustand'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { validateRows } from '#src/core/rows.ts'
+import type { FoodOrderDraft } from '../cart/cart-state.ts'
 import type { CartLine } from '../cart/line.ts'
 import { round4 } from '../cart/rounding.ts'
 import { anything, jsonList, optionalText } from '../catalogue/record-fields.ts'
 import { isUuid } from '../is-uuid.ts'
+
+const textOrNull = z.string().nullable().catch(null)
+const text = z.string().catch('')
+const orderType = z.enum(['takeaway', 'dine_in', 'delivery']).catch('takeaway')
+
+/** The restaurant order beside a parked cart, as it was written into its row. */
+const heldFoodOrder: z.ZodType<FoodOrderDraft> = z.object({
+  orderId: textOrNull,
+  orderNumber: textOrNull,
+  orderType,
+  tableId: textOrNull,
+  tableName: textOrNull,
+  guests: z.number().catch(1),
+  customerName: text,
+  phone: text,
+  address: text,
+  deliveryFee: z.number().catch(0),
+  driverName: text,
+  notes: text,
+  sentToKitchen: z.boolean().catch(false),
+  seen: z
+    .object({ orderType, tableId: textOrNull, itemIds: z.array(z.string()), dishes: text })
+    .nullable()
+    .catch(null),
+})
 
 const heldSale = z.object({
   id: z.string(),
@@ -15,7 +41,7 @@ const heldSale = z.object({
   held_items: anything.transform((value) => (value === undefined ? undefined : jsonList(value))),
   created_at: optionalText,
   user_id: optionalText,
-  meta: z.object({ sale_id: z.string() }).nullish().catch(null),
+  meta: z.object({ sale_id: z.string(), food_order: heldFoodOrder.optional() }).nullish().catch(null),
 })
 export type HeldSaleRow = z.output<typeof heldSale>
 
@@ -27,22 +53,24 @@ export type HeldCart = {
   items: readonly Record<string, unknown>[]
   /** Of the cart. Two tills that take the same cart back sell it once. */
   saleId: string
+  foodOrder?: FoodOrderDraft
   userId?: string | null
 }
 
 /** Carts that are put aside on the server, for any till of the store. */
 export const heldSalesApi = {
-  /** Oldest first. */
+  /** Oldest first, without those that are back in a till. */
   async list(api: ApiClient): Promise<HeldSaleRow[]> {
     const rows = await api.select('sales', {
       select: 'id,invoice_number,notes,held_items,created_at,user_id,meta',
-      filters: { status: 'eq.held' },
+      filters: { status: 'eq.held', 'meta->>taken_at': 'is.null' },
       order: 'created_at.asc',
     })
     return validateRows(heldSale, rows)
   },
 
-  async hold(api: ApiClient, { id, subtotal, label, items, saleId, userId }: HeldCart): Promise<void> {
+  async hold(api: ApiClient, held: HeldCart): Promise<void> {
+    const { id, subtotal, label, items, saleId, foodOrder, userId } = held
     await api.insert('sales', {
       id,
       invoice_number: `HOLD-${id.slice(0, 8).toUpperCase()}`,
@@ -51,15 +79,23 @@ export const heldSalesApi = {
       total: round4(subtotal),
       notes: label,
       held_items: items,
-      meta: { sale_id: saleId },
+      meta: { sale_id: saleId, food_order: foodOrder },
       created_at: new Date().toISOString(),
       ...(isUuid(userId) && { user_id: userId }),
     })
   },
 
-  /** Never a completed sale. */
+  /**
+   * For the one till that gets the cart: false when another one has it. The row itself goes with the sale, which names
+   * it, since it grants the cart's prices. `till` makes a repeat after a lost answer the same till's.
+   */
+  async take(api: ApiClient, id: string, till: string): Promise<boolean> {
+    return (await api.rpc('take_held_sale', { p_id: id, p_till: till })) === true
+  },
+
+  /** Never a completed sale, and none that another till has taken back. */
   async remove(api: ApiClient, id: string): Promise<void> {
-    await api.delete('sales', { id: `eq.${id}`, status: 'eq.held' })
+    await api.delete('sales', { id: `eq.${id}`, status: 'eq.held', 'meta->>taken_at': 'is.null' })
   },
 }
 
@@ -70,6 +106,9 @@ export type HeldSale = {
   items: readonly CartLine[]
   /** Goes back into the cart with the lines. */
   saleId: string
+  foodOrder?: FoodOrderDraft
+  /** The row that it was taken back from before it was parked again: that one still grants the prices. */
+  backedBy?: string
   heldAt: Date
 }
 

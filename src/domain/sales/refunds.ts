@@ -42,6 +42,8 @@ export type RefundResult = {
   total: number
   /** What the cashier hands over; of an exchange, what pays for the new goods first. */
   cash: number
+  /** What came off the customer's debt. */
+  offDebt: number
 }
 
 const refundReply = z
@@ -50,6 +52,7 @@ const refundReply = z
     refund_number: z.union([z.string(), z.number()]).nullish(),
     total: z.coerce.number().catch(0),
     cash: z.coerce.number().catch(0),
+    off_debt: z.coerce.number().catch(0),
   })
   .transform(
     (row): RefundResult => ({
@@ -57,6 +60,7 @@ const refundReply = z
       refundNumber: row.refund_number == null ? null : String(row.refund_number),
       total: row.total,
       cash: row.cash,
+      offDebt: row.off_debt,
     }),
   )
 

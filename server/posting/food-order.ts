@@ -1,0 +1,265 @@
+import { randomUUID } from 'node:crypto'
+import { z } from 'zod'
+import { lineMergeKey } from '#src/domain/cart/adding.ts'
+import type { Db } from '../database/connection.ts'
+import { Refusal } from '../refusal.ts'
+import { nextNumber } from './numbers.ts'
+
+const text = z
+  .string()
+  .nullish()
+  .transform((value) => value?.trim() || null)
+const identifier = z
+  .guid()
+  .nullish()
+  .catch(null)
+  .transform((value) => value ?? null)
+
+/** The restaurant order as the till holds it beside its cart. */
+export const foodOrderInput = z.object({
+  order_id: identifier,
+  /** The order that a cart makes takes the cart's id: sent again after a lost answer, it is still one order. */
+  cart_id: identifier,
+  order_type: z.enum(['takeaway', 'dine_in', 'delivery']),
+  table_id: identifier,
+  guests: z.coerce.number().int().min(0).max(10_000).catch(0),
+  customer_id: identifier,
+  customer_name: text,
+  phone: text,
+  address: text,
+  notes: text,
+  delivery_fee: z.coerce.number().min(0).catch(0),
+  driver_name: text,
+  /** The order as this till last saw it. What differs by now is another waiter's doing, and stays. */
+  seen: z
+    .object({ order_type: z.string(), table_id: identifier, item_ids: z.array(z.guid()) })
+    .nullish()
+    .catch(null),
+})
+export type FoodOrderInput = z.output<typeof foodOrderInput>
+
+export interface FoodOrderLine {
+  product_id: string | null
+  product_name: string
+  quantity: number
+  unit_price: number
+  notes: string | null
+  course?: number
+  meta: Readonly<Record<string, unknown>>
+}
+
+export interface OrderItem extends FoodOrderLine {
+  id: string
+}
+
+export interface SavedFoodOrder {
+  order_id: string
+  order_number: string
+  order_type: string
+  status: string
+  table_id: string | null
+  table_name: string | null
+  /** The items that the till's lines are by now. */
+  item_ids: string[]
+  /** Of these, those that are new or have another price. */
+  priced: string[]
+  /** What else is on the order and not paid yet: another waiter's items, or those of the table it was merged into. */
+  others: OrderItem[]
+}
+
+/**
+ * Brings an order up to what the till holds, or makes it; the kitchen has it from then on. Its sale settles the items and,
+ * when nothing else is open, closes the order and frees the table. Null where the order was cancelled meanwhile, or has
+ * been paid before a sale from a device's queue: then it stays as it is.
+ */
+export async function saveFoodOrder(
+  db: Db,
+  order: FoodOrderInput,
+  lines: readonly FoodOrderLine[],
+  sale: { id: string; total: number; offline_synced?: boolean } | null = null,
+): Promise<SavedFoodOrder | null> {
+  const asked = order.order_id ?? sale?.id ?? order.cart_id ?? randomUUID()
+  const known = await presentOrder(db, asked)
+  if (known?.status === 'closed' && !sale?.offline_synced) throw paidAlready(known)
+  const isMerged = known !== undefined && known.id !== asked
+  if (known && (finished.includes(known.status) || (isMerged && !order.seen))) return null
+
+  const id = known?.id ?? asked
+  if (!isMerged) await writeHeader(db, id, order, known)
+  const items = await writeItems(db, id, order.seen?.item_ids ?? null, lines, sale?.id ?? null)
+  // A dish without a product is on no till's invoice, so nobody waits for its payment.
+  const isPaid = sale !== null && items.others.every((item) => item.product_id === null)
+  const paid = sale && { sale_id: sale.id, total: sale.total, part: null }
+  const saved = await db.row<Omit<SavedFoodOrder, 'item_ids' | 'priced' | 'others'>>`
+    update orders o
+       set total = (select round(coalesce(sum(quantity * unit_price), 0), 4) from order_items where order_id = o.id),
+           status = case when ${isPaid} then 'closed'
+                         when exists (select from order_items i where i.order_id = o.id and i.status = 'preparing')
+                           then 'preparing' else o.status end,
+           sale_id = case when ${isPaid} then ${sale?.id ?? null}::uuid else o.sale_id end,
+           closed_at = case when ${isPaid} then now() end,
+           -- The page of the orders lists every sale that paid a part.
+           meta = case when ${paid !== null} then jsonb_set(o.meta, '{sales}',
+                    coalesce(o.meta -> 'sales', '[]') || ${JSON.stringify(paid)}::jsonb) else o.meta end,
+           updated_at = now()
+     where o.id = ${id}
+    returning id as order_id, order_number, order_type, status, table_id,
+              (select name from dining_tables t where t.id = o.table_id) as table_name`
+  if (!saved) throw new Error('a food order was not written')
+  if (sale) paidOrders.set(db, id)
+  return { ...saved, ...items }
+}
+
+interface KnownOrder {
+  id: string
+  order_number: string
+  order_type: string
+  table_id: string | null
+  customer_id: string | null
+  status: string
+  merged_into: string | null
+  invoice_number: string | null
+}
+
+const finished: readonly string[] = ['closed', 'cancelled', 'merged']
+
+/** The order, or the one that it has been merged into. */
+async function presentOrder(db: Db, id: string): Promise<KnownOrder | undefined> {
+  const passed = new Set<string>()
+  let order: KnownOrder | undefined
+  for (let next: string | null = id; next && !passed.has(next); next = order?.merged_into ?? null) {
+    passed.add(next)
+    // The same lock as every sale of the order takes.
+    await db.row`select pg_advisory_xact_lock(hashtextextended(${next}, 0))`
+    order = await db.row<KnownOrder>`
+      select id, order_number, order_type, table_id, customer_id, status,
+             case when status = 'merged' then meta ->> 'merged_into' end as merged_into,
+             (select invoice_number from sales s where s.id = o.sale_id) as invoice_number
+        from orders o where id = ${next}`
+  }
+  return order
+}
+
+const paidAlready = ({ order_number: number, invoice_number: invoice }: KnownOrder) =>
+  new Refusal(
+    invoice
+      ? `الطلب ${number} مدفوع بالفاتورة ${invoice} من جهاز آخر — أفرغ السلة وابدأ طلباً جديداً`
+      : `الطلب ${number} أُغلق من جهاز آخر — أفرغ السلة وابدأ طلباً جديداً`,
+    { status: 409, code: 'order_closed' },
+  )
+
+async function writeHeader(db: Db, id: string, order: FoodOrderInput, known?: KnownOrder): Promise<void> {
+  const { seen } = order
+  // Only what this till has changed: the table may have been moved from the page of the orders.
+  const isUnmoved = seen && seen.order_type === order.order_type && seen.table_id === order.table_id
+  const place = known && isUnmoved && { order_type: known.order_type, table_id: known.table_id }
+  const header = JSON.stringify({
+    ...order,
+    ...place,
+    id,
+    customer_id: order.customer_id ?? known?.customer_id,
+    order_number: known?.order_number ?? (await nextNumber(db, 'ORD')),
+  })
+  await db.rows`
+    insert into orders (id, order_number, order_type, table_id, customer_id, customer_name, phone, address, guests, notes,
+                        delivery_fee, driver_name)
+    select o.id, o.order_number, o.order_type, (select t.id from dining_tables t where t.id = o.table_id),
+           (select c.id from customers c where c.id = o.customer_id), o.customer_name, o.phone, o.address, o.guests, o.notes,
+           o.delivery_fee, o.driver_name
+      from jsonb_populate_record(null::orders, ${header}::jsonb) o
+    on conflict (tenant_id, id) do update
+      set order_type = excluded.order_type, table_id = excluded.table_id, customer_id = excluded.customer_id,
+          customer_name = excluded.customer_name, phone = excluded.phone, address = excluded.address,
+          guests = excluded.guests, notes = excluded.notes, delivery_fee = excluded.delivery_fee,
+          driver_name = excluded.driver_name`
+}
+
+async function writeItems(
+  db: Db,
+  orderId: string,
+  seen: readonly string[] | null,
+  lines: readonly FoodOrderLine[],
+  saleId: string | null,
+): Promise<Pick<SavedFoodOrder, 'item_ids' | 'priced' | 'others'>> {
+  const open = await db.rows<OrderItem>`
+    select id, product_id, product_name, quantity, unit_price, notes, coalesce(meta, '{}') as meta from order_items
+     where order_id = ${orderId} and not coalesce(meta, '{}') ? 'sale_id' order by created_at, id for update`
+  const [own, others] = seen
+    ? [open.filter(({ id }) => seen.includes(id)), open.filter(({ id }) => !seen.includes(id))]
+    : [open, []]
+  const plan = planOrderItems(own, lines)
+  const kept = plan.kept
+  const added = plan.added.map((line) => ({ course: 1, ...line, id: randomUUID() }))
+  const settled = JSON.stringify(saleId ? { sale_id: saleId } : {})
+  await db.rows`
+    with gone as (
+      delete from order_items where order_id = ${orderId} and id = any(${own.map(({ id }) => id)}::uuid[])
+         and id <> all(${kept.map(({ id }) => id)}::uuid[])
+    ), kept as (
+      update order_items i
+         set quantity = k.quantity, unit_price = k.unit_price, meta = coalesce(i.meta, '{}') || k.meta || ${settled}::jsonb,
+             -- The kitchen shows of a paid order only what is being prepared.
+             status = case when i.status = 'pending' then 'preparing' else i.status end, updated_at = now()
+        from jsonb_to_recordset(${JSON.stringify(kept)}::jsonb)
+          as k (id uuid, quantity numeric, unit_price numeric, meta jsonb)
+       where i.id = k.id
+    )
+    insert into order_items (id, order_id, product_id, product_name, quantity, unit_price, notes, course, status, meta)
+    select a.id, ${orderId}, (select p.id from products p where p.id = a.product_id), a.product_name, a.quantity,
+           a.unit_price, a.notes, a.course, 'preparing', a.meta || ${settled}::jsonb
+      from jsonb_to_recordset(${JSON.stringify(added)}::jsonb) as a (id uuid, product_id uuid, product_name text,
+             quantity numeric, unit_price numeric, notes text, course int, meta jsonb)`
+  const prices = new Map(own.map((item) => [item.id, item.unit_price]))
+  const written = [...kept, ...added]
+  return {
+    item_ids: written.map(({ id }) => id),
+    priced: written.filter((item) => prices.get(item.id) !== item.unit_price).map(({ id }) => id),
+    others,
+  }
+}
+
+/**
+ * Which items of the order stay, with how many pieces, and which come to it. What the kitchen has begun stays the item
+ * that it is: further pieces of the same dish are an item of their own.
+ */
+export function planOrderItems(
+  items: readonly OrderItem[],
+  lines: readonly FoodOrderLine[],
+): { kept: OrderItem[]; added: FoodOrderLine[] } {
+  const dish = ({ product_id, product_name, meta, notes }: FoodOrderLine) =>
+    lineMergeKey(product_id ?? product_name, meta, notes)
+  const waiting = new Map([...Map.groupBy(items, dish)].map(([key, alike]) => [key, [...alike]]))
+  const kept: OrderItem[] = []
+  const added: FoodOrderLine[] = []
+  for (const line of lines) {
+    let left = line.quantity
+    const alike = waiting.get(dish(line)) ?? []
+    while (left > 0.0001 && alike.length > 0) {
+      const item = alike.shift() as OrderItem
+      const quantity = Math.min(item.quantity, left)
+      left -= quantity
+      kept.push({ ...item, quantity, unit_price: line.unit_price, meta: line.meta })
+    }
+    if (left > 0.0001) added.push({ ...line, quantity: left })
+  }
+  return { kept, added }
+}
+
+/** The order that a transaction's sale has paid, at least in part. */
+const paidOrders = new WeakMap<Db, string>()
+
+/** Puts the number of the sale's invoice beside what it paid; call it once `invoiceNumber` has been asked for. */
+export function nameInvoiceOnOrder(db: Db, saleId: string): void {
+  const orderId = paidOrders.get(db)
+  if (!orderId) return
+  db.atEnd(
+    () => db.rows`
+      with paid as (
+        update orders o set meta = jsonb_set(o.meta, '{sales,-1,invoice_number}', to_jsonb(s.invoice_number))
+          from sales s where s.id = ${saleId} and o.id = ${orderId}
+        returning o.id, s.invoice_number
+      )
+      update order_items i set meta = i.meta || jsonb_build_object('invoice_number', paid.invoice_number)
+        from paid where i.order_id = paid.id and i.meta ->> 'sale_id' = ${saleId}`,
+  )
+}

@@ -1,0 +1,48 @@
+export const texts: Record<string, string> = {
+  'أُرسل الطلب {} إلى شاشة المطبخ': 'Order {} sent to the kitchen',
+  'محلي / طاولة': 'Dine in / table',
+  'نوع الطلب': 'Order type',
+  'إرسال الأصناف الحالية فوراً إلى شاشة المطبخ (KDS)': 'Send these items to the kitchen screen (KDS) at once',
+  'جارٍ الإرسال…': 'Sending…',
+  'أُرسل للمطبخ ✓': 'In the kitchen ✓',
+  'طباعة تذكرة المطبخ (KOT)': 'Print the kitchen ticket (KOT)',
+  'قيد التحضير في المطبخ': 'Being prepared',
+  'بانتظار تحديث المطبخ': 'The kitchen has an earlier version',
+  'حفظ على الطاولة وطلب جديد ←': 'Keep at the table, new order →',
+  'تم حفظ الطلب على الطاولة وتجهيز الكاشير لطلب جديد':
+    'The order stays at its table; the till is ready for a new one',
+  المطعم: 'Restaurant',
+  'جوال العميل للتوصيل': 'Customer’s mobile for the delivery',
+  'جوال العميل': 'Customer’s mobile',
+  'عنوان التوصيل': 'Delivery address',
+  'عنوان التوصيل / الحي': 'Delivery address / district',
+  'رسوم التوصيل': 'Delivery fee',
+  'أضف أصنافاً إلى الطلب أولاً قبل الإرسال للمطبخ': 'Add items to the order before you send it to the kitchen',
+  'الإرسال الفوري لشاشة المطبخ يتطلب اتصالاً بالشبكة': 'Sending to the kitchen needs a connection',
+  'اختر الطاولة أولاً لطلب الصالة أو حوّل النوع إلى «سفري»':
+    'Choose the table first, or change the order to “Takeaway”',
+  'في الطلب {} أصناف من جهاز آخر — أُضيفت إلى السلة':
+    'Order {} has items from another device — they are in the cart now',
+  'الطلب {} أُغلق أو دُمج من جهاز آخر': 'Order {} was closed or merged on another device',
+  'تم استدعاء طلب {} ({})': 'Order of {} called back ({})',
+  'اختيار الطاولة': 'Table',
+  '— اختر الطاولة —': '— Choose a table —',
+  'صالة داخلية (بدون طاولة محددة)': 'Dining hall (no particular table)',
+  'استدعاء {}': 'Call back {}',
+  'إرسال الطلب للمطبخ وتفريغ الشاشة لخدمة عميل آخر':
+    'Send the order to the kitchen and make room for the next customer',
+  'إرسال وتعليق للطاولة': 'Send and keep at table',
+  '{} — خالية · {} مقاعد': '{} — free · {} {2:seat|seats}',
+  '{} — مشغولة ({})': '{} — occupied ({})',
+  'الطقم "{}" غير متوفر — المكوّن «{}» نفد من المخزون':
+    'Bundle “{}” is not available — its part “{}” is out of stock',
+  'المتاح من الطقم "{}" {} فقط — المكوّن «{}» لا يكفي':
+    'Only {2} of bundle “{1}” available — not enough of its part “{3}”',
+  'الطلبات المعلقة ({})': 'Held orders ({})',
+  'عنصر —': 'items —',
+  'طلب {}': 'Order {}',
+  'تعذّر حفظ الطلب المعلّق «{}» في السحابة — يبقى في هذه الجلسة{}':
+    'Held order “{}” could not be saved on the server — it stays on this till until the page is closed{}',
+  'طلب معلّق': 'Held order',
+  '«{}» ليس معلّقاً بعد الآن — استرجعه كاشير آخر': '“{}” is no longer held — another cashier has recalled it',
+}

@@ -1,0 +1,100 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { useOnline } from '#src/core/app-store.ts'
+import { useApi } from '#src/core/runtime.tsx'
+import { useIsOffline } from '#src/core/sync-status.ts'
+import { isConnectivityError } from '#src/offline/failures.ts'
+import type { RefundableSale } from '../refund-plan.ts'
+import { refundsApi } from '../refunds.ts'
+import { saleLookupApi } from '../sale-lookup.ts'
+import type { SaleLookupRow } from '../sale-records.ts'
+
+export const refundOfflineMessage =
+  'لا يوجد اتصال بالإنترنت — المرتجعات غير متاح في وضع عدم الاتصال (البيع وحده يستمر وتُرحَّل فواتيره عند العودة)'
+
+const offlineInvoiceRefundMessage = (reference: string) =>
+  `الفاتورة ${reference} بيعت بلا اتصال ولم تُرحَّل بعد — المرتجع ممكن بعد ترحيلها برقمها الرسمي (تابعها من «الفواتير المعلّقة»)`
+
+const isOfflineInvoiceRef = (text: string) => /^OFF-/i.test(text.trim())
+
+const failureText = (error: unknown) =>
+  isConnectivityError(error) ? refundOfflineMessage : 'حدث خطأ أثناء البحث'
+
+export function useRefundOffline(): boolean {
+  const engineOffline = useIsOffline()
+  return !useOnline() || engineOffline
+}
+
+/** Why nothing of the sale can come back. */
+function refusal(sale: RefundableSale): string | null {
+  if (sale.status === 'voided') return 'هذه الفاتورة ملغاة — لا يمكن إرجاعها'
+  if (sale.status !== 'completed') return 'لا يمكن إرجاع فاتورة ملغاة أو غير مكتملة'
+  const isLeft = sale.lines.some((line) => line.remaining_qty > 0)
+  return isLeft ? null : 'تم إرجاع جميع عناصر هذه الفاتورة مسبقاً'
+}
+
+/** The sale that goods come back of: typed, scanned, pressed in the list, or handed over by the page. */
+export function useFindSale(initial: SaleLookupRow | undefined) {
+  const api = useApi()
+  const isOffline = useRefundOffline()
+  const [text, setText] = useState('')
+  const [sale, setSale] = useState<RefundableSale | null>(null)
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  // A later choice makes the answer to an earlier one worthless.
+  const turn = useRef(0)
+
+  const find = useCallback(
+    async (look: () => Promise<SaleLookupRow | string>) => {
+      turn.current += 1
+      const mine = turn.current
+      const settle = (found: RefundableSale | null, problem: string | null) => {
+        if (mine !== turn.current) return
+        setSale(found)
+        setError(problem)
+        setBusy(false)
+      }
+      setSale(null)
+      setError(null)
+      setBusy(true)
+      try {
+        const row = await look()
+        if (typeof row === 'string') return settle(null, row)
+        if (mine === turn.current) setText(row.invoice_number)
+        const found = await refundsApi.refundableSale(api, row.id)
+        const problem = refusal(found)
+        settle(problem ? null : found, problem)
+      } catch (failure) {
+        settle(null, failureText(failure))
+      }
+    },
+    [api],
+  )
+
+  const choose = useCallback(
+    (row: SaleLookupRow) =>
+      find(async () => {
+        if (row.status === 'voided') return 'هذه الفاتورة ملغاة — لا يمكن إرجاعها'
+        return isOffline ? refundOfflineMessage : row
+      }),
+    [find, isOffline],
+  )
+
+  const search = () => {
+    const typed = text.trim()
+    if (!typed) return
+    const isWaiting = isOfflineInvoiceRef(typed) && offlineInvoiceRefundMessage(typed)
+    void find(async () => {
+      if (isOffline) return isWaiting || refundOfflineMessage
+      const found = await saleLookupApi.findByInvoice(api, typed)
+      return found ?? (isWaiting || 'لم يتم العثور على الفاتورة')
+    })
+  }
+
+  const handedOver = useRef(initial)
+  useEffect(() => {
+    if (handedOver.current) void choose(handedOver.current)
+    handedOver.current = undefined
+  }, [choose])
+
+  return { text, setText, sale, busy, error, choose, search }
+}

@@ -1,0 +1,98 @@
+import { useQuery } from '@tanstack/react-query'
+import { useHasPermission } from '#src/access/use-access.ts'
+import { useAppStore, useMoney } from '#src/core/app-store.ts'
+import { queryKeys } from '#src/core/query-keys.ts'
+import { useApi } from '#src/core/runtime.tsx'
+import { IconButton } from '#src/ui/button.tsx'
+import { Notice } from '#src/ui/notice.tsx'
+import { noServerConnectionText, useOfflineState } from '#src/ui/query-state.tsx'
+import { EmptyState, ErrorState, LoadingBlock } from '#src/ui/states.tsx'
+import { SectionTitle } from '#src/ui/summary.tsx'
+import { saleLookupApi } from '../sale-lookup.ts'
+import type { SaleLookupRow } from '../sale-records.ts'
+import { useRefundOffline } from './find-sale.ts'
+
+const refundPaymentLabels: Readonly<Record<string, string>> = {
+  cash: 'نقدي',
+  card: 'شبكة',
+  transfer: 'شبكة',
+  credit: 'آجل',
+  split: 'مقسّم',
+  wallet: 'محفظة',
+}
+
+/** The last receipts, one press away: most goods come back on the day they were sold. */
+export function RecentSales({ onChoose }: { onChoose: (sale: SaleLookupRow) => void }) {
+  const api = useApi()
+  const money = useMoney()
+  const isOffline = useRefundOffline()
+  const userId = useAppStore((state) => state.session?.user.id ?? null)
+  const scoped = useHasPermission('view_all_sales') ? null : userId
+  const query = useQuery({
+    queryKey: queryKeys.list('sales', { recent: true, scoped }),
+    queryFn: () => saleLookupApi.recent(api, { limit: 10, userId: scoped }),
+  })
+  const { blocked } = useOfflineState(query)
+  return (
+    <section>
+      <SectionTitle
+        action={
+          <IconButton
+            icon="refresh"
+            title="تحديث"
+            disabled={query.isFetching}
+            onClick={() => void query.refetch()}
+          />
+        }
+      >
+        آخر المبيعات — اضغط للاختيار
+      </SectionTitle>
+      {blocked ? (
+        !isOffline && (
+          <Notice kind="warning">
+            <b>{noServerConnectionText}</b> — المرتجع يحتاج اتصالاً (البيع وحده يستمر بلا اتصال)
+          </Notice>
+        )
+      ) : query.isLoading ? (
+        <LoadingBlock />
+      ) : query.error ? (
+        <ErrorState error={query.error} onRetry={() => void query.refetch()} />
+      ) : query.data?.length === 0 ? (
+        <EmptyState icon="receipt" title="لا توجد مبيعات بعد" />
+      ) : (
+        <ul className="divide-y divide-border rounded-lg border border-border">
+          {query.data?.map((sale) => (
+            <li key={sale.id}>
+              <button
+                type="button"
+                onClick={() => onChoose(sale)}
+                className="flex min-h-12 w-full items-center gap-3 px-3 py-1.5 text-start -outline-offset-2 hover:bg-accent-light"
+              >
+                <span className="min-w-0 flex-1">
+                  <span className="block font-bold text-sm">
+                    <bdi className="num">{sale.invoice_number}</bdi>
+                  </span>
+                  <span className="text-secondary text-xs">
+                    {timeAgoShort(sale.created_at)}
+                    {' · '}
+                    {refundPaymentLabels[sale.payment_method ?? ''] ?? sale.payment_method}
+                  </span>
+                </span>
+                <span className="num font-bold">{money.format(sale.total)}</span>
+              </button>
+            </li>
+          ))}
+        </ul>
+      )}
+    </section>
+  )
+}
+
+export function timeAgoShort(time: string, now: number = Date.now()): string {
+  const minutes = Math.floor((now - Date.parse(time)) / 60_000)
+  if (Number.isNaN(minutes)) return ''
+  if (minutes < 1) return 'الآن'
+  if (minutes < 60) return `قبل ${minutes} د`
+  if (minutes < 1440) return `قبل ${Math.floor(minutes / 60)} س`
+  return `قبل ${Math.floor(minutes / 1440)} يوم`
+}

@@ -1,0 +1,368 @@
+import { useState } from 'react'
+import { useSupervisorApproval } from '#src/auth/supervisor-pin.tsx'
+import { useMoney } from '#src/core/app-store.ts'
+import { newId } from '#src/core/new-id.ts'
+import { useApi } from '#src/core/runtime.tsx'
+import { zatcaService } from '#src/domain/einvoice/zatca-service.ts'
+import { classifySyncError } from '#src/offline/failures.ts'
+import { Button } from '#src/ui/button.tsx'
+import { confirmDialog } from '#src/ui/confirm.tsx'
+import { TextAreaField, TextField } from '#src/ui/fields.tsx'
+import { Icon } from '#src/ui/icon.tsx'
+import { Modal } from '#src/ui/modal.tsx'
+import { Notice, OfflineNotice } from '#src/ui/notice.tsx'
+import { SegmentedControl } from '#src/ui/segmented.tsx'
+import { LoadingBlock } from '#src/ui/states.tsx'
+import { DialogSums, SummaryRow } from '#src/ui/summary.tsx'
+import { toast } from '#src/ui/toast.tsx'
+import { useAction } from '#src/ui/use-action.ts'
+import { usePosTaxRates } from '../../catalogue/use-catalogue.ts'
+import { usePosTaxSettings } from '../../settings/pos-settings.ts'
+import { planRefund, type RefundableSale, settleExchange } from '../refund-plan.ts'
+import { type RefundInput, type RefundResult, refundsApi } from '../refunds.ts'
+import type { SaleLookupRow } from '../sale-records.ts'
+import { refundOfflineMessage, useFindSale, useRefundOffline } from './find-sale.ts'
+import {
+  goodsHandedIn,
+  needsSerials,
+  type Replacement,
+  type ReturnedLines,
+  replacementTotals,
+  returnedQuantity,
+  sellReplacement,
+} from './give-back.ts'
+import { RecentSales } from './recent-sales.tsx'
+import { Replacements } from './replacements.tsx'
+import { ReturnLines } from './return-lines.tsx'
+
+export interface RefundExchangeDialogProps {
+  open: boolean
+  onClose: () => void
+  onDone?: (done: { refundId: string; refundNumber: string | null; kind: 'refund' | 'exchange' }) => void
+  /** Chosen at once. */
+  initialSale?: SaleLookupRow
+  /** `quick` is the till's wording. */
+  variant?: 'new' | 'quick'
+}
+
+/** Takes goods back for cash or for other goods. What it says to hand over or to collect is what the drawer expects. */
+export const RefundExchangeDialog = ({ open, ...rest }: RefundExchangeDialogProps) =>
+  open ? <OpenDialog {...rest} /> : null
+
+type Mode = 'refund' | 'exchange'
+
+function OpenDialog({
+  onClose,
+  onDone,
+  initialSale,
+  variant = 'new',
+}: Omit<RefundExchangeDialogProps, 'open'>) {
+  const money = useMoney()
+  const isOffline = useRefundOffline()
+  const found = useFindSale(initialSale)
+  const { sale } = found
+  const [mode, setMode] = useState<Mode>('refund')
+  const [returned, setReturned] = useState<{ saleId: string; lines: ReturnedLines } | null>(null)
+  const [replacements, setReplacements] = useState<readonly Replacement[]>([])
+  const [reason, setReason] = useState('')
+  const { requestApproval, gateModal } = useSupervisorApproval()
+
+  const { data: taxRates = [] } = usePosTaxRates()
+  const { taxRate } = usePosTaxSettings()
+  const lines = (sale && returned?.saleId === sale.id && returned.lines) || noLines
+  const goods = sale ? goodsHandedIn(sale, lines) : []
+  const plan = sale && goods.length > 0 ? planRefund(sale, goods) : null
+  const bought = replacementTotals(replacements, taxRates, taxRate)
+  const isExchange = mode === 'exchange'
+
+  const giveBack = useGiveBack(sale, bought)
+  // The refund stands, or nobody knows whether it does: until that is settled it must not be changed.
+  const isFixed = giveBack.refund !== null || giveBack.isUnsure
+  const paidBack = giveBack.refund ?? plan
+  const difference = paidBack && isExchange ? settleExchange(paidBack, bought.total).toCustomer : null
+
+  async function confirm(): Promise<void> {
+    if (!sale || giveBack.busy) return
+    const refusal = refusalOf(sale, lines, isExchange ? replacements : null)
+    if (refusal) {
+      toast.warning(refusal)
+      return
+    }
+    if (isOffline) {
+      toast.error(refundOfflineMessage)
+      return
+    }
+    const approved =
+      isFixed ||
+      (await requestApproval({
+        action: isExchange ? 'pos_exchange' : 'pos_refund',
+        actionLabel: isExchange ? 'اعتماد استبدال فاتورة' : 'اعتماد مرتجع مبيعات',
+        details: `الفاتورة ${sale.invoice_number} — إجمالي المرتجع ${money.format(plan?.total)}`,
+      }))
+    if (!approved) return
+    const words = reason.trim()
+    const refund = await giveBack.run({
+      refund: { saleId: sale.id, items: goods, reason: isExchange ? exchangeReason(words) : words || null },
+      isExchange,
+    })
+    if (!refund) return
+    const cash = isExchange ? settleExchange(refund, bought.total).toCustomer : refund.cash
+    const done = isExchange
+      ? 'تم الاستبدال بنجاح'
+      : variant === 'quick'
+        ? 'تم المرتجع بنجاح'
+        : 'تم إنشاء المرتجع بنجاح'
+    toast.success([done, handOver(cash, (amount) => money.format(amount))].filter(Boolean).join(' — '))
+    onDone?.({ refundId: refund.id, refundNumber: refund.refundNumber, kind: mode })
+    onClose()
+  }
+
+  function leave(): void {
+    const { refund } = giveBack
+    if (refund) {
+      void confirmDialog({
+        title: 'سُجّل المرتجع بلا بديل',
+        body: `المرتجع ${refund.refundNumber} مسجَّل — سلّم العميل ${money.format(refund.cash)} نقداً`,
+        confirmLabel: 'حسناً',
+        notice: true,
+      })
+      onDone?.({ refundId: refund.id, refundNumber: refund.refundNumber, kind: 'refund' })
+    }
+    onClose()
+  }
+
+  const quick = variant === 'quick'
+  return (
+    <Modal
+      open
+      size="lg"
+      onClose={leave}
+      busy={giveBack.busy}
+      title={
+        <span className="flex items-center gap-2">
+          <Icon
+            name={isExchange ? 'swap' : 'undo'}
+            size={20}
+            className={isExchange ? 'text-accent-ink' : 'text-danger'}
+          />
+          {quick ? (isExchange ? 'استبدال سريع' : 'مرتجع سريع') : 'مرتجع جديد'}
+        </span>
+      }
+      footer={
+        <>
+          {plan && (
+            <DialogSums
+              total={
+                difference === null ? (
+                  <>
+                    <SummaryRow label="إجمالي المرتجع" value={money.format(plan.total)} tone="danger" bold />
+                    {plan.cash !== plan.total && (
+                      <SummaryRow label="يُسلَّم للعميل نقداً" value={money.format(plan.cash)} bold />
+                    )}
+                  </>
+                ) : (
+                  <SummaryRow
+                    label={difference >= 0 ? 'يستحق العميل' : 'يدفع العميل'}
+                    value={money.format(Math.abs(difference))}
+                    tone={difference >= 0 ? 'danger' : 'success'}
+                    bold
+                  />
+                )
+              }
+            >
+              {(isExchange || plan.cash !== plan.total) && (
+                <WhereItGoes plan={plan} bought={isExchange ? bought.total : null} />
+              )}
+            </DialogSums>
+          )}
+          <Button disabled={giveBack.busy} onClick={leave}>
+            إلغاء
+          </Button>
+          {sale && (
+            <Button
+              variant={isExchange ? 'primary' : 'danger'}
+              icon={isExchange ? 'swap' : 'undo'}
+              loading={giveBack.busy}
+              disabled={isOffline}
+              title={isOffline ? refundOfflineMessage : undefined}
+              onClick={() => void confirm()}
+            >
+              {isExchange ? 'تأكيد الاستبدال' : 'تأكيد المرتجع'}
+            </Button>
+          )}
+        </>
+      }
+    >
+      <div className="flex flex-col gap-4">
+        {isOffline && <OfflineNotice>{refundOfflineMessage}</OfflineNotice>}
+        <form
+          className="flex items-end gap-2"
+          onSubmit={(event) => {
+            event.preventDefault()
+            if (!isFixed) found.search()
+          }}
+        >
+          <TextField
+            label={quick ? 'رقم الفاتورة أو الباركود' : 'رقم الفاتورة'}
+            placeholder="يكفي آخر الأرقام — مثال: 123"
+            ltr
+            autoFocus={!initialSale}
+            autoComplete="off"
+            disabled={isFixed}
+            value={found.text}
+            onChange={(event) => found.setText(event.target.value)}
+            className="flex-1"
+          />
+          <Button type="submit" icon="search" loading={found.busy} disabled={isFixed}>
+            بحث
+          </Button>
+        </form>
+        {found.error && <Notice kind="danger">{found.error}</Notice>}
+        {found.busy && <LoadingBlock />}
+        {!sale && !found.busy && <RecentSales onChoose={(row) => void found.choose(row)} />}
+        {sale && (
+          <>
+            {giveBack.refund && (
+              <Notice kind="warning">
+                {`المرتجع ${giveBack.refund.refundNumber} مسجَّل، ولم يُسجَّل البديل بعد — أكّد مرة أخرى لتسجيل البديل وحده`}
+              </Notice>
+            )}
+            {giveBack.isUnsure && (
+              <Notice kind="danger">
+                لم يصل رد على المرتجع وقد يكون سُجّل — أكّد مرة أخرى ليُعرف مصيره، ولن يُسجَّل مرتين
+              </Notice>
+            )}
+            {!isFixed && (
+              <SegmentedControl
+                label="نوع العملية"
+                value={mode}
+                onChange={setMode}
+                options={[
+                  { value: 'refund', label: 'مرتجع نقدي', icon: 'undo' },
+                  { value: 'exchange', label: 'استبدال', icon: 'swap' },
+                ]}
+              />
+            )}
+            <ReturnLines
+              title={quick ? 'العناصر المرتجعة:' : 'اختر العناصر والكميات المرتجعة:'}
+              lines={sale.lines.filter((line) => line.remaining_qty > 0)}
+              returned={lines}
+              parts={plan?.parts ?? []}
+              onChange={(next) => setReturned({ saleId: sale.id, lines: next })}
+              disabled={isFixed}
+            />
+            {isExchange && (
+              <Replacements replacements={replacements} total={bought.total} onChange={setReplacements} />
+            )}
+            <TextAreaField
+              label={isExchange ? 'ملاحظات' : 'سبب المرتجع'}
+              placeholder="اختياري"
+              rows={2}
+              disabled={isFixed}
+              value={reason}
+              onChange={(event) => setReason(event.target.value)}
+            />
+          </>
+        )}
+      </div>
+      {gateModal}
+    </Modal>
+  )
+}
+
+const noLines: ReturnedLines = new Map()
+
+/** The registers tell an exchange from a refund by this word. */
+const exchangeReason = (words: string): string =>
+  // untranslated: it is stored with the refund
+  words.includes('استبدال') ? words : ['استبدال', words].filter(Boolean).join(' — ')
+
+function refusalOf(
+  sale: RefundableSale,
+  returned: ReturnedLines,
+  replacements: readonly Replacement[] | null,
+): string | null {
+  const taken = sale.lines.map((line) => ({ line, quantity: returnedQuantity(line, returned) }))
+  if (taken.every(({ quantity }) => quantity === 0)) return 'اختر عنصراً واحداً على الأقل'
+  const unnamed = taken.find(
+    ({ line, quantity }) =>
+      needsSerials(line, quantity) && returned.get(line.id)?.serials.length !== quantity,
+  )
+  if (unnamed) return serialsMissing(unnamed.quantity, unnamed.line.product_name)
+  if (!replacements) return null
+  if (replacements.length === 0) return 'أضف منتجات بديلة للاستبدال'
+  const unpicked = replacements.find(
+    ({ product, quantity, serials }) => product.track_serial && serials.length !== quantity,
+  )
+  return unpicked ? serialsMissing(unpicked.quantity, unpicked.product.name) : null
+}
+
+const serialsMissing = (count: number, name: string) => `يلزم اختيار ${count} رقم تسلسلي للصنف "${name}"`
+
+const handOver = (cash: number, format: (amount: number) => string): string | null => {
+  if (cash === 0) return null
+  return cash > 0 ? `سلّم العميل ${format(cash)}` : `حصّل من العميل ${format(-cash)}`
+}
+
+interface WhereItGoesProps {
+  plan: { total: number; toParty: number; offDebt: number; cash: number }
+  /** What the goods taken instead cost; null for a refund. */
+  bought: number | null
+}
+
+/** How the money in the cashier's hand comes about. */
+function WhereItGoes({ plan, bought }: WhereItGoesProps) {
+  const money = useMoney()
+  const onAccount = bought === null ? 0 : settleExchange(plan, bought).onAccount
+  const rows: [string, number][] = [
+    ['إجمالي المرتجع', bought === null ? 0 : plan.total],
+    ['لحساب الجهة المتحمّلة', -plan.toParty],
+    ['يُخصم من دين العميل', onAccount - plan.offDebt],
+    ['إجمالي البديل', -(bought ?? 0)],
+  ]
+  return (
+    <>
+      {rows
+        .filter(([, amount]) => amount !== 0)
+        .map(([label, amount]) => (
+          <SummaryRow key={label} label={label} value={money.format(amount)} sub />
+        ))}
+    </>
+  )
+}
+
+type Request = { refund: RefundInput; isExchange: boolean }
+
+/** The two postings. What is posted stays posted: after a failure only the missing one is sent again. */
+function useGiveBack(sale: RefundableSale | null, bought: ReturnType<typeof replacementTotals>) {
+  const api = useApi()
+  const [refund, setRefund] = useState<RefundResult | null>(null)
+  const [isUnsure, setUnsure] = useState(false)
+  const [saleId] = useState(newId)
+
+  async function takeBack(request: RefundInput, key: string): Promise<RefundResult> {
+    try {
+      const posted = await refundsApi.create(api, request, key)
+      setUnsure(false)
+      void zatcaService.signSafe(api, 'refund', posted.id)
+      return posted
+    } catch (error) {
+      setUnsure(classifySyncError(error) === 'transient')
+      throw error
+    }
+  }
+
+  const action = useAction({
+    call: async (request: Request, key: string): Promise<RefundResult> => {
+      const posted = refund ?? (await takeBack(request.refund, key))
+      if (!request.isExchange || !sale) return posted
+      setRefund(posted)
+      const sold = await sellReplacement(api, { id: posted.id, refundedSaleId: sale.id }, bought, saleId)
+      if (!sold.pending) void zatcaService.signSafe(api, 'sale', sold.saleId)
+      for (const warning of sold.warnings) toast.warning(warning)
+      return posted
+    },
+    refresh: [['sales'], ['refunds']],
+  })
+  return { ...action, refund, isUnsure }
+}

@@ -1,0 +1,178 @@
+import { useQuery } from '@tanstack/react-query'
+import { useFeatures, useOnline } from '#src/core/app-store.ts'
+import { getBusinessName } from '#src/core/brand/business-name.ts'
+import { useApi } from '#src/core/runtime.tsx'
+import { cartStore, useCart } from '#src/domain/cart/cart-store.ts'
+import { Button, IconButton } from '#src/ui/button.tsx'
+import { classNames } from '#src/ui/class-names.ts'
+import { Badge } from '#src/ui/notice.tsx'
+import { printDocumentHtml } from '#src/ui/report-print.ts'
+import { type Choice, SegmentedControl } from '#src/ui/segmented.tsx'
+import { toast } from '#src/ui/toast.tsx'
+import { useAction } from '#src/ui/use-action.ts'
+import { emptyCart, isInKitchen, sendFoodOrder, sendRefusal } from './food-orders.ts'
+import { loadFoodTables } from './food-records.ts'
+import { kitchenTicketHtml } from './kitchen-ticket.ts'
+import { TableRow } from './table-row.tsx'
+
+type OrderType = 'takeaway' | 'dine_in' | 'delivery'
+
+/** Heads the cart of a restaurant: what kind of order it is, where it goes, and whether the kitchen has it. */
+export function FoodOrderBar({ dense }: { dense: boolean }) {
+  const { kitchen = false, dine_in: dineIn = false } = useFeatures()
+  return kitchen || dineIn ? <Bar dense={dense} kitchen={kitchen} dineIn={dineIn} /> : null
+}
+
+function Bar({ dense, kitchen, dineIn }: { dense: boolean; kitchen: boolean; dineIn: boolean }) {
+  const api = useApi()
+  const online = useOnline()
+  const order = useCart((cart) => cart.foodOrder)
+  const isEmpty = useCart((cart) => cart.items.length === 0)
+  const isSent = useCart(isInKitchen)
+  const { data } = useQuery({
+    queryKey: ['pos-food-tables'],
+    queryFn: () => loadFoodTables(api),
+    staleTime: 15_000,
+    enabled: dineIn && online,
+  })
+  const tables = data?.tables ?? []
+
+  const send = useAction({
+    call: async (clear: boolean) => {
+      const refusal = sendRefusal(cartStore.getState(), tables.length > 0)
+      if (refusal) throw new Error(refusal)
+      return sendFoodOrder(api, clear)
+    },
+    success: (number) => `أُرسل الطلب ${number} إلى شاشة المطبخ`,
+    refresh: [['kitchen'], ['orders'], ['pos-food-tables']],
+  })
+
+  function chooseType(orderType: OrderType): void {
+    const place = orderType === 'dine_in' ? {} : { tableId: null, tableName: null }
+    cartStore.getState().patchFoodOrder({ orderType, ...place })
+  }
+
+  const types: Choice<OrderType>[] = [
+    { value: 'takeaway', label: 'سفري', icon: 'shopping_bag' },
+    ...(dineIn ? [{ value: 'dine_in', label: 'محلي / طاولة', icon: 'table_restaurant' } as const] : []),
+    { value: 'delivery', label: 'توصيل', icon: 'delivery_dining' },
+  ]
+  return (
+    <div
+      className={classNames(
+        'flex shrink-0 flex-wrap items-center gap-x-2 gap-y-1.5 border-border border-b px-2',
+        dense ? 'py-1' : 'py-2',
+      )}
+    >
+      <SegmentedControl
+        label="نوع الطلب"
+        value={order.orderType}
+        onChange={chooseType}
+        options={types}
+        className="self-center"
+      />
+      {order.orderNumber && (
+        // The words show where there is room for all of them; the button must stay where it is pressed.
+        <div className="flex h-9 min-w-22 flex-1 flex-wrap gap-x-2 overflow-hidden text-xs *:flex *:h-9 *:items-center">
+          <span>
+            <Badge tone={isSent ? 'success' : 'warning'}>
+              <span className="num">{order.orderNumber}</span>
+            </Badge>
+          </span>
+          <span className="whitespace-nowrap text-secondary">
+            {isSent ? 'قيد التحضير في المطبخ' : 'بانتظار تحديث المطبخ'}
+          </span>
+        </div>
+      )}
+      {kitchen && (
+        <div className="ms-auto flex items-center gap-1">
+          <Button
+            size="sm"
+            icon={isSent ? 'check_circle' : 'soup_kitchen'}
+            title="إرسال الأصناف الحالية فوراً إلى شاشة المطبخ (KDS)"
+            loading={send.busy}
+            disabled={isEmpty}
+            onClick={() => void send.run(false)}
+            className={classNames(isSent && 'border-success text-success')}
+          >
+            {send.busy ? 'جارٍ الإرسال…' : isSent ? 'أُرسل للمطبخ ✓' : 'إرسال للمطبخ'}
+          </Button>
+          <IconButton
+            icon="print"
+            title="طباعة تذكرة المطبخ (KOT)"
+            aria-label="طباعة تذكرة المطبخ"
+            disabled={isEmpty}
+            onClick={printTicket}
+            className="size-9"
+          />
+        </div>
+      )}
+      {dineIn && order.orderType === 'dine_in' && (
+        <TableRow
+          tables={tables}
+          byTable={data?.byTable}
+          sending={send.busy}
+          onSendAndClear={kitchen && !isSent && !isEmpty ? () => void send.run(true) : null}
+          onKeep={isSent ? keepOnTable : null}
+        />
+      )}
+      {order.orderType === 'delivery' && <DeliveryRow />}
+    </div>
+  )
+}
+
+function keepOnTable(): void {
+  emptyCart()
+  toast.info('تم حفظ الطلب على الطاولة وتجهيز الكاشير لطلب جديد')
+}
+
+function printTicket(): void {
+  const { items, foodOrder } = cartStore.getState()
+  const html = kitchenTicketHtml({
+    ...foodOrder,
+    businessName: getBusinessName() || 'المطعم',
+    orderNumber: foodOrder.orderNumber ?? 'طلب جديد',
+    items,
+  })
+  void printDocumentHtml(html).catch(toast.error)
+}
+
+function DeliveryRow() {
+  const { phone, address, deliveryFee } = useCart((cart) => cart.foodOrder)
+  const patch = useCart((cart) => cart.patchFoodOrder)
+  const field = 'field min-h-9 py-1 text-sm'
+  return (
+    <div className="flex basis-full flex-wrap items-center gap-1.5">
+      <input
+        type="tel"
+        dir="ltr"
+        aria-label="جوال العميل للتوصيل"
+        placeholder="جوال العميل"
+        value={phone}
+        onChange={(event) => patch({ phone: event.target.value })}
+        className={classNames(field, 'w-28 flex-none text-left')}
+      />
+      <input
+        aria-label="عنوان التوصيل"
+        placeholder="عنوان التوصيل / الحي"
+        value={address}
+        onChange={(event) => patch({ address: event.target.value })}
+        className={classNames(field, 'w-auto min-w-24 flex-1')}
+      />
+      <label className="flex items-center gap-1.5 text-secondary text-xs">
+        رسوم التوصيل:
+        <input
+          type="number"
+          dir="ltr"
+          min={0}
+          step={0.5}
+          aria-label="رسوم التوصيل"
+          placeholder="0"
+          value={deliveryFee || ''}
+          onChange={(event) => patch({ deliveryFee: Math.max(0, Number(event.target.value) || 0) })}
+          className={classNames(field, 'w-16')}
+        />
+      </label>
+    </div>
+  )
+}

@@ -1,0 +1,263 @@
+import { beforeAll, beforeEach, expect, it } from 'vitest'
+import type { ApiClient } from '#src/core/api-client.ts'
+import { ApiError } from '#src/core/api-error.ts'
+import { useAppStore } from '#src/core/app-store.ts'
+import { newCart, newFoodOrder } from '#src/domain/cart/cart-state.ts'
+import { cartStore } from '#src/domain/cart/cart-store.ts'
+import { posProductsApi } from '#src/domain/catalogue/pos-catalogue.ts'
+import { heldSalesStore } from '#src/domain/sales/held-sales.ts'
+import { newStore, type TestStore } from '#tests/harness/store.ts'
+import { newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
+import { chooseTable, emptyCart, isInKitchen, sendFoodOrder, upsertFoodOrder } from './food-orders.ts'
+import { loadFoodTables } from './food-records.ts'
+
+let shop: TestStore
+let soup: TestProduct
+let tea: TestProduct
+let cake: TestProduct
+let tables: { id: string; name: string }[]
+
+beforeAll(async () => {
+  shop = await newStore({ type: 'restaurant' })
+  soup = await newProduct(shop, { name: 'شوربة' })
+  tea = await newProduct(shop, { name: 'شاي', sell_price: 5 })
+  cake = await newProduct(shop, { name: 'كعك', sell_price: 8 })
+})
+
+beforeEach(async () => {
+  useAppStore.setState({ online: true })
+  const names = ['1', '2', '3'].map((name) => ({ name, is_active: true }))
+  await shop.owner.update('dining_tables', { is_active: false }, { is_active: 'is.true' })
+  tables = (await shop.owner.insert('dining_tables', names)) as typeof tables
+  emptyCart()
+  heldSalesStore.getState().setHeld([])
+})
+
+/** Several tills in one test: each finds its own cart again. */
+function newTill(api: ApiClient = shop.owner) {
+  let cart = { ...cartStore.getState(), ...newCart() }
+  return async <T>(work: (api: ApiClient) => Promise<T> | T): Promise<T> => {
+    cartStore.setState(cart)
+    try {
+      return await work(api)
+    } finally {
+      cart = cartStore.getState()
+    }
+  }
+}
+
+async function add(product: TestProduct, quantity = 1): Promise<void> {
+  const found = await posProductsApi.byId(shop.owner, product.id)
+  expect(found && cartStore.getState().addItem(found, { qty: quantity })).toBeNull()
+}
+
+/** Choosing in the list of tables, with what the till has last read. */
+async function sitAt(api: ApiClient, name: string): Promise<void> {
+  cartStore.getState().patchFoodOrder({ orderType: 'dine_in' })
+  const { tables: listed, byTable } = await loadFoodTables(api)
+  const table = listed.find((one) => one.name === name)
+  await chooseTable(api, table ?? null, byTable.get(String(table?.id)) ?? [])
+}
+
+const inCart = () => cartStore.getState().items.map((line) => `${line.productName} ${line.quantity}`)
+
+type Item = { id: string; product_name: string; quantity: number; status: string; meta: { sale_id?: string } }
+async function order(number: string) {
+  const [row] = await shop.owner.select('orders', {
+    select: '*,order_items(*),dining_tables(name)',
+    filters: { order_number: `eq.${number}` },
+  })
+  const found = row as {
+    id: string
+    status: string
+    total: number
+    order_items: Item[]
+    dining_tables: object
+  }
+  const items = found.order_items.map((item) => `${item.product_name} ${item.quantity} ${item.status}`).sort()
+  return { ...found, items }
+}
+
+it('two waiters at one table lose nothing of what the other one sent', async () => {
+  const [one, other] = [newTill(), newTill()]
+  const number = await one(async (api) => {
+    await sitAt(api, '1')
+    await add(soup, 2)
+    return sendFoodOrder(api, false)
+  })
+  const { order_items: items } = await order(number)
+  await shop.owner.update('order_items', { status: 'ready' }, { id: `eq.${items[0]?.id}` })
+  await other(async (api) => {
+    await sitAt(api, '1')
+    expect(inCart()).toEqual(['شوربة 2'])
+    await add(tea)
+    await sendFoodOrder(api, true)
+    expect(inCart()).toEqual([])
+  })
+  await one(async (api) => {
+    await add(cake)
+    expect(isInKitchen(cartStore.getState())).toBe(false)
+    await sendFoodOrder(api, false)
+    expect(inCart()).toEqual(['شوربة 2', 'كعك 1', 'شاي 1'])
+    expect(isInKitchen(cartStore.getState())).toBe(true)
+  })
+  expect(await order(number)).toMatchObject({
+    status: 'preparing',
+    total: 33,
+    items: ['شاي 1 preparing', 'شوربة 2 ready', 'كعك 1 preparing'],
+  })
+})
+
+it('an order sent again after a lost answer is one order', async () => {
+  const losing = Object.create(shop.owner) as ApiClient
+  losing.rpc = async (...call: Parameters<ApiClient['rpc']>) => {
+    await shop.owner.rpc(...call)
+    throw new ApiError('انقطع الاتصال', null, 'network')
+  }
+  await sitAt(shop.owner, '1')
+  await add(soup)
+  await expect(sendFoodOrder(losing, false)).rejects.toThrow('انقطع')
+  await add(tea)
+  const number = await sendFoodOrder(shop.owner, false)
+  const { byTable } = await loadFoodTables(shop.owner)
+  expect(byTable.get(String(tables[0]?.id))?.map((row) => row.order_number)).toEqual([number])
+  expect((await order(number)).items).toEqual(['شاي 1 preparing', 'شوربة 1 preparing'])
+})
+
+it('what is scanned while an order leaves for its table stays for the next customer', async () => {
+  const slow = Object.create(shop.owner) as ApiClient
+  slow.rpc = async (...call: Parameters<ApiClient['rpc']>) => {
+    await add(soup, 3)
+    await add(tea)
+    return shop.owner.rpc(...call)
+  }
+  await sitAt(shop.owner, '1')
+  await add(soup)
+  const number = await sendFoodOrder(slow, true)
+  expect((await order(number)).items).toEqual(['شوربة 1 preparing'])
+  expect(inCart()).toEqual(['شوربة 3', 'شاي 1'])
+  expect(cartStore.getState().foodOrder).toEqual(newFoodOrder())
+})
+
+it('a sent order goes along to another table, and stays where others have moved or merged it', async () => {
+  const till = newTill()
+  const number = await till(async (api) => {
+    await sitAt(api, '1')
+    await add(soup)
+    const sent = await sendFoodOrder(api, false)
+    await sitAt(api, '2')
+    expect(isInKitchen(cartStore.getState())).toBe(true)
+    return sent
+  })
+  expect(await order(number)).toMatchObject({ dining_tables: { name: '2' } })
+
+  const { id } = await order(number)
+  await shop.owner.update('orders', { table_id: tables[2]?.id }, { id: `eq.${id}` })
+  await till(async (api) => {
+    await add(tea)
+    await sendFoodOrder(api, false)
+    expect(cartStore.getState().foodOrder.tableName).toBe('3')
+  })
+
+  const host = await newTill()(async (api) => {
+    await sitAt(api, '1')
+    await add(cake)
+    return sendFoodOrder(api, false)
+  })
+  const target = await order(host)
+  await shop.owner.update('order_items', { order_id: target.id }, { order_id: `eq.${id}` })
+  await shop.owner.update(
+    'orders',
+    { status: 'merged', total: 0, meta: { merged_into: target.id, merged_into_number: host } },
+    { id: `eq.${id}` },
+  )
+  await till(async (api) => {
+    await add(tea)
+    expect(await sendFoodOrder(api, false)).toBe(host)
+    expect(inCart()).toEqual(['شوربة 1', 'شاي 2', 'كعك 1'])
+  })
+  expect(await order(host)).toMatchObject({
+    dining_tables: { name: '1' },
+    items: ['شاي 1 preparing', 'شاي 1 preparing', 'شوربة 1 preparing', 'كعك 1 preparing'],
+  })
+})
+
+it('an occupied table replaces a cart only once that is safe', async () => {
+  const number = await newTill()(async (api) => {
+    await sitAt(api, '1')
+    await add(soup)
+    return sendFoodOrder(api, true)
+  })
+  // Lines of nobody yet: they become a new order for the table, and its own is offered.
+  await add(cake)
+  await sitAt(shop.owner, '1')
+  expect(inCart()).toEqual(['كعك 1'])
+  const second = await sendFoodOrder(shop.owner, false)
+  expect(second).not.toBe(number)
+
+  // In the kitchen as it stands: it stays on its table. Changed since: it is parked with its order.
+  await sitAt(shop.owner, '2')
+  await sitAt(shop.owner, '1')
+  expect(inCart()).toEqual(['شوربة 1'])
+  expect(heldSalesStore.getState().held).toEqual([])
+  await add(tea)
+  await sitAt(shop.owner, '2')
+  expect(inCart()).toEqual(['كعك 1'])
+  expect(heldSalesStore.getState().held).toMatchObject([{ foodOrder: { orderNumber: number } }])
+})
+
+it('a sale settles what it paid: the table is free when nothing else is open', async () => {
+  const [one, other] = [newTill(), newTill()]
+  const number = await one(async (api) => {
+    await sitAt(api, '1')
+    await add(soup)
+    return sendFoodOrder(api, false)
+  })
+  await other(async (api) => {
+    await sitAt(api, '1')
+    await add(tea)
+    await sendFoodOrder(api, false)
+  })
+  const pay = (product: TestProduct) => async (api: ApiClient) => {
+    const { id: saleId } = await sell(api, saleOf([{ product, quantity: 1 }]))
+    const { foodOrder, items } = cartStore.getState()
+    const paid = items.filter((line) => line.productId === product.id)
+    await upsertFoodOrder(api, { foodOrder, items: paid, saleId })
+    return saleId
+  }
+  const first = await one(pay(soup))
+  expect(await order(number)).toMatchObject({ status: 'preparing', sale_id: null })
+  await expect(
+    other(async (api) => {
+      await add(cake)
+      return sendFoodOrder(api, false)
+    }),
+  ).resolves.toBe(number)
+
+  const fresh = newTill()
+  const last = await fresh(async (api) => {
+    await sitAt(api, '1')
+    return pay(tea)(api)
+  })
+  const closed = await order(number)
+  expect(closed).toMatchObject({ status: 'closed', sale_id: last })
+  expect(closed.order_items.find((item) => item.product_name === 'شوربة')?.meta.sale_id).toBe(first)
+  await expect(other((api) => sendFoodOrder(api, false))).rejects.toThrow(/مدفوع بالفاتورة INV/)
+})
+
+it('a cancelled order is sent again as a new one', async () => {
+  await add(soup)
+  const number = await sendFoodOrder(shop.owner, false)
+  await shop.owner.update('orders', { status: 'cancelled' }, { order_number: `eq.${number}` })
+  await expect(sendFoodOrder(shop.owner, false)).rejects.toThrow('أُلغي الطلب')
+  expect(await sendFoodOrder(shop.owner, false)).not.toBe(number)
+})
+
+it('who may not change prices sends no dish below its price', async () => {
+  const waiter = await shop.as('cashier')
+  await add(soup)
+  cartStore.getState().updatePrice(0, 1)
+  await expect(sendFoodOrder(waiter, false)).rejects.toThrow('موافقة مشرف')
+  cartStore.getState().updatePrice(0, soup.sell_price)
+  await expect(sendFoodOrder(waiter, false)).resolves.toMatch(/^ORD-/)
+})

@@ -1,0 +1,280 @@
+import { z } from 'zod'
+import type { ApiClient } from '#src/core/api-client.ts'
+import { ApiError } from '#src/core/api-error.ts'
+import { useAppStore } from '#src/core/app-store.ts'
+import { newId } from '#src/core/new-id.ts'
+import { rpcObject } from '#src/core/rpc.ts'
+import { lineMergeKey } from '#src/domain/cart/adding.ts'
+import type { CartState, FoodOrderDraft } from '#src/domain/cart/cart-state.ts'
+import { cartStore } from '#src/domain/cart/cart-store.ts'
+import { type CartLine, newCartLine } from '#src/domain/cart/line.ts'
+import { isBundleProduct } from '#src/domain/catalogue/bundles.ts'
+import { posProductLookup } from '#src/domain/catalogue/product-lookup.ts'
+import { handoffStore } from '#src/domain/sales/cart-handoff.ts'
+import { foodOrderPayload } from '#src/domain/sales/food-order.ts'
+import { isConnectivityError } from '#src/offline/failures.ts'
+import { toast } from '#src/ui/toast.tsx'
+import { linesAddedSince } from '../checkout/submit-checkout.ts'
+import { holdCart } from '../held/hold-cart.ts'
+import {
+  type DiningTable,
+  type FoodOrderItem,
+  type FoodOrderRow,
+  foodOrderItem,
+  openOrder,
+  openOrderStates,
+} from './food-records.ts'
+
+const orderType = z.enum(['takeaway', 'dine_in', 'delivery'])
+
+const upsertReply = z.object({
+  order_id: z.string(),
+  order_number: z.string(),
+  order_type: orderType,
+  status: z.string(),
+  /** Where it is by now: somebody may have moved it, or merged it into another one. */
+  table_id: z.string().nullish(),
+  table_name: z.string().nullish(),
+  item_ids: z.array(z.string()).default([]),
+  /** On the order and not in this till. */
+  others: z.array(foodOrderItem).catch([]),
+})
+
+const callUpsert = rpcObject('pos_upsert_food_order', upsertReply)
+
+export type FoodOrderUpsert = {
+  foodOrder: FoodOrderDraft
+  items: readonly CartLine[]
+  /** Of the cart: a new order takes it, so that a repeat after a lost answer finds that order. */
+  cartId?: string
+  customerId?: string | null
+  customerName?: string | null
+  customerPhone?: string | null
+  saleId?: string | null
+}
+
+export async function upsertFoodOrder(api: ApiClient, input: FoodOrderUpsert) {
+  const { customerId = null, customerName = null, customerPhone = null } = input
+  const order = foodOrderPayload(input.foodOrder, {
+    id: customerId,
+    name: customerName,
+    phone: customerPhone,
+  })
+  const reply = await callUpsert(
+    api,
+    asArguments({
+      ...order,
+      cart_id: input.cartId ?? null,
+      items: foodOrderItemsPayload(input.items),
+      sale_id: input.saleId ?? null,
+    }),
+  )
+  return { orderId: reply.order_id, orderNumber: reply.order_number, reply }
+}
+
+type Arguments<Fields> = { [Name in keyof Fields & string as `p_${Name}`]: Fields[Name] }
+
+const asArguments = <Fields extends object>(fields: Fields) =>
+  Object.fromEntries(Object.entries(fields).map(([name, value]) => [`p_${name}`, value])) as Arguments<Fields>
+
+const foodOrderItemsPayload = (items: readonly CartLine[]) =>
+  items.map(({ productId, productName, quantity, unitPrice, note, meta }) => ({
+    product_id: productId,
+    product_name: productName,
+    quantity,
+    unit_price: unitPrice,
+    notes: note,
+    course: 1,
+    meta: { ...meta },
+  }))
+
+type Dishes = Pick<CartState, 'items' | 'foodOrder'>
+
+const dishesOf = (items: readonly CartLine[]): string =>
+  items
+    .map((line) => `${lineMergeKey(line.productId, line.meta, line.note)}×${line.quantity}`)
+    .sort()
+    .join('|')
+
+/** The kitchen has the order as it stands in the cart. */
+export const isInKitchen = ({ items, foodOrder }: Dishes): boolean =>
+  foodOrder.sentToKitchen &&
+  (!foodOrder.seen ||
+    (foodOrder.seen.dishes === dishesOf(items) && foodOrder.seen.orderType === foodOrder.orderType))
+
+export function sendRefusal({ items, foodOrder }: Dishes, hasTables: boolean): string | null {
+  if (items.length === 0) return 'أضف أصنافاً إلى الطلب أولاً قبل الإرسال للمطبخ'
+  if (!useAppStore.getState().online) return 'الإرسال الفوري لشاشة المطبخ يتطلب اتصالاً بالشبكة'
+  if (foodOrder.orderType === 'dine_in' && !foodOrder.tableId && hasTables) {
+    return 'اختر الطاولة أولاً لطلب الصالة أو حوّل النوع إلى «سفري»'
+  }
+  return null
+}
+
+/** Sends the cart to the kitchen and answers the order's number. `clear` then makes room for the next customer. */
+export async function sendFoodOrder(api: ApiClient, clear: boolean): Promise<string> {
+  const sent = cartStore.getState()
+  const { orderNumber, reply } = await upsertFoodOrder(api, {
+    foodOrder: sent.foodOrder,
+    items: sent.items,
+    cartId: sent.saleId,
+    customerId: handoffStore.getState().customerId,
+  }).catch((error) => {
+    if (error instanceof ApiError && error.code === 'order_cancelled') startAnew(sent.saleId)
+    throw error
+  })
+  const others = clear ? noLines : await linesOf(api, reply.others).catch(() => noLines)
+  const cart = cartStore.getState()
+  // Held, emptied or sold while the answer was on its way: the order is in the kitchen, the till has moved on.
+  if (cart.saleId !== sent.saleId) return orderNumber
+  if (clear) {
+    const added = linesAddedSince(sent.items, cart.items)
+    emptyCart()
+    if (added.length > 0) cart.setItems(added)
+    return orderNumber
+  }
+  if (others.lines.length > 0) {
+    cart.replaceItems([...cart.items, ...others.lines])
+    toast.info(`في الطلب ${orderNumber} أصناف من جهاز آخر — أُضيفت إلى السلة`)
+  }
+  const tableId = reply.table_id ?? null
+  cart.patchFoodOrder({
+    orderId: reply.order_id,
+    orderNumber,
+    orderType: reply.order_type,
+    tableId,
+    tableName: reply.table_name ?? null,
+    sentToKitchen: true,
+    seen: {
+      orderType: reply.order_type,
+      tableId,
+      itemIds: [...reply.item_ids, ...others.itemIds],
+      dishes: dishesOf([...sent.items, ...others.lines]),
+    },
+  })
+  return orderNumber
+}
+
+/** The order is gone: sent again, the cart is a new one. */
+function startAnew(saleId: string): void {
+  const { saleId: present, patchFoodOrder } = cartStore.getState()
+  if (present !== saleId) return
+  cartStore.setState({ saleId: newId() })
+  patchFoodOrder({ orderId: null, orderNumber: null, sentToKitchen: false, seen: null })
+}
+
+export function emptyCart(): void {
+  cartStore.getState().clear()
+  handoffStore.getState().clear()
+}
+
+/** Makes room for another order. What the kitchen has stays on its table; everything else is parked. */
+function leaveCart(api: ApiClient): void {
+  const cart = cartStore.getState()
+  const { orderType, tableId } = cart.foodOrder
+  const isOnTable = orderType === 'dine_in' && tableId !== null && isInKitchen(cart)
+  if (!isOnTable) void holdCart(api, cart.items)
+  emptyCart()
+}
+
+/**
+ * A cart that is an order already takes it along to a free table, and makes room for the order of an occupied one. Other
+ * lines become a new order for the table.
+ */
+export async function chooseTable(
+  api: ApiClient,
+  table: DiningTable | null,
+  orders: readonly FoodOrderRow[],
+): Promise<void> {
+  const { items, foodOrder, patchFoodOrder } = cartStore.getState()
+  const { orderId, seen } = foodOrder
+  const place = { tableId: table?.id ?? null, tableName: table?.name ?? null }
+  const [order, ...more] = orders.filter(({ id }) => id !== orderId)
+  if (table && order && (items.length === 0 || orderId)) {
+    if (more.length === 0) return recallTableOrder(api, order, table.name)
+    if (items.length > 0) leaveCart(api)
+    // Several orders: the cashier says which.
+    patchFoodOrder({ ...place, orderType: 'dine_in', orderId: null, orderNumber: null, seen: null })
+    return
+  }
+  if (orderId) {
+    const moved = await api.update(
+      'orders',
+      { table_id: place.tableId, order_type: 'dine_in', updated_at: new Date().toISOString() },
+      { id: `eq.${orderId}`, status: openOrderStates },
+    )
+    if (moved.length === 0) throw new Error(closedElsewhere(foodOrder.orderNumber))
+  }
+  patchFoodOrder({
+    ...place,
+    ...(seen && { seen: { ...seen, tableId: place.tableId, orderType: 'dine_in' } }),
+  })
+}
+
+const closedElsewhere = (number: string | null) => `الطلب ${number} أُغلق أو دُمج من جهاز آخر`
+
+/** Puts an open order of a table into the till. */
+export async function recallTableOrder(
+  api: ApiClient,
+  listed: FoodOrderRow,
+  tableName: string,
+): Promise<void> {
+  // The list may be some seconds old, and the order paid elsewhere. Without a line the list has to do.
+  const order = await openOrder(api, listed.id).catch((error) => {
+    if (isConnectivityError(error)) return listed
+    throw error
+  })
+  if (!order) throw new Error(closedElsewhere(listed.order_number))
+  const { lines, itemIds } = await linesOf(api, order.order_items)
+
+  if (cartStore.getState().items.length > 0) leaveCart(api)
+  const { setItems, patchFoodOrder } = cartStore.getState()
+  setItems(lines)
+  if (order.customer_id) handoffStore.getState().set({ customerId: order.customer_id })
+  const tableId = order.table_id ?? null
+  patchFoodOrder({
+    orderId: order.id,
+    orderNumber: order.order_number,
+    orderType: 'dine_in',
+    tableId,
+    tableName,
+    guests: order.guests || 1,
+    customerName: order.customer_name ?? '',
+    phone: order.phone ?? '',
+    notes: order.notes ?? '',
+    sentToKitchen: order.status === 'preparing' || order.status === 'ready',
+    seen: { orderType: 'dine_in', tableId, itemIds, dishes: dishesOf(lines) },
+  })
+  toast.success(`تم استدعاء طلب ${tableName} (${order.order_number})`)
+}
+
+const noLines: { lines: CartLine[]; itemIds: string[] } = { lines: [], itemIds: [] }
+
+/** What of an order is still to be paid, as the till sells it. */
+async function linesOf(api: ApiClient, items: readonly FoodOrderItem[]): Promise<typeof noLines> {
+  const open = items
+    .filter((item) => item.product_id && !(item.meta && 'sale_id' in item.meta))
+    .sort((a, b) => (a.created_at ?? '').localeCompare(b.created_at ?? ''))
+  if (open.length === 0) return noLines
+  const found = await posProductLookup.byIds(api, [...new Set(open.map((item) => String(item.product_id)))])
+  const products = new Map(found.map((product) => [product.id, product]))
+  const sold = open.flatMap((item) => {
+    const product = products.get(String(item.product_id))
+    if (!product) return []
+    const { sell_price: base } = product
+    const price = item.unit_price
+    const manual = Math.abs(price - base) > 0.001
+    const line = newCartLine(product, { price, qty: item.quantity, base, manual, special: null })
+    return {
+      id: item.id,
+      line: {
+        ...line,
+        // A bundle is limited by its parts, not by a stock of its own.
+        ...(isBundleProduct(product) && { isService: true, stockQty: 0 }),
+        note: item.notes || null,
+        meta: item.meta ?? {},
+      },
+    }
+  })
+  return { lines: sold.map(({ line }) => line), itemIds: sold.map(({ id }) => id) }
+}

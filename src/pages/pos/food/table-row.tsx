@@ -1,0 +1,107 @@
+import { useQueryClient } from '@tanstack/react-query'
+import { useApi } from '#src/core/runtime.tsx'
+import { useCart } from '#src/domain/cart/cart-store.ts'
+import { Button } from '#src/ui/button.tsx'
+import { useAction } from '#src/ui/use-action.ts'
+import { chooseTable, recallTableOrder } from './food-orders.ts'
+import type { DiningTable, FoodOrderRow, FoodTables } from './food-records.ts'
+
+interface TableRowProps {
+  tables: readonly DiningTable[]
+  byTable: FoodTables['byTable'] | undefined
+  sending: boolean
+  /** Null when there is nothing to send. */
+  onSendAndClear: (() => void) | null
+  /** Null while the kitchen does not have the order as it stands. */
+  onKeep: (() => void) | null
+}
+
+/** Where the guests sit, and what has been ordered there. */
+export function TableRow({ tables, byTable, sending, onSendAndClear, onKeep }: TableRowProps) {
+  const api = useApi()
+  const queries = useQueryClient()
+  const { orderId, tableId, tableName, guests } = useCart((cart) => cart.foodOrder)
+  const patch = useCart((cart) => cart.patchFoodOrder)
+  const refresh = [['orders'], ['pos-food-tables']]
+  const ordersOn = (id: string) => byTable?.get(id) ?? []
+
+  const choose = useAction({
+    call: (id: string) => chooseTable(api, tables.find((table) => table.id === id) ?? null, ordersOn(id)),
+    refresh,
+  })
+  const recall = useAction({
+    call: (order: FoodOrderRow) => recallTableOrder(api, order, tableName ?? ''),
+    refresh,
+  })
+  const others = tableId ? ordersOn(tableId).filter((order) => order.id !== orderId) : []
+  const isListed = tables.some((table) => table.id === tableId)
+  return (
+    <div className="flex basis-full flex-wrap items-center gap-1.5">
+      <select
+        aria-label="اختيار الطاولة"
+        value={tableId ?? ''}
+        disabled={choose.busy}
+        // Other waiters fill and free tables all the time.
+        onFocus={() => void queries.refetchQueries({ queryKey: ['pos-food-tables'], stale: true })}
+        onChange={(event) => void choose.run(event.target.value)}
+        className="field min-h-9 w-auto min-w-44 flex-1 py-1 text-sm"
+      >
+        <option value="">{tables.length > 0 ? '— اختر الطاولة —' : 'صالة داخلية (بدون طاولة محددة)'}</option>
+        {tables.map((table) => (
+          <option key={table.id} value={table.id}>
+            {tableText(table, ordersOn(table.id))}
+          </option>
+        ))}
+        {/* Called back while the list can't be read. */}
+        {tableId && !isListed && <option value={tableId}>{tableName}</option>}
+      </select>
+      <label className="flex items-center gap-1.5 text-secondary text-xs">
+        الضيوف:
+        <input
+          type="number"
+          dir="ltr"
+          min={1}
+          max={50}
+          value={guests}
+          onFocus={(event) => event.target.select()}
+          onChange={(event) => patch({ guests: Math.max(1, Math.floor(Number(event.target.value)) || 1) })}
+          className="field min-h-9 w-16 py-1 text-sm"
+        />
+      </label>
+      {others.map((order) => (
+        <Button
+          key={order.id}
+          size="sm"
+          icon="play"
+          disabled={recall.busy}
+          onClick={() => void recall.run(order)}
+        >
+          {`استدعاء ${order.order_number}`}
+        </Button>
+      ))}
+      {tableId && onSendAndClear && (
+        <Button
+          size="sm"
+          variant="primary"
+          icon="send"
+          title="إرسال الطلب للمطبخ وتفريغ الشاشة لخدمة عميل آخر"
+          disabled={sending}
+          onClick={onSendAndClear}
+        >
+          إرسال وتعليق للطاولة
+        </Button>
+      )}
+      {onKeep && (
+        <Button size="sm" variant="ghost" onClick={onKeep} className="text-accent-ink">
+          حفظ على الطاولة وطلب جديد ←
+        </Button>
+      )}
+    </div>
+  )
+}
+
+function tableText({ name, zone, seats }: DiningTable, orders: readonly FoodOrderRow[]): string {
+  const place = zone ? `${name} (${zone})` : name
+  if (orders.length === 0) return `${place} — خالية · ${seats} مقاعد`
+  return `${place} — مشغولة (${orders.map((order) => order.order_number).join('، ')})`
+}

@@ -1,0 +1,193 @@
+import { beforeAll, beforeEach, expect, it } from 'vitest'
+import type { ApiClient } from '#src/core/api-client.ts'
+import { ApiError } from '#src/core/api-error.ts'
+import { newId } from '#src/core/new-id.ts'
+import { cartStore } from '#src/domain/cart/cart-store.ts'
+import { posProductsApi } from '#src/domain/catalogue/pos-catalogue.ts'
+import { cartSource, handoffStore } from '#src/domain/sales/cart-handoff.ts'
+import { heldSalesStore } from '#src/domain/sales/held-sales.ts'
+import { toastStore } from '#src/ui/toast.tsx'
+import { newStore, type TestStore } from '#tests/harness/store.ts'
+import { newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
+import { bundleAvailability, checkBundleQuantity } from './bundle-availability.ts'
+import { holdCart, loadHeldSales } from './hold-cart.ts'
+import { recallHeldSale, removeHeldSale } from './recall-held.ts'
+
+let shop: TestStore
+let cashier: ApiClient
+let milk: TestProduct
+
+beforeAll(async () => {
+  shop = await newStore({ type: 'restaurant' })
+  cashier = await shop.as('cashier')
+  milk = await newProduct(shop, { name: 'حليب' })
+})
+
+beforeEach(async () => {
+  clear()
+  heldSalesStore.getState().setHeld([])
+  await shop.owner.delete('sales', { status: 'eq.held' })
+})
+
+function clear(): void {
+  cartStore.getState().clear()
+  handoffStore.getState().clear()
+}
+
+async function add(product: TestProduct, qty: number): Promise<void> {
+  const found = await posProductsApi.byId(shop.owner, product.id)
+  if (!found) throw new Error('no product')
+  const bundle = await bundleAvailability(shop.owner, found)
+  const checked = bundle && checkBundleQuantity(bundle, qty, found.name)
+  expect(cartStore.getState().addItem(found, { qty, ...(checked as object) })).toBeNull()
+}
+
+/** As the till does it: the cart is empty before the server has answered. */
+async function hold(): Promise<string> {
+  const holding = holdCart(cashier, cartStore.getState().items)
+  clear()
+  return holding
+}
+
+const held = () => heldSalesStore.getState().held.map(({ label }) => label)
+const inCart = () => cartStore.getState().items.map((line) => `${line.productName} ${line.quantity}`)
+const lastToast = () => toastStore.getState().items[0]?.message
+
+/** Its calls reach the server, and no answer comes back. */
+function losingAnswers(): ApiClient {
+  const client = Object.create(cashier) as ApiClient
+  client.rpc = async (...call: Parameters<ApiClient['rpc']>) => {
+    await cashier.rpc(...call)
+    throw new ApiError('انقطع الاتصال', null, 'network')
+  }
+  return client
+}
+
+it('a cart comes back with its restaurant order, and the one in the till is parked', async () => {
+  await add(milk, 2)
+  cartStore.getState().patchFoodOrder({ orderType: 'delivery', address: 'حي النرجس' })
+  expect(await hold()).toBe('طلب 1')
+  cartStore.setState({ priceCustomerId: newId() })
+  await add(milk, 1)
+  await loadHeldSales(cashier)
+  expect(await recallHeldSale(cashier, 0)).toBe(true)
+  expect(inCart()).toEqual(['حليب 2'])
+  const { foodOrder, priceCustomerId } = cartStore.getState()
+  expect(foodOrder).toMatchObject({ orderType: 'delivery', address: 'حي النرجس' })
+  expect(priceCustomerId).toBeNull()
+  expect(held()).toEqual(['طلب 2'])
+})
+
+it('of two tills one gets the cart, also when its answer was lost', async () => {
+  await add(milk, 1)
+  await hold()
+  const list = heldSalesStore.getState().held
+  expect(await recallHeldSale(losingAnswers(), 0)).toBe(true)
+
+  // The other till still shows what it has read before.
+  clear()
+  heldSalesStore.getState().setHeld(list)
+  const [sale] = list
+  expect(await shop.owner.rpc('take_held_sale', { p_id: String(sale?.id), p_till: 'other' })).toBe(false)
+  await shop.owner.rpc('take_held_sale', { p_id: String(sale?.id), p_till: 'other' })
+  await loadHeldSales(cashier)
+  expect(held()).toEqual([])
+
+  await add(milk, 1)
+  await hold()
+  const id = String(heldSalesStore.getState().held[0]?.id)
+  expect(await shop.owner.rpc('take_held_sale', { p_id: id, p_till: 'other' })).toBe(true)
+  expect(await recallHeldSale(cashier, 0)).toBe(false)
+  expect([inCart(), held(), lastToast()]).toEqual([[], [], expect.stringContaining('استرجعه كاشير آخر')])
+  // Deleting what another till is about to sell takes nothing from it.
+  heldSalesStore.getState().setHeld(list.map((entry) => ({ ...entry, id })))
+  await removeHeldSale(cashier, 0)
+  expect(await shop.owner.select('sales', { filters: { id: `eq.${id}` } })).toHaveLength(1)
+})
+
+it('a discount that was approved once is good for the sale of the recalled cart', async () => {
+  await add(milk, 1)
+  cartStore.getState().updateDiscount(0, 4)
+  await shop.owner.rpc('set_supervisor_pin', { p_user_id: await userOf(shop.owner), p_pin: '4711' })
+  await cashier.rpc('verify_supervisor_pin', { p_pin: '4711', p_action: 'pos_line_discount' })
+  await hold()
+  await recallHeldSale(cashier, 0)
+  // Parked once more: nobody has to ask the supervisor again.
+  await hold()
+  expect(lastToast()).toContain('موافقة مشرف')
+  await recallHeldSale(cashier, 0)
+  const source = cartSource()
+  expect(source).toMatchObject({ kind: 'held' })
+  const sale = saleOf([{ product: milk, quantity: 1, discount: 4 }], {
+    held_id: source?.id,
+    source_document: source,
+  })
+  expect(await sell(cashier, sale)).toMatchObject({ total: 6.9 })
+  expect(await shop.owner.select('sales', { filters: { status: 'eq.held' } })).toEqual([])
+})
+
+const userOf = async (person: ApiClient) =>
+  ((await person.auth('/user', undefined, { method: 'GET' })) as { id: string }).id
+
+it('what was sold meanwhile is taken off, a bundle by its parts', async () => {
+  const [bread, jam, gone] = await Promise.all([
+    newProduct(shop, { name: 'خبز', stock_qty: 5 }),
+    newProduct(shop, { name: 'مربى', stock_qty: 12 }),
+    newProduct(shop, { name: 'زبدة', stock_qty: 2 }),
+  ])
+  const bundle_components = [
+    { product_id: bread.id, qty: 1 },
+    { product_id: jam.id, qty: 3 },
+  ]
+  const breakfast = await newProduct(shop, { name: 'فطور', stock_qty: 0, attrs: { bundle_components } })
+  await add(bread, 5)
+  await add(breakfast, 4)
+  await add(gone, 2)
+  await hold()
+  await sell(
+    shop.owner,
+    saleOf([
+      { product: bread, quantity: 2 },
+      { product: jam, quantity: 4 },
+      { product: gone, quantity: 2 },
+    ]),
+  )
+  await recallHeldSale(cashier, 0)
+  expect(inCart()).toEqual(['خبز 3', 'فطور 2'])
+  expect(lastToast()?.split('\n')).toEqual([
+    'خبز: الكمية خُفضت من 5 إلى 3',
+    'فطور: الكمية خُفضت من 4 إلى 2',
+    'زبدة: نفد من المخزون — تم حذفه',
+  ])
+})
+
+it('a cart that no server has seen stays on this till and comes back from it', async () => {
+  const cut = Object.create(cashier) as ApiClient
+  cut.insert = cut.select = () => Promise.reject(new ApiError('لا اتصال', null, 'network'))
+  await add(milk, 3)
+  const holding = holdCart(cut, cartStore.getState().items)
+  clear()
+  await holding
+  expect(lastToast()).toContain('يبقى في هذه الجلسة')
+  await loadHeldSales(cashier)
+  expect(held()).toEqual(['طلب 1'])
+  expect(await recallHeldSale(cut, 0)).toBe(true)
+  expect(inCart()).toEqual(['حليب 3'])
+})
+
+it.each([
+  [[5, 10], { sets: 2, limiting: { name: 'أول', available: 2 } }],
+  [[4, 2], { sets: 2, limiting: { name: 'ثانٍ', available: 2 } }],
+])('parts with a stock of %j limit the bundle', async ([first, second], expected) => {
+  const one = await newProduct(shop, { name: 'أول', stock_qty: first })
+  const two = await newProduct(shop, { name: 'ثانٍ', stock_qty: second })
+  const bundle_components = [
+    { product_id: one.id, qty: 2 },
+    { product_id: two.id, qty: 1 },
+  ]
+  const available = await bundleAvailability(shop.owner, { attrs: { bundle_components } })
+  expect(available).toMatchObject(expected)
+  expect(available && checkBundleQuantity(available, 3, 'طقم')).toContain(
+    `«${expected.limiting.name}» لا يكفي`,
+  )
+})

@@ -1,0 +1,81 @@
+import type { ApiClient } from '#src/core/api-client.ts'
+import { useAppStore } from '#src/core/app-store.ts'
+import { newId } from '#src/core/new-id.ts'
+import { getSyncEngine } from '#src/core/sync-status.ts'
+import { cartStore } from '#src/domain/cart/cart-store.ts'
+import type { CartLine } from '#src/domain/cart/line.ts'
+import { cartSubtotal } from '#src/domain/cart/totals.ts'
+import { cartSource } from '#src/domain/sales/cart-handoff.ts'
+import { cartLinesFromJson, cartLineToJson } from '#src/domain/sales/held-items.ts'
+import {
+  type HeldSale,
+  type HeldSaleRow,
+  heldSalesApi,
+  heldSalesStore,
+} from '#src/domain/sales/held-sales.ts'
+import { toast } from '#src/ui/toast.tsx'
+
+/** Only this till has it: the server has not answered yet, or could not be reached. */
+export const isOnlyHere = ({ id }: Pick<HeldSale, 'id'>): boolean => id.startsWith('pending-')
+
+/**
+ * Parks the lines with their restaurant order and answers the name they stand under. They are in the list before the
+ * server has them, so the caller may empty the cart at once.
+ */
+export async function holdCart(api: ApiClient, lines: readonly CartLine[]): Promise<string> {
+  const { held, add, assignId } = heldSalesStore.getState()
+  const { saleId, foodOrder } = cartStore.getState()
+  const label = `طلب ${held.length + 1}`
+  const waiting = `pending-${Date.now()}`
+  const source = cartSource()
+  const backedBy = source?.kind === 'held' ? source.id : undefined
+  add({ id: waiting, label, items: [...lines], saleId, foodOrder, backedBy, heldAt: new Date() })
+  const id = newId()
+  try {
+    await heldSalesApi.hold(api, {
+      id,
+      label,
+      subtotal: cartSubtotal(lines),
+      items: lines.map(cartLineToJson),
+      saleId,
+      foodOrder,
+      userId: useAppStore.getState().session?.user.id,
+    })
+  } catch (error) {
+    const reason = error instanceof Error && error.message ? `: ${error.message}` : ''
+    toast.warning(`تعذّر حفظ الطلب المعلّق «${label}» في السحابة — يبقى في هذه الجلسة${reason}`)
+    return label
+  }
+  assignId(waiting, id)
+  // Recalled or deleted while it was being saved: no other till may find it.
+  const isListed = heldSalesStore.getState().held.some((sale) => sale.id === id)
+  if (!isListed) await heldSalesApi.remove(api, id).catch(() => undefined) // Whoever recalls it there sells it once.
+  return label
+}
+
+/** Fills the list from the server. What only this till has stays. */
+export async function loadHeldSales(api: ApiClient): Promise<void> {
+  if (getSyncEngine()?.isOffline) return
+  try {
+    const rows = (await heldSalesApi.list(api)).map(fromRow)
+    const { held, setHeld } = heldSalesStore.getState()
+    // What was saved or taken back while the list was on its way must not stand there twice.
+    const inCart = cartStore.getState().saleId
+    const saved = new Set(rows.map((sale) => sale.saleId))
+    setHeld([
+      ...rows.filter((sale) => sale.saleId !== inCart),
+      ...held.filter((sale) => isOnlyHere(sale) && !saved.has(sale.saleId)),
+    ])
+  } catch (error) {
+    toast.error(error)
+  }
+}
+
+const fromRow = (row: HeldSaleRow): HeldSale => ({
+  id: row.id,
+  label: row.notes?.trim() || row.invoice_number || 'طلب معلّق',
+  items: cartLinesFromJson(row.held_items),
+  saleId: row.meta?.sale_id ?? newId(),
+  foodOrder: row.meta?.food_order,
+  heldAt: new Date(row.created_at ?? Date.now()),
+})

@@ -1,0 +1,123 @@
+import type { ApiClient } from '#src/core/api-client.ts'
+import { ApiError } from '#src/core/api-error.ts'
+import { newId } from '#src/core/new-id.ts'
+import { formatQty } from '#src/core/numbers.ts'
+import { serial } from '#src/core/single-flight.ts'
+import { getSyncEngine } from '#src/core/sync-status.ts'
+import { cartStore } from '#src/domain/cart/cart-store.ts'
+import type { CartLine } from '#src/domain/cart/line.ts'
+import { bundleAvailableSets, parseBundleComponents } from '#src/domain/catalogue/bundles.ts'
+import { posProductsApi } from '#src/domain/catalogue/pos-catalogue.ts'
+import type { PosProduct } from '#src/domain/catalogue/records.ts'
+import { handoffStore } from '#src/domain/sales/cart-handoff.ts'
+import { type HeldSale, heldSalesApi, heldSalesStore } from '#src/domain/sales/held-sales.ts'
+import { isConnectivityError, withinTime } from '#src/offline/failures.ts'
+import { browserHost } from '#src/offline/host.ts'
+import { toast } from '#src/ui/toast.tsx'
+import { holdCart, isOnlyHere } from './hold-cart.ts'
+
+/**
+ * Puts the held sale at this place of the list back into the cart, whose own lines are parked. False when another till
+ * has it, or had it a moment before; what can't be asked now is thrown, and the sale stays where it is.
+ */
+export async function recallHeldSale(api: ApiClient, index: number): Promise<boolean> {
+  // The list may change before its turn comes.
+  const sale = heldSalesStore.getState().held[index]
+  return sale ? recall(api, sale) : false
+}
+
+const recall = serial(async (api: ApiClient, sale: HeldSale): Promise<boolean> => {
+  if (!isListed(sale)) return false
+  const [isOurs, products] = await Promise.all([takeBack(api, sale), presentProducts(api, sale.items)])
+  if (!isListed(sale)) return false
+  if (!isOurs) {
+    removeFromList(sale)
+    toast.warning(`«${sale.label}» ليس معلّقاً بعد الآن — استرجعه كاشير آخر`)
+    return false
+  }
+
+  const { items } = cartStore.getState()
+  if (items.length > 0) void holdCart(api, items)
+  removeFromList(sale)
+  cartStore.getState().clear()
+  handoffStore.getState().clear()
+  const { lines, notes } = products
+    ? withPresentStock(sale.items, products)
+    : { lines: sale.items, notes: [] }
+  cartStore.getState().setItems(lines, sale.saleId)
+  if (sale.foodOrder) cartStore.getState().patchFoodOrder(sale.foodOrder)
+  // Its row backs the prices until the cart is sold.
+  const refId = isOnlyHere(sale) ? sale.backedBy : sale.id
+  if (refId) handoffStore.getState().set({ origin: { source: 'held', refId, refLabel: sale.label } })
+  if (notes.length > 0) toast.warning(notes.join('\n'))
+  return true
+})
+
+const isListed = ({ saleId }: HeldSale) =>
+  heldSalesStore.getState().held.some((entry) => entry.saleId === saleId)
+
+function removeFromList({ saleId }: HeldSale): void {
+  const { held, setHeld } = heldSalesStore.getState()
+  setHeld(held.filter((entry) => entry.saleId !== saleId))
+}
+
+/** Milliseconds that the customer waits for a server that does not answer. */
+const patience = 5_000
+
+/** This page, so that a second try after a lost answer is no other till's. */
+const thisTill = newId()
+
+/** Without a line the customer is served all the same: two tills with one cart sell it once. */
+async function takeBack(api: ApiClient, sale: HeldSale): Promise<boolean> {
+  const engine = getSyncEngine()
+  if (isOnlyHere(sale) || engine?.isOffline) return true
+  try {
+    return await withinTime(browserHost, heldSalesApi.take(api, sale.id, thisTill), patience)
+  } catch (error) {
+    if (!isConnectivityError(error)) throw error
+    if (error instanceof ApiError && error.isNetwork) engine?.reportNetworkFailure()
+    return true
+  }
+}
+
+/** With the parts of bundles; null when nobody answers, and the lines then come back as they were. */
+async function presentProducts(api: ApiClient, lines: readonly CartLine[]): Promise<PosProduct[] | null> {
+  if (getSyncEngine()?.isOffline) return null
+  const parts = lines.flatMap((line) => parseBundleComponents(line.meta)).map((part) => part.product_id)
+  const ids = [...new Set([...lines.map((line) => line.productId), ...parts])]
+  return withinTime(browserHost, posProductsApi.byIds(api, ids), patience).catch(() => null)
+}
+
+/** What is left of the lines, with a word on each that has become less. */
+export function withPresentStock(
+  lines: readonly CartLine[],
+  products: readonly PosProduct[],
+): { lines: CartLine[]; notes: string[] } {
+  const byId = new Map(products.map((product) => [product.id, product]))
+  const notes: string[] = []
+  const left = lines.flatMap((line): CartLine[] => {
+    const product = byId.get(line.productId)
+    const parts = parseBundleComponents(line.meta)
+    if (parts.length === 0 && product?.is_service) return [line]
+    const stock = !product
+      ? 0
+      : parts.length > 0
+        ? bundleAvailableSets(parts, (id) => byId.get(id))
+        : product.stock_qty
+    if (stock === Number.POSITIVE_INFINITY) return [line]
+    if (stock <= 0) {
+      notes.push(`${line.productName}: نفد من المخزون — تم حذفه`)
+      return []
+    }
+    if (stock >= line.quantity) return [{ ...line, stockQty: stock }]
+    notes.push(`${line.productName}: الكمية خُفضت من ${formatQty(line.quantity)} إلى ${formatQty(stock)}`)
+    return [{ ...line, quantity: stock, stockQty: stock, batchPicks: [], serialIds: [] }]
+  })
+  return { lines: left, notes }
+}
+
+/** Throws when the server keeps its copy, which then comes back the next time the till opens. */
+export async function removeHeldSale(api: ApiClient, index: number): Promise<void> {
+  const sale = heldSalesStore.getState().removeAt(index)
+  if (sale && !isOnlyHere(sale)) await heldSalesApi.remove(api, sale.id)
+}

@@ -1,0 +1,89 @@
+import { expect } from '@playwright/test'
+import { faultsInBooks } from '#tests/harness/books.ts'
+import { signIn } from '#tests/harness/sign-in.ts'
+import { newStore } from '#tests/harness/store.ts'
+import { newProduct, saleOf, sell } from '#tests/harness/till.ts'
+import { test } from './till/shop.ts'
+
+test('what the dialog says to hand over and to collect is what the drawer then expects', async ({ page }) => {
+  const store = await newStore({ type: 'electronics' })
+  const phone = await newProduct(store, { name: 'هاتف', sell_price: 100, stock_qty: 0, track_serial: true })
+  const cover = await newProduct(store, { name: 'غطاء', sell_price: 20 })
+  const charger = await newProduct(store, { name: 'شاحن', sell_price: 40, stock_qty: 1 })
+  const shift = (await store.owner.rpc('open_shift', { p_opening: 500 })) as { id: string }
+  const serials_json = ['IMEI-1', 'IMEI-2']
+  const sold = saleOf(
+    [
+      { product: phone, quantity: 2, discount: 20, extra: { serials_json } },
+      { product: cover, quantity: 3 },
+    ],
+    { payment_method: 'card', offline_synced: true },
+  )
+  const { invoice_number: number } = await sell(store.owner, sold)
+  const expected = async () => {
+    const [figures] = [await store.owner.rpc('shift_live_stats', { p_shift_id: shift.id })].flat()
+    return (figures as { expected_cash: number }).expected_cash
+  }
+
+  await signIn(page, store)
+  await expect(page.getByRole('textbox', { name: 'بحث', exact: true })).toBeVisible()
+  const dialog = page.getByRole('dialog')
+  const told = (words: string | RegExp) => expect(page.getByText(words)).toBeVisible()
+  const row = (name: string) => dialog.getByRole('listitem').filter({ hasText: name }).first()
+  await page.keyboard.press('F4')
+  await dialog.getByLabel('رقم الفاتورة أو الباركود').fill(number.slice(-3))
+  await page.keyboard.press('Enter')
+
+  // One of two phones, sold at a discount: 90 and its tax, and the shop must know which one.
+  await row('هاتف').getByRole('button', { name: 'زيادة' }).click()
+  await expect(dialog).toContainText('103.50')
+  await dialog.getByRole('button', { name: 'تأكيد المرتجع' }).click()
+  await told('يلزم اختيار 1 رقم تسلسلي')
+  await dialog.getByRole('button', { name: 'IMEI-2' }).click()
+  await dialog.getByRole('button', { name: 'تأكيد المرتجع' }).click()
+  await told(/تم المرتجع بنجاح.*103\.50/)
+  expect(await expected()).toBe(396.5)
+
+  // An exchange whose second half fails, since the last charger has just been sold at another till.
+  await page.keyboard.press('F4')
+  await dialog.getByRole('button', { name: number }).click()
+  await dialog.getByRole('radio', { name: 'استبدال' }).click()
+  await row('غطاء').getByRole('button', { name: 'زيادة' }).click()
+  const other = dialog.getByLabel('ابحث عن منتج بديل')
+  await other.fill('شاحن')
+  await page.getByRole('option', { name: /شاحن/ }).click()
+  await expect(dialog).toContainText(/يدفع العميل.*23\.00/)
+  await sell(store.owner, saleOf([{ product: charger, quantity: 1 }], { payment_method: 'card' }))
+  await dialog.getByRole('button', { name: 'تأكيد الاستبدال' }).click()
+  await expect(dialog).toContainText(/المرتجع RF-\S+ مسجَّل، ولم يُسجَّل البديل بعد/)
+  await dialog.getByRole('button', { name: 'حذف' }).click()
+  await other.fill('غطاء')
+  await page.getByRole('option', { name: /غطاء/ }).click()
+  await dialog.getByRole('button', { name: 'تأكيد الاستبدال' }).click()
+  await told('تم الاستبدال بنجاح')
+  expect(await expected()).toBe(396.5)
+  expect(await store.owner.select('refunds', { select: 'total', order: 'created_at' })).toEqual([
+    { total: 103.5 },
+    { total: 23 },
+  ])
+  expect(await faultsInBooks(store.id)).toEqual([])
+})
+
+test('a refund whose answer was lost is paid out once', async ({ shop, page }) => {
+  const { store, product, gateway } = shop
+  await sell(store.owner, saleOf([{ product, quantity: 2 }]))
+  await signIn(page, store)
+  await expect(page.getByRole('textbox', { name: 'بحث', exact: true })).toBeVisible()
+  const dialog = page.getByRole('dialog')
+  await page.keyboard.press('F4')
+  await dialog.getByRole('button', { name: /^INV-/ }).click()
+  await dialog.getByRole('button', { name: 'زيادة' }).click()
+  gateway.accidents = ['lost']
+  await dialog.getByRole('button', { name: 'تأكيد المرتجع' }).click()
+  await expect(dialog).toContainText('لم يصل رد على المرتجع')
+  // Another quantity would be another refund.
+  await expect(dialog.getByRole('button', { name: 'زيادة' })).toBeDisabled()
+  await dialog.getByRole('button', { name: 'تأكيد المرتجع' }).click()
+  await expect(page.getByText(/تم المرتجع بنجاح.*11\.50/)).toBeVisible()
+  expect(await store.owner.select('refunds', { select: 'total' })).toEqual([{ total: 11.5 }])
+})

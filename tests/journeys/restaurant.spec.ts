@@ -1,0 +1,84 @@
+import { expect, test } from '@playwright/test'
+import { faultsInBooks } from '#tests/harness/books.ts'
+import { signIn } from '#tests/harness/sign-in.ts'
+import { newStore } from '#tests/harness/store.ts'
+import { newProduct } from '#tests/harness/till.ts'
+
+test('a table orders, waits while others are served, orders more at another till, and pays', async ({
+  page,
+}) => {
+  const store = await newStore({ type: 'restaurant' })
+  const dish = (name: string, barcode: string, sell_price: number) =>
+    newProduct(store, { name, barcode, sell_price })
+  const tea = await dish('شاي', '6281000000024', 5)
+  await dish('شوربة عدس', '6281000000017', 12)
+  await store.owner.insert('dining_tables', [
+    { name: 'طاولة 1', zone: 'الصالة', seats: 4 },
+    { name: 'طاولة 2', zone: 'الصالة', seats: 2, sort_order: 1 },
+  ])
+  await signIn(page, store)
+  const scan = async (barcode: string) => {
+    await page.getByRole('textbox', { name: 'بحث', exact: true }).fill(barcode)
+    await page.keyboard.press('Enter')
+  }
+  const bar = page.getByRole('radiogroup', { name: 'نوع الطلب' }).locator('..')
+  const tables = page.getByLabel('اختيار الطاولة')
+  const sit = async (name: string) => {
+    await bar.getByRole('radio', { name: 'محلي / طاولة' }).click()
+    const option = tables.getByRole('option', { name })
+    await tables.selectOption(await option.getAttribute('value'))
+  }
+  const cart = page.getByRole('region', { name: 'الطلب والدفع' })
+
+  await sit('طاولة 1')
+  await scan('6281000000017')
+  await expect(cart).toContainText('شوربة عدس')
+  await page.getByRole('button', { name: 'إرسال وتعليق للطاولة' }).click()
+  await expect(
+    page.getByRole('status').filter({ hasText: /أُرسل الطلب ORD-\S+ إلى شاشة المطبخ/ }),
+  ).toBeVisible()
+  await expect(cart).not.toContainText('شوربة عدس')
+
+  // Another waiter, at the table with a tablet of his own.
+  const [order] = (await store.owner.select('orders', { select: 'id,order_number' })) as {
+    id: string
+    order_number: string
+  }[]
+  await store.owner.insert('order_items', {
+    order_id: order?.id,
+    product_id: tea.id,
+    product_name: tea.name,
+    unit_price: 5,
+    quantity: 2,
+  })
+
+  await sit('طاولة 1')
+  await expect(cart).toContainText('شاي')
+  await expect(cart).toContainText('شوربة عدس')
+  // Somebody with a coffee to go is in a hurry.
+  await page.keyboard.press('F6')
+  await expect(cart).not.toContainText('شاي')
+  await scan('6281000000024')
+  await expect(cart).toContainText('شاي')
+  await page.getByRole('button', { name: 'نقدي فوري' }).click()
+  await expect(page.getByText(/تم البيع بنجاح/)).toBeVisible()
+  await expect(cart).not.toContainText('شاي')
+
+  await page.keyboard.press('F7')
+  await page.getByRole('dialog').getByRole('button', { name: 'استرجاع' }).click()
+  await expect(cart).toContainText('شوربة عدس')
+  await expect(tables).toContainText(`مشغولة (${order?.order_number})`)
+  await page.getByRole('button', { name: 'نقدي فوري' }).click()
+  await expect(cart).not.toContainText('شوربة عدس')
+
+  const settled = async () =>
+    (
+      await store.owner.select('orders', {
+        select: 'status,total,sales(total)',
+        filters: { id: `eq.${order?.id}` },
+      })
+    )[0]
+  await expect.poll(settled).toEqual({ status: 'closed', total: 22, sales: { total: 25.3 } })
+  expect(await store.owner.select('sales', { filters: { status: 'eq.held' } })).toEqual([])
+  expect(await faultsInBooks(store.id)).toEqual([])
+})
