@@ -106,6 +106,14 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
     delete: 'products',
     // The opening quantity; afterwards only stock movements change it.
     fixed: ['stock_qty'],
+    refuses: [
+      {
+        on: ['delete'],
+        when: (row) =>
+          `exists (select from stock_movements m where m.product_id = ${row}.id and m.type <> 'opening')`,
+        say: 'لا يمكن الحذف — المنتج مرتبط بحركات مخزون',
+      },
+    ],
   },
   price_lists: { read: 'staff', insert: 'price_lists', update: 'price_lists', delete: 'price_lists' },
   price_list_items: { read: 'staff', insert: 'price_lists', update: 'price_lists', delete: 'price_lists' },

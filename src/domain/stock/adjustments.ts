@@ -1,0 +1,90 @@
+import { z } from 'zod'
+import type { ApiClient } from '#src/core/api-client.ts'
+import { validateRows } from '#src/core/rows.ts'
+import { rpcObject } from '#src/core/rpc.ts'
+import { type DateRange, dateRangeFilter } from '#src/ui/date-presets.ts'
+import { statusTable } from '#src/ui/status-table.ts'
+import { round4 } from '../cart/rounding.ts'
+import { numberOrZero, optionalText } from '../catalogue/record-fields.ts'
+
+/** People post the first three; counts and returns to suppliers write the others. */
+export const adjustmentTypes = statusTable([
+  { key: 'add', label: 'إضافة', tone: 'success' },
+  { key: 'remove', label: 'سحب', tone: 'danger' },
+  { key: 'damage', label: 'تالف', tone: 'danger' },
+  { key: 'inventory_over', label: 'زيادة جرد', tone: 'success' },
+  { key: 'inventory_short', label: 'نقص جرد', tone: 'danger' },
+  { key: 'supplier_return', label: 'مرتجع مورد', tone: 'danger' },
+])
+export const adjustmentTypeLabel = adjustmentTypes.label
+
+export const isIncrease = (type: string): boolean => type === 'add' || type === 'inventory_over'
+
+const named = z.object({ name: optionalText }).nullable().default(null)
+
+const stockAdjustmentRow = z
+  .object({
+    id: z.string(),
+    product_id: z.string(),
+    type: z.string(),
+    created_at: z.string(),
+    user_id: optionalText,
+    reason: optionalText,
+    branch_id: optionalText,
+    /** Always above zero: the type says whether goods came or went. */
+    quantity: numberOrZero,
+    products: named,
+    branches: named,
+  })
+  .transform(({ products, branches, ...row }) => ({
+    ...row,
+    product_name: products?.name ?? null,
+    branch_name: branches?.name ?? null,
+  }))
+export type StockAdjustmentRow = z.output<typeof stockAdjustmentRow>
+
+export type StockAdjustmentInput = {
+  productId: string
+  type: 'add' | 'remove' | 'damage'
+  quantity: number
+  reason: string | null
+  /** The main branch when null. */
+  branchId: string | null
+}
+
+const postAdjustment = rpcObject('post_stock_adjustment', z.object({ stock_after: numberOrZero }))
+
+const table = 'stock_adjustments'
+
+export const stockAdjustmentsApi = {
+  table,
+
+  /** Newest first. */
+  async recent(api: ApiClient, range: DateRange, limit = 200): Promise<StockAdjustmentRow[]> {
+    const rows = await api.select(table, {
+      select: '*,products(name),branches(name)',
+      filters: dateRangeFilter(range),
+      order: 'created_at.desc',
+      limit,
+    })
+    return validateRows(stockAdjustmentRow, rows)
+  },
+
+  /** The one way in which a screen changes stock by hand. Answers what the product holds afterwards. */
+  async post(
+    api: ApiClient,
+    { productId, type, quantity, reason, branchId }: StockAdjustmentInput,
+    idempotencyKey?: string,
+  ): Promise<{ stock_after: number }> {
+    if (!(quantity > 0)) throw new Error('الكمية يجب أن تكون أكبر من صفر')
+    const adjustment = {
+      product_id: productId,
+      type,
+      quantity: round4(quantity),
+      reason,
+      branch_id: branchId,
+      created_at: new Date().toISOString(),
+    }
+    return postAdjustment(api, { p_adj: adjustment }, { idempotencyKey })
+  },
+}
