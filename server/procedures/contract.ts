@@ -1,5 +1,6 @@
 import type { z } from 'zod'
 import type * as attendance from './attendance.ts'
+import type * as catalogue from './catalogue.ts'
 import type * as customers from './customers.ts'
 import type * as einvoicing from './einvoicing.ts'
 import type * as offline from './offline.ts'
@@ -17,6 +18,7 @@ import type * as treasury from './treasury.ts'
 
 /** Every area file of this folder. Types alone: the web application reads them, and nothing of the server with them. */
 type Areas = typeof attendance &
+  typeof catalogue &
   typeof customers &
   typeof einvoicing &
   typeof offline &
@@ -46,4 +48,9 @@ export type ProcedureArgs = ToCome & {
 /** Called already by pages that do without the answer until there is one. */
 interface ToCome {
   staff_week_roster: { p_week_start: string | null }
+  report_variant_sales: {
+    p_from?: string | null
+    p_to?: string | null
+    p_group: 'size' | 'color' | 'color_size' | 'season' | 'brand'
+  }
 }

@@ -48,6 +48,7 @@ create table products (
   stock_qty numeric not null default 0,
   min_stock numeric not null default 0,
   max_stock numeric not null default 0,
+  is_low boolean generated always as (not is_service and stock_qty <= min_stock) stored,
   min_order_qty numeric not null default 0,
   color text,
   size text,

@@ -223,6 +223,7 @@ describe('writing', () => {
       { name: 'مؤقت ٢', sort_order: 0 },
     ])
     expect(await api.update('categories', { name: '؟' }, { id: 'eq.__none__' })).toEqual([])
+    expect(await api.update('categories', {}, filters)).toHaveLength(1)
     expect(await api.delete('categories', filters)).toBe(1)
     expect(await api.delete('categories', filters)).toBe(0)
     await expect(api.delete('categories', { id: `eq.${ids.مشروبات}` })).rejects.toMatchObject({

@@ -78,7 +78,7 @@ export async function updateRows(
     const writer = new StatementWriter(catalogue, caller)
     const given = writer.value(JSON.stringify(accepted))
     const key = quoted(table.key ?? 'id')
-    const sent = sentColumns(table, [accepted])
+    const sent = Object.keys(accepted).length > 0 ? sentColumns(table, [accepted]) : []
     const sets = sent.map((column) => `${quoted(column.name)} = ${writtenValue(column)}`)
     const row = writer.alias()
     const text = `update ${quoted(table.name)} ${row} set ${sets.join(', ') || `${key} = ${row}.${key}`}

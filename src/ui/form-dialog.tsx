@@ -51,7 +51,7 @@ export function FormDialog({
   }, [refusals])
 
   async function leave(): Promise<void> {
-    if (!form?.changed || (await confirmDialog(loseChanges))) onClose()
+    if (await mayLeave(form)) onClose()
   }
 
   function submit(event: FormEvent<HTMLFormElement>): void {
@@ -97,6 +97,10 @@ export function FormDialog({
     </Modal>
   )
 }
+
+/** Asks before what was typed is lost. */
+export const mayLeave = async (form: Pick<Form<object>, 'changed'> | undefined): Promise<boolean> =>
+  !form?.changed || confirmDialog(loseChanges)
 
 const loseChanges = {
   title: 'إغلاق بلا حفظ؟',

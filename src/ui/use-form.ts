@@ -24,6 +24,8 @@ export interface Form<Values extends object> {
   check: () => boolean
   /** Marks fields with what only the server or a later step could know. */
   refuse: (errors: FormErrors<Values>) => void
+  /** Begins anew, as if the form had just been opened with these values. */
+  restart: (values: Values) => void
 }
 
 interface FieldProps {
@@ -40,7 +42,7 @@ export function useForm<Values extends object>(
   initial: Values | (() => Values),
   check?: (values: Values) => FormErrors<Values> | string | null | undefined,
 ): Form<Values> {
-  const [start] = useState(initial)
+  const [start, setStart] = useState(initial)
   const [values, setValues] = useState(start)
   const [errors, setErrors] = useState<FormErrors<Values>>({})
   const [refusals, setRefusals] = useState(0)
@@ -65,6 +67,11 @@ export function useForm<Values extends object>(
     changed: (Object.keys(values) as (keyof Values)[]).some((key) => values[key] !== start[key]),
     refusals,
     refuse,
+    restart(next) {
+      setStart(next)
+      setValues(next)
+      setErrors({})
+    },
     set,
     field: (key) => ({
       value: values[key] as string,

@@ -1,4 +1,7 @@
 import type { ApiClient } from '#src/core/api-client.ts'
+import { useAppStore } from '#src/core/app-store.ts'
+import { serial } from '#src/core/single-flight.ts'
+import { productsApi } from './products.ts'
 
 type Settings = Readonly<Record<string, string | undefined>>
 
@@ -7,20 +10,37 @@ const wholeNumber = (text: string | undefined, fallback: number) => {
   return Number.isNaN(number) ? fallback : number
 }
 
-/** The next free code of the store's own numbering; its counter is saved before the code is handed out. */
-export async function nextAutoBarcode(
+/** The next free codes of the store's own numbering; its counter is saved before they are handed out. */
+export async function nextAutoBarcodes(
   api: ApiClient,
   settings: Settings,
   inUse: ReadonlySet<string>,
+  count = 1,
   prefix = settings.barcode_prefix ?? '',
-): Promise<{ code: string; counter: number }> {
+): Promise<{ codes: string[]; counter: number }> {
   const width = wholeNumber(settings.barcode_digits, 6) || 6
   let counter = wholeNumber(settings.barcode_counter, 0)
-  let code: string
-  do {
+  const codes: string[] = []
+  while (codes.length < count) {
     counter += 1
-    code = prefix + String(counter).padStart(width, '0')
-  } while (inUse.has(code))
+    const code = prefix + String(counter).padStart(width, '0')
+    if (!inUse.has(code)) codes.push(code)
+  }
   await api.insert('settings', { key: 'barcode_counter', value: String(counter) }, { upsert: true })
-  return { code, counter }
+  return { codes, counter }
 }
+
+/**
+ * Codes for the products of a form, which no product has, nor the form itself. One call after the other, so that two
+ * never give the same.
+ */
+export const drawBarcodes = serial(
+  async (api: ApiClient, count: number, inForm: readonly string[] = []): Promise<string[]> => {
+    const inUse = await productsApi.allBarcodes(api)
+    for (const code of inForm) inUse.add(code)
+    const { settings, patchSetting } = useAppStore.getState()
+    const { codes, counter } = await nextAutoBarcodes(api, settings, inUse, count)
+    patchSetting('barcode_counter', String(counter))
+    return codes
+  },
+)

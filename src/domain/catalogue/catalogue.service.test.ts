@@ -5,7 +5,7 @@ import { newProduct, type TestProduct } from '#tests/harness/till.ts'
 import { customersApi } from '../customers/customers.ts'
 import { posCustomersApi } from '../customers/pos-customers.ts'
 import { customerPricesApi } from '../customers/special-prices.ts'
-import { nextAutoBarcode } from './auto-barcode.ts'
+import { nextAutoBarcodes } from './auto-barcode.ts'
 import { batchAvailabilityApi, serialAvailabilityApi } from './availability.ts'
 import { categoriesApi } from './categories.ts'
 import { itemEnquiriesApi } from './item-enquiries.ts'
@@ -128,20 +128,21 @@ it('offers what can be sold of batches and serials, first to expire first', asyn
 it('a quick product gets the next free code and its opening stock, and its code is taken then', async () => {
   const { owner } = shop
   await newProduct(shop, { barcode: '000001' })
-  const next = await nextAutoBarcode(owner, {}, await productsApi.allBarcodes(owner))
-  expect(next).toEqual({ code: '000002', counter: 2 })
+  const next = await nextAutoBarcodes(owner, {}, await productsApi.allBarcodes(owner))
+  expect(next).toEqual({ codes: ['000002'], counter: 2 })
+  const [code = ''] = next.codes
   const typed = {
     name: ' شاي ',
     sellPrice: '٥',
     cost: '',
-    barcode: next.code,
+    barcode: code,
     isService: false,
     quantity: '',
   }
   const created = await productsApi.create(owner, quickProductInput({ ...typed, categoryId: '' }, 'علبة'))
   expect(created).toMatchObject({ name: 'شاي', sell_price: 5, stock_qty: 1, unit: 'علبة', barcode: '000002' })
-  expect(await productsApi.barcodeExists(owner, next.code)).toBe(true)
-  expect(await productsApi.barcodeExists(owner, next.code, created.id)).toBe(false)
+  expect(await productsApi.barcodeExists(owner, code)).toBe(true)
+  expect(await productsApi.barcodeExists(owner, code, created.id)).toBe(false)
 })
 
 it('categories are numbered as they come', async () => {

@@ -15,6 +15,18 @@ import {
 
 export type ProductPack = { product: PosProduct; unit: UnitPack }
 
+/** The server leaves out products that cannot hold the code; whether a pack has exactly this one is decided here. */
+export function packWithBarcode<Product extends { units_json: UnitPack[] }>(
+  products: readonly Product[],
+  barcode: string,
+): { product: Product; unit: UnitPack } | null {
+  for (const product of products) {
+    const unit = product.units_json.find((pack) => pack.barcode === barcode)
+    if (unit) return { product, unit }
+  }
+  return null
+}
+
 const active = { is_active: 'is.true' }
 
 const products = async (api: ApiClient, options: SelectOptions) =>
@@ -55,13 +67,10 @@ export const posProductsApi = {
   async byUnitBarcode(api: ApiClient, code: string): Promise<ProductPack | null> {
     const barcode = cleanCode(code)
     if (barcode === '') return null
-    // The server leaves out what cannot hold the code; whether a pack has exactly this one is decided here.
-    const withPacks = await products(api, { filters: { ...active, units_json: `ilike.*${barcode}*` } })
-    for (const product of withPacks) {
-      const unit = product.units_json.find((pack) => pack.barcode === barcode)
-      if (unit) return { product, unit }
-    }
-    return null
+    return packWithBarcode(
+      await products(api, { filters: { ...active, units_json: `ilike.*${barcode}*` } }),
+      barcode,
+    )
   },
 
   /** Active or not. */

@@ -1,19 +1,17 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
-import { useBusinessLabel, useBusinessType, useRouteAccess } from '#src/access/use-access.ts'
-import { useAppStore, useFeatures } from '#src/core/app-store.ts'
+import { useBusinessLabel, useBusinessType } from '#src/access/use-access.ts'
+import { useFeatures } from '#src/core/app-store.ts'
 import { useApi } from '#src/core/runtime.tsx'
-import { Button, IconButton } from '#src/ui/button.tsx'
-import { SelectField, TextField, ToggleSwitch } from '#src/ui/fields.tsx'
+import { TextField, ToggleSwitch } from '#src/ui/fields.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
 import { Icon } from '#src/ui/icon.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { useAction } from '#src/ui/use-action.ts'
-import { nextAutoBarcode } from './auto-barcode.ts'
-import { useActiveCategories } from './categories.ts'
+import { CategoryField } from './category-field.tsx'
+import { GenerateBarcode } from './generate-barcode.tsx'
 import { useProductFormOptions } from './product-form-options.ts'
 import { productsApi } from './products.ts'
-import { QuickCategoryDialog } from './quick-category-dialog.tsx'
 import { type QuickProduct, quickProductErrors, quickProductInput } from './quick-product.ts'
 import { defaultUnit, type PosProduct, posProduct } from './records.ts'
 import { invalidateProductQueries } from './refresh-products.ts'
@@ -153,7 +151,9 @@ function OpenDialog({
       {!values.isService && (
         <TextField ltr inputMode="decimal" label="الكمية المتوفرة حالياً" {...form.field('quantity')} />
       )}
-      <CategoryChoice
+      <CategoryField
+        label="القسم (اختياري)"
+        newLabel="قسم"
         value={values.categoryId}
         onChange={(id) => {
           onCategory(id)
@@ -161,56 +161,5 @@ function OpenDialog({
         }}
       />
     </FormDialog>
-  )
-}
-
-function GenerateBarcode({ onCode }: { onCode: (code: string) => void }) {
-  const api = useApi()
-  const generate = useAction({
-    async call() {
-      const { settings, patchSetting } = useAppStore.getState()
-      const { code, counter } = await nextAutoBarcode(api, settings, await productsApi.allBarcodes(api))
-      patchSetting('barcode_counter', String(counter))
-      return code
-    },
-    onDone: onCode,
-  })
-  return (
-    <IconButton
-      icon="barcode"
-      title="توليد باركود تلقائي"
-      tone="primary"
-      disabled={generate.busy}
-      className="mt-7"
-      onClick={() => void generate.run()}
-    />
-  )
-}
-
-function CategoryChoice({ value, onChange }: { value: string; onChange: (id: string) => void }) {
-  const { data: categories = [] } = useActiveCategories()
-  const mayCreate = useRouteAccess()('/categories').allowed
-  const [creating, setCreating] = useState(false)
-  return (
-    <div className="flex items-end gap-2">
-      <SelectField
-        className="flex-1"
-        label="القسم (اختياري)"
-        value={value}
-        onChange={(event) => onChange(event.target.value)}
-        placeholder="بدون قسم"
-        options={categories.map(({ id, name }) => ({ value: id, label: name }))}
-      />
-      {mayCreate && (
-        <Button icon="plus" title="إنشاء قسم جديد" onClick={() => setCreating(true)}>
-          قسم
-        </Button>
-      )}
-      <QuickCategoryDialog
-        open={creating}
-        onClose={() => setCreating(false)}
-        onCreated={({ id }) => onChange(id)}
-      />
-    </div>
   )
 }

@@ -96,6 +96,26 @@ export const productRecord = z
   .transform((product) => ({ ...product, category_name: product.categories?.name ?? null }))
 export type ProductRecord = z.output<typeof productRecord>
 
+/** What `ProductPickDialog` shows. */
+export const pickerProduct = z.object({
+  id: z.string(),
+  name: z.string(),
+  barcode: optionalText,
+  sell_price: numberOrZero,
+  wholesale_price: z.number().nullable().default(null),
+  stock_qty: numberOrZero,
+  unit: textOr(defaultUnit),
+  is_service: z.boolean().default(false),
+})
+export type PickerProduct = z.output<typeof pickerProduct>
+
+/** Services have no stock that could run out. */
+export const isLowStock = (product: Pick<ProductRecord, 'is_service' | 'stock_qty' | 'min_stock'>): boolean =>
+  !product.is_service && product.stock_qty <= product.min_stock
+
+export const unitProfit = (product: Pick<ProductRecord, 'sell_price' | 'cost_price'>): number =>
+  product.sell_price - product.cost_price
+
 export const category = z.object({
   id: z.string(),
   name: z.string(),

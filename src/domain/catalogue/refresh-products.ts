@@ -22,3 +22,6 @@ export async function invalidateProductQueries(
     [...productInvalidationKeys, ...more].map((root) => queries.invalidateQueries({ queryKey: [root] })),
   )
 }
+
+/** The same for `useAction`, after a change that may also touch the categories. */
+export const productQueries = [...productInvalidationKeys, 'categories'].map((root) => [root])

@@ -6,6 +6,11 @@ export const texts: Record<string, string> = {
   'كود الصنف يجب أن يكون {} رقماً يبدأ بـ {}': 'The item code must have {} digits and start with {}',
   'القيمة لا تتّسع في {} أرقام': 'The value does not fit into {} digits',
   'لم يُرجِع الخادم المنتج المُنشأ': 'The server did not return the new product',
+  'لم يُرجِع الخادم المنتج المُحدَّث': 'The server did not return the updated product',
+  'تعديل من نموذج المنتج': 'Changed in the product form',
+  'تعديل من مصفوفة المقاسات': 'Changed in the size matrix',
+  'حُفظت بيانات المنتج لكن تعذّر تعديل الرصيد: {}':
+    'The product was saved, but its stock could not be changed: {}',
   كيلو: 'Kilo',
   جرام: 'Gram',
   متر: 'Meter',

@@ -1,0 +1,3 @@
+export const texts: Record<string, string> = {
+  'لا يمكن الحذف — المنتج مرتبط بحركات مخزون': 'This product has stock movements and cannot be deleted',
+}

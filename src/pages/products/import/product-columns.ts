@@ -1,0 +1,60 @@
+// untranslated file: the import finds the columns by these words
+import type { ProductFeatures } from '#src/domain/catalogue/product-features.ts'
+import type { ProductRecord } from '#src/domain/catalogue/records.ts'
+import { attrText } from '#src/domain/catalogue/variants.ts'
+
+export type ProductFileColumn = {
+  header: string
+  cell: (product: ProductRecord) => string
+  /** What the template shows in this column. */
+  example: string
+}
+
+const text = (value: string | number | null) => String(value ?? '')
+
+/** The columns of product files, as they are written and read again. */
+export function productExportColumns(
+  features: ProductFeatures & { variantColors: boolean },
+): ProductFileColumn[] {
+  const { wholesale, expiry, variants, variantColors, scientificName, warranty } = features
+  const columns: (ProductFileColumn | false)[] = [
+    { header: 'الاسم', cell: ({ name }) => name, example: 'مثال: بسكويت شاي' },
+    { header: 'الباركود', cell: ({ barcode }) => text(barcode), example: '6281000123456' },
+    { header: 'القسم', cell: ({ category_name }) => text(category_name), example: 'أغذية' },
+    { header: 'سعر الشراء', cell: ({ cost_price }) => text(cost_price), example: '3' },
+    { header: 'سعر البيع', cell: ({ sell_price }) => text(sell_price), example: '5' },
+    wholesale && {
+      header: 'سعر الجملة',
+      cell: ({ wholesale_price }) => text(wholesale_price),
+      example: '4',
+    },
+    { header: 'الكمية', cell: ({ stock_qty }) => text(stock_qty), example: '100' },
+    { header: 'الحد الأدنى', cell: ({ min_stock }) => text(min_stock), example: '10' },
+    { header: 'الوحدة', cell: ({ unit }) => unit, example: 'قطعة' },
+    expiry && {
+      header: 'تاريخ الانتهاء',
+      cell: ({ expiry_date }) => text(expiry_date).slice(0, 10),
+      example: '2027-12-31',
+    },
+    variants && variantColors && { header: 'اللون', cell: ({ color }) => text(color), example: 'أحمر' },
+    variants && {
+      header: variantColors ? 'المقاس' : 'الحجم',
+      cell: ({ size }) => text(size),
+      example: variantColors ? 'L' : 'وسط',
+    },
+    variants && {
+      header: 'الموسم',
+      cell: ({ attrs }) => attrText(attrs, 'season'),
+      example: 'شتاء 2026',
+    },
+    variants && { header: 'الماركة', cell: ({ attrs }) => attrText(attrs, 'brand'), example: '' },
+    scientificName && {
+      header: 'الاسم العلمي',
+      cell: ({ scientific_name }) => text(scientific_name),
+      example: '',
+    },
+    warranty && { header: 'الضمان', cell: ({ warranty_months }) => text(warranty_months), example: '0' },
+    { header: 'الوصف', cell: ({ description }) => text(description), example: 'اختياري' },
+  ]
+  return columns.filter((column) => column !== false)
+}
