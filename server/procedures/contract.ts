@@ -48,9 +48,4 @@ export type ProcedureArgs = ToCome & {
 /** Called already by pages that do without the answer until there is one. */
 interface ToCome {
   staff_week_roster: { p_week_start: string | null }
-  report_variant_sales: {
-    p_from?: string | null
-    p_to?: string | null
-    p_group: 'size' | 'color' | 'color_size' | 'season' | 'brand'
-  }
 }

@@ -26,6 +26,7 @@ export function ProductPicture({ product, className, iconSize = 16 }: ProductPic
           alt=""
           loading="lazy"
           decoding="async"
+          draggable={false}
           // A cut-out picture must not let the icon through, which stands there until it has loaded.
           onLoad={({ currentTarget }) => {
             currentTarget.style.background = 'var(--color-white)'

@@ -3,6 +3,7 @@ import { formatQty } from '#src/core/numbers.ts'
 import { useViewport } from '#src/core/use-viewport.ts'
 import { useCart } from '#src/domain/cart/cart-store.ts'
 import { isBundleProduct } from '#src/domain/catalogue/bundles.ts'
+import { ProductPicture } from '#src/domain/catalogue/product-picture.tsx'
 import type { PosProduct } from '#src/domain/catalogue/records.ts'
 import { classNames } from '#src/ui/class-names.ts'
 import { Icon } from '#src/ui/icon.tsx'
@@ -12,7 +13,6 @@ import type { CatalogueLook, EntriesProps, GroupProps, ProductProps } from './ca
 import { ColorSwatch } from './color-swatch.tsx'
 import { EntryGrid } from './entry-grid.tsx'
 import { catalogStockText, displayPrice, isLow, isUnavailable, pressEffect } from './product-face.ts'
-import { ProductPicture } from './product-picture.tsx'
 
 const gap = 8
 

@@ -1,6 +1,7 @@
 import { memo } from 'react'
 import { withEnglish } from '#src/core/language/language.ts'
 import { isBundleProduct } from '#src/domain/catalogue/bundles.ts'
+import { ProductPicture } from '#src/domain/catalogue/product-picture.tsx'
 import { classNames } from '#src/ui/class-names.ts'
 import { Icon } from '#src/ui/icon.tsx'
 import { Name } from '#src/ui/name.tsx'
@@ -18,7 +19,6 @@ import {
   isUnavailable,
   pressEffect,
 } from './product-face.ts'
-import { ProductPicture } from './product-picture.tsx'
 
 /** Rows of name, stock and price. */
 export function CatalogList({ entries, dense, ...item }: EntriesProps & { dense: boolean }) {

@@ -1,4 +1,5 @@
 import { memo } from 'react'
+import { ProductPicture } from '#src/domain/catalogue/product-picture.tsx'
 import { classNames } from '#src/ui/class-names.ts'
 import { Icon } from '#src/ui/icon.tsx'
 import { Name } from '#src/ui/name.tsx'
@@ -17,7 +18,6 @@ import {
   pictureOf,
   pressEffect,
 } from './product-face.ts'
-import { ProductPicture } from './product-picture.tsx'
 
 const gap = 4
 
