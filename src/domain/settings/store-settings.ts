@@ -35,10 +35,11 @@ const deviceLocalPrefixes = ['last_', 'sync_server_', 'maintenance_', 'wa_debt_l
 export const isDeviceLocalSetting = (key: string): boolean =>
   deviceLocalSettingKeys.has(key) || deviceLocalPrefixes.some((prefix) => key.startsWith(prefix))
 
-const storageKey = (key: string) => `vantu_device_setting:${key}`
+/** Where this device keeps a setting of its own. */
+export const deviceSettingKey = (key: string): string => `vantu_device_setting:${key}`
 
 function writeLocal(key: string, value: string): void {
-  if (!writeStoredText(storageKey(key), value)) throw new Error('تعذّر حفظ الإعداد على هذا الجهاز')
+  if (!writeStoredText(deviceSettingKey(key), value)) throw new Error('تعذّر حفظ الإعداد على هذا الجهاز')
 }
 
 function assertOnline(): void {
@@ -50,11 +51,19 @@ function assertOnline(): void {
   )
 }
 
+/** Rows of a settings table by their keys. */
+export function settingsOf(rows: readonly unknown[]): Record<string, string> {
+  const known = rows as readonly { key?: unknown; value?: unknown }[]
+  return Object.fromEntries(
+    known.filter(({ key }) => key).map(({ key, value }) => [String(key), String(value ?? '')]),
+  )
+}
+
 /** The one way to read and write settings, whether they belong to the store or to this device. */
 export const storeSettings = {
   /** Null for a setting that was never saved. */
   get(key: string): string | null {
-    if (isDeviceLocalSetting(key)) return readStoredText(storageKey(key))
+    if (isDeviceLocalSetting(key)) return readStoredText(deviceSettingKey(key))
     return useAppStore.getState().settings[key] ?? null
   },
 
@@ -70,23 +79,19 @@ export const storeSettings = {
     }
     if (ofStore.length === 0) return
     assertOnline()
-    await api.insert(
+    const answer = await api.insert(
       'settings',
       ofStore.map(([key, value]) => ({ key, value })),
       { upsert: true },
     )
-    for (const [key, value] of ofStore) useAppStore.getState().patchSetting(key, value)
+    // The server keeps a picture under an address of its own, and no counter below the last number given.
+    const { settings, setSettings } = useAppStore.getState()
+    setSettings({ ...settings, ...Object.fromEntries(ofStore), ...settingsOf(answer) })
   },
 
   /** Reads the store's settings again, over those that the page knows. */
   async reload(api: ApiClient): Promise<Record<string, string>> {
-    const rows = (await api.select('settings', { select: 'key,value' })) as {
-      key?: unknown
-      value?: unknown
-    }[]
-    const read = Object.fromEntries(
-      rows.filter((row) => row.key).map((row) => [String(row.key), String(row.value ?? '')]),
-    )
+    const read = settingsOf(await api.select('settings', { select: 'key,value' }))
     const { settings, setSettings } = useAppStore.getState()
     setSettings({ ...settings, ...read })
     return read
