@@ -207,7 +207,10 @@ it('keeps what is settled as it is', async () => {
 })
 
 it('hides tables that are not in the list, and all of them from strangers without a session', async () => {
-  await expect(store.owner.select('counters')).rejects.toMatchObject({ status: 404, code: 'PGRST205' })
+  await expect(store.owner.select('idempotent_answers')).rejects.toMatchObject({
+    status: 404,
+    code: 'PGRST205',
+  })
   await expect(store.owner.select('constructor')).rejects.toMatchObject({ status: 404 })
   const ask = (path: string, token?: string) =>
     fetch(store.owner.cfg.restUrl + path, { headers: token ? { authorization: `Bearer ${token}` } : {} })

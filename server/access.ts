@@ -430,6 +430,8 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
   // The store itself
   settings: { read: 'staff', insert: 'staff', update: 'staff' },
   public_platform_settings: { read: 'anyone' },
+  // The settings page shows the last number given.
+  counters: { read: 'settings' },
   print_templates: {
     read: 'staff',
     insert: 'print_templates',

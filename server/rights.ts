@@ -2,6 +2,7 @@ import type { PermissionKey } from '#src/access/permissions.ts'
 import { type Caller, can, isAdmin } from './caller.ts'
 import type { Db } from './database/connection.ts'
 import { forbidden, Refusal } from './refusal.ts'
+import { settingsInForce } from './store-settings.ts'
 
 export function assertCan(caller: Caller, permission: PermissionKey): void {
   if (!can(caller, permission)) throw forbidden()
@@ -22,9 +23,8 @@ export async function postingFor(db: Db, caller: Caller, userId: string | null |
 /** Where the store asks for it, a sensitive step needs a supervisor's word that nothing has used up yet. */
 export async function spendApproval(db: Db, caller: Caller, actions: readonly string[]): Promise<void> {
   if (isAdmin(caller)) return
-  const isNeeded =
-    await db.value<boolean>`select coalesce(app.setting('require_supervisor_pin') = '1', false)`
-  if (!isNeeded) return
+  const setting = await settingsInForce(db)
+  if (!setting('require_supervisor_pin')) return
   const used = await db.row`
     update approvals set used_at = app.now()
      where id = (select id from approvals where cashier_id = ${caller.userId} and used_at is null

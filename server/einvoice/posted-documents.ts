@@ -1,3 +1,4 @@
+import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import type { Db } from '../database/connection.ts'
 import type { DocumentLine, TaxCategory } from './amounts.ts'
 import { type DocumentInput, simplified, standard } from './document-xml.ts'
@@ -87,9 +88,9 @@ function lineOf(line: PostedRow['lines'][number]): DocumentLine {
 }
 
 async function postedSale(db: Db, id: string) {
-  const row = await db.row<PostedRow & { extra_fee: number; tax: number; fee_rate: string }>`
+  const row = await db.row<PostedRow & { extra_fee: number; tax: number; fee_rate: string | null }>`
     select s.status, s.invoice_number as number, to_char(s.created_at at time zone app.time_zone(), 'YYYY-MM-DD HH24:MI:SS') as moment,
-           s.total, s.payment_method, s.extra_fee, s.tax, app.setting('tax_rate', '15') as fee_rate,
+           s.total, s.payment_method, s.extra_fee, s.tax, app.setting('tax_rate') as fee_rate,
            (select jsonb_build_object('name', name, 'vat_number', vat_number, 'address', address)
               from customers where id = s.customer_id) as buyer,
            (select coalesce(jsonb_agg(line order by position), '[]') from (
@@ -107,12 +108,12 @@ async function postedSale(db: Db, id: string) {
 function feeLines(sale: {
   extra_fee: number
   tax: number
-  fee_rate: string
+  fee_rate: string | null
   lines: PostedRow['lines']
 }): PostedRow['lines'] {
   if (sale.extra_fee <= 0) return []
   const onLines = sale.lines.reduce((sum, line) => sum + (line.net * line.rate) / 100, 0)
-  const rate = Number(sale.fee_rate)
+  const rate = storeSetting('tax_rate', { tax_rate: sale.fee_rate }, { country: 'SA' })
   const isTaxed = sale.tax - onLines > (sale.extra_fee * rate) / 200
   const { extra_fee: net } = sale
   return [

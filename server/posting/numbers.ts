@@ -1,3 +1,4 @@
+import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import type { Activity } from '../activity.ts'
 import type { Db } from '../database/connection.ts'
 import { addToDays, type CountedTrade } from './trade-days.ts'
@@ -108,7 +109,7 @@ async function numberInvoice(db: Db, { saleId, activities, number }: Invoice): P
       insert into counters (kind, value) select 'invoice', floor.value + 1 from floor
       on conflict (tenant_id, kind, prefix) do update
         set value = greatest(counters.value, (select floor.value from floor)) + 1
-      returning app.document_number(coalesce(nullif(trim(app.setting('invoice_prefix')), ''), 'INV'), value) as number
+      returning app.document_number(coalesce(nullif(trim(app.setting('invoice_prefix')), ''), ${storeSetting('invoice_prefix', {})}), value) as number
     ), numbered as (
       update sales set invoice_number = (select number from given) where id = ${saleId}
     ), logged as (

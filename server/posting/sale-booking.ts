@@ -1,3 +1,4 @@
+import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import type { Db } from '../database/connection.ts'
 import { account, type EntryLine, postEntry, settle } from './ledger.ts'
 import { countSale, invoiceMark } from './numbers.ts'
@@ -19,7 +20,9 @@ export async function bookSale(db: Db, saleId: string, date: string): Promise<vo
   }>`
     select user_id, customer_id, total, tax, extra_fee, cogs, credit_party_id, credit_party_amount,
            discount + (select coalesce(sum(discount), 0) from sale_items where sale_id = s.id) as discounts,
-           coalesce(due_date, day + coalesce(substring(app.setting('acct.default_due_days') from '^\d{1,3}')::int, 30)) as due_date,
+           -- The books may have a term of their own.
+           coalesce(due_date, day + coalesce(substring(app.setting('acct.default_due_days') from '^\d{1,3}')::int,
+             substring(app.setting('default_due_days') from '^\d{1,3}')::int, ${storeSetting('default_due_days', {})})) as due_date,
            (select coalesce(jsonb_agg(jsonb_build_object('account', account_code, 'amount', amount)), '[]')
               from tenders where source_id = s.id and source_type = 'sale') as tenders
       from sales s where id = ${saleId}`

@@ -1,3 +1,5 @@
+import type { StoredSettings } from '#src/core/settings/setting-kinds.ts'
+import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import { type CouponTerms, couponDiscount, couponRefusal } from '#src/domain/cart/coupon.ts'
 import type { UnderpricedLine } from './price-rights.ts'
 import type { RunningPromotion } from './running-promotions.ts'
@@ -22,7 +24,7 @@ export interface SaleProduct {
 
 /** What the store knows about a sale before it is posted. */
 export interface SaleFacts {
-  settings: Readonly<Record<string, string | null>>
+  settings: StoredSettings
   customer: { name: string; balance: number; credit_limit: number; loyalty_points: number } | null
   coupon: (CouponTerms & { id: string }) | null
   /** Of those that the sale names. */
@@ -95,7 +97,7 @@ function sumObjections(sale: SaleInput, items: readonly SaleItemInput[]): string
 
 /** A device's clock may be a day off; more than that is a sale of another day, which the store must allow. */
 function dateObjections(facts: SaleFacts): string[] {
-  const isAllowed = Math.abs(facts.daysOff) <= 1 || facts.settings.backdate_sales_enabled === '1'
+  const isAllowed = Math.abs(facts.daysOff) <= 1 || storeSetting('backdate_sales_enabled', facts.settings)
   return isAllowed ? [] : ['تاريخ الفاتورة غير مسموح به']
 }
 
@@ -126,7 +128,7 @@ function discountObjections(
 export function needsApproval(sale: SaleInput, items: readonly SaleItemInput[], facts: SaleFacts): boolean {
   if (facts.isAdmin) return false
   const isDiscounted = typedDiscount(sale, items, facts) > tolerance(items)
-  if (facts.mayDiscount) return isDiscounted && facts.settings.require_supervisor_pin === '1'
+  if (facts.mayDiscount) return isDiscounted && storeSetting('require_supervisor_pin', facts.settings)
   return isDiscounted || items.some((item) => item.free_qty > 0) || tooCheap(items, facts).length > 0
 }
 
@@ -223,7 +225,8 @@ function creditObjections(sale: SaleInput, facts: SaleFacts): string[] {
   const due = sale.total - sale.credit_party_amount - sale.paid
   if (!facts.customer || due < 0.011) return []
   const { balance, credit_limit: limit } = facts.customer
-  if (limit <= 0 || facts.settings.credit_limit_mode === 'warn' || balance + due <= limit + 0.005) return []
+  const warns = storeSetting('credit_limit_mode', facts.settings) === 'warn'
+  if (limit <= 0 || warns || balance + due <= limit + 0.005) return []
   const figure = (amount: number) => amount.toFixed(2)
   return [
     `تجاوز سقف الدين: ${figure(balance)} + ${figure(due)} = ${figure(balance + due)} > الحد ${figure(limit)}`,
@@ -236,17 +239,15 @@ function loyaltyObjections(sale: SaleInput, facts: SaleFacts): string[] {
   return enough && pointValue(facts) > 0 ? [] : ['رصيد نقاط الولاء لا يكفي']
 }
 
-const loyaltyOn = (facts: SaleFacts) => ['1', 'true'].includes(facts.settings.loyalty_enabled ?? '')
-const setting = (facts: SaleFacts, key: string, fallback: number) => {
-  const value = Number.parseFloat(facts.settings[key] ?? '')
-  return Number.isFinite(value) ? Math.max(0, value) : fallback
-}
+const isLoyal = (facts: SaleFacts) => storeSetting('loyalty_enabled', facts.settings)
 const pointValue = (facts: SaleFacts) =>
-  loyaltyOn(facts) ? setting(facts, 'loyalty_redeem_value', setting(facts, 'loyalty_redeem_rate', 0)) : 0
+  isLoyal(facts) ? storeSetting('loyalty_redeem_value', facts.settings) : 0
 
 /** Points that the sale earns: so many for each hundred of its total. */
 export const earnedPoints = (sale: SaleInput, facts: SaleFacts): number =>
-  sale.loyalty_earn > 0 && loyaltyOn(facts) ? (sale.total / 100) * setting(facts, 'loyalty_earn_rate', 1) : 0
+  sale.loyalty_earn > 0 && isLoyal(facts)
+    ? (sale.total / 100) * storeSetting('loyalty_earn_rate', facts.settings)
+    : 0
 
 export interface LeavingGoods {
   itemId: string

@@ -3,6 +3,7 @@ import { type Caller, can, isManager } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { period } from '../period.ts'
 import { procedure } from '../procedure.ts'
+import { settingsInForce } from '../store-settings.ts'
 
 /** The figures of the whole store: managers, and the accountant who keeps its books. */
 const figures = (caller: Caller) => isManager(caller) || caller.role === 'accountant'
@@ -286,11 +287,11 @@ export const customers_inactive = procedure({
 export const report_pdf_details = procedure({
   may: reports,
   args: z.object(period),
-  run: async (db, { p_from, p_to }) => db.row`
+  run: async (db, { p_from, p_to }) => {
+    const setting = await settingsInForce(db)
+    const details = await db.row`
     with asked as (select coalesce(${p_from}::date, '-infinity') as first, coalesce(${p_to}::date, 'infinity') as last)
-    select coalesce(app.setting('business_name'), (select name from stores where id = app.store_id())) as business_name,
-           app.setting('tax_number') as tax_number,
-           (select coalesce(jsonb_agg(t), '[]') from (
+    select (select coalesce(jsonb_agg(t), '[]') from (
               select k.name, sum(c.sign) as cnt, sum(c.sign * (s.total - s.tax)) as total, k.balance
                 from app.counted_sales(${p_from}, ${p_to}) c join sales s on s.id = c.sale_id join customers k on k.id = s.customer_id
                group by k.id, k.name, k.balance having sum(c.sign) > 0 order by total desc limit 10) t) as top_customers,
@@ -314,5 +315,7 @@ export const report_pdf_details = procedure({
                      sum(total_refunds) as total_refunds, sum(total_expenses) as total_expenses, sum(coalesce(difference, 0)) as difference
                 from asked join shifts s on app.local_date(s.opened_at) between first and last
                 left join staff u on u.user_id = s.user_id
-               where not s.is_placeholder and s.status = 'closed' group by 1 order by 2 desc) t) as shifts_summary`,
+               where not s.is_placeholder and s.status = 'closed' group by 1 order by 2 desc) t) as shifts_summary`
+    return { business_name: setting('business_name'), tax_number: setting('tax_number'), ...details }
+  },
 })

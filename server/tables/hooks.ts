@@ -1,4 +1,3 @@
-import { mayWriteSetting } from '../access.ts'
 import type { Caller } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { enterCounts } from '../posting/counts.ts'
@@ -7,6 +6,7 @@ import { type DocumentKind, grantPrices } from '../posting/source-documents.ts'
 import { moveStock } from '../posting/stock.ts'
 import { forbidden } from '../refusal.ts'
 import { keepPictures } from './pictures.ts'
+import { acceptSettings } from './setting-rows.ts'
 
 export type Row = Record<string, unknown>
 
@@ -68,9 +68,7 @@ export const tableHooks: Readonly<Record<string, TableHooks>> = {
   settings: {
     hasPictures: true,
     insert: async (db, rows, caller) => {
-      if (rows.some((row) => !mayWriteSetting(caller, String(row.key)))) throw forbidden()
-      const logos = rows.filter((row) => row.key === 'store_logo')
-      await keepPictures(db, caller, logos, ['value'])
+      await acceptSettings(db, rows, caller)
       return undefined
     },
     // Settings are written by upsert; a patch would not say which one it changes.

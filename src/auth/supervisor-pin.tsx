@@ -4,6 +4,7 @@ import { useAppStore } from '#src/core/app-store.ts'
 import { normalizeDigits } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { type Session, sessionRole } from '#src/core/session.ts'
+import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import { Button } from '#src/ui/button.tsx'
 import { TextField } from '#src/ui/fields.tsx'
 import { Icon } from '#src/ui/icon.tsx'
@@ -18,7 +19,7 @@ export function needsSupervisorApproval(
   session: Session | null,
 ): boolean {
   const role = session ? sessionRole(session) : 'cashier'
-  return settings.require_supervisor_pin === '1' && role !== 'owner' && role !== 'admin'
+  return storeSetting('require_supervisor_pin', settings) && role !== 'owner' && role !== 'admin'
 }
 
 export const digitsOnly = (text: string): string => normalizeDigits(text).replace(/\D/g, '')

@@ -1,7 +1,7 @@
 import { useAppStore } from '#src/core/app-store.ts'
-import { countryProfile, resolveCountryCode } from '#src/core/countries.ts'
 import { type DevicePrefs, useDevicePrefs } from '#src/core/device-prefs.ts'
 import type { Currency } from '#src/core/money.ts'
+import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import { printHtmlDocument } from '#src/ui/print-html.ts'
 import { downloadBytes } from './download-bytes.ts'
 import { drawerKickBytes } from './escpos.ts'
@@ -10,7 +10,7 @@ import { loadReceiptContext } from './receipt-context.ts'
 import { buildReceiptDocument } from './receipt-html.ts'
 import type { PrintSaleOptions, ReceiptContext, ReceiptModel } from './receipt-model.ts'
 import { receiptToEscPos } from './receipt-raster.ts'
-import { isThermalPaper, normalizePaperSize } from './receipt-settings.ts'
+import { isThermalPaper } from './receipt-settings.ts'
 import { printRawViaBluetooth } from './transports/bluetooth.ts'
 import { hasNativeHardware } from './transports/native-hardware.ts'
 import { type BridgeTarget, kickDrawer, printRawViaBridge } from './transports/print-agent.ts'
@@ -27,7 +27,7 @@ export type PrintRoad = 'bridge' | 'serial' | 'usb' | 'bluetooth' | 'escpos-file
  */
 export async function printSale(receipt: ReceiptModel, options: PrintSaleOptions): Promise<PrintRoad> {
   const device = useDevicePrefs.getState()
-  const isThermal = isThermalPaper(normalizePaperSize(options.settings.paper_size))
+  const isThermal = isThermalPaper(storeSetting('paper_size', options.settings))
   if (isThermal && device.printTransport !== 'browser') {
     return inPrintOrder(async () => printThermal(receipt, await loadReceiptContext(receipt, options), device))
   }
@@ -116,7 +116,7 @@ export function printTestReceipt(
   currency: Currency,
   businessName: string,
 ): Promise<PrintRoad> {
-  const taxRate = testTaxRate(settings)
+  const taxRate = storeSetting('tax_rate', settings, useAppStore.getState().tenant ?? undefined)
   const tax = Math.round(taxRate * 100) / 100
   return printSale(
     {
@@ -158,12 +158,4 @@ export function printTestReceipt(
     },
     { settings, currency, businessName: businessName || 'فانتو POS', templateOptions: null },
   )
-}
-
-/** Percent. */
-function testTaxRate(settings: Readonly<Record<string, string>>): number {
-  const saved = settings.tax_rate?.trim()
-  if (saved && Number.isFinite(Number(saved))) return Number(saved)
-  const country = resolveCountryCode(useAppStore.getState().tenant?.country, settings.country)
-  return countryProfile(country).defaultTaxRate
 }

@@ -1,9 +1,9 @@
 import { useAppStore } from '#src/core/app-store.ts'
+import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import { encodeZatcaTlv, isPhase2Qr } from '#src/domain/einvoice/qr-content.ts'
 import { collectReceiptContributions } from '#src/extensions/receipts.ts'
 import { storeLogo } from '#src/ui/printed-store.ts'
 import type { PrintSaleOptions, ReceiptContext, ReceiptModel } from './receipt-model.ts'
-import { normalizePaperSize, normalizeReceiptLanguage } from './receipt-settings.ts'
 import { isSaudiCountry } from './receipt-texts.ts'
 
 /** The store's side of a receipt, with what the extensions add to it. */
@@ -21,7 +21,7 @@ export function buildReceiptContext(receipt: ReceiptModel, options: PrintSaleOpt
   const { tenant } = useAppStore.getState()
   const setting = (key: string) => settings[key]?.trim() || null
   const countryCode = (setting('country') ?? (tenant?.country.trim() || 'SD')).toUpperCase()
-  const taxNumber = settings.tax_number || settings.vat_number || ''
+  const taxNumber = storeSetting('tax_number', settings)
   const zatcaQrData = isSaudiCountry(countryCode)
     ? options.signedQr ||
       encodeZatcaTlv({
@@ -36,22 +36,25 @@ export function buildReceiptContext(receipt: ReceiptModel, options: PrintSaleOpt
     businessName,
     taxNumber,
     crNumber: setting('cr_number'),
-    companyAddress: setting('company_address') ?? setting('business_address'),
+    companyAddress: storeSetting('company_address', settings) || null,
     businessPhone: setting('business_phone'),
     headerText: setting('receipt_header'),
-    footerText: setting('receipt_footer'),
-    paperSize: normalizePaperSize(settings.paper_size),
+    // A template has words of its own where the store has saved none.
+    footerText: options.templateOptions
+      ? setting('receipt_footer')
+      : storeSetting('receipt_footer', settings) || null,
+    paperSize: storeSetting('paper_size', settings),
     logoUrl: storeLogo({ settings, tenant }),
-    template: settings.receipt_template || 'classic',
+    template: storeSetting('receipt_template', settings),
     zatcaQrData,
     zatcaPhase2: isPhase2Qr(zatcaQrData),
     countryCode,
-    showTafqeet: settings.invoice_tafqeet !== '0',
-    showBalance: settings.invoice_show_balance !== '0',
+    showTafqeet: storeSetting('invoice_tafqeet', settings),
+    showBalance: storeSetting('invoice_show_balance', settings),
     currency: options.currency,
     provisional: options.provisional ?? false,
     templateOptions: options.templateOptions,
-    lang: normalizeReceiptLanguage(settings.receipt_lang),
+    lang: storeSetting('receipt_lang', settings),
     sections: options.sections ?? [],
   }
 }

@@ -1,31 +1,6 @@
-export type PaperSize = '58' | '80' | 'a5' | 'a4'
+import type { StoreSetting } from '#src/core/settings/store-settings-table.ts'
 
-/** A setting as saved; paper that nobody knows is the usual roll. */
-export function normalizePaperSize(value: string | null | undefined): PaperSize {
-  const size = value?.trim().toLowerCase()
-  return size === '58' || size === 'a4' || size === 'a5' ? size : '80'
-}
+export type PaperSize = StoreSetting<'paper_size'>
+export type ReceiptLanguage = StoreSetting<'receipt_lang'>
 
 export const isThermalPaper = (size: PaperSize): boolean => size === '58' || size === '80'
-
-/** What the settings offer; `elegant` and `detailed` print as `classic`. */
-export const receiptDesignOptions: readonly { id: string; label: string; hint: string }[] = [
-  { id: 'classic', label: 'كلاسيكي', hint: 'فواصل منقطة - بسيط' },
-  { id: 'modern', label: 'عصري', hint: 'جدول بإطار - أنيق' },
-  { id: 'compact', label: 'مدمج', hint: 'مختصر - موفر للورق' },
-  { id: 'elegant', label: 'أنيق', hint: 'إطارات زخرفية' },
-  { id: 'detailed', label: 'تفصيلي', hint: 'كل التفاصيل' },
-]
-
-export type ReceiptLanguage = 'ar' | 'en' | 'both'
-
-export const receiptLanguageOptions: readonly { id: ReceiptLanguage; label: string }[] = [
-  { id: 'ar', label: 'عربي' },
-  { id: 'en', label: 'إنجليزي' },
-  { id: 'both', label: 'عربي / إنجليزي' },
-]
-
-export function normalizeReceiptLanguage(value: string | null | undefined): ReceiptLanguage {
-  const lang = value?.trim().toLowerCase()
-  return lang === 'en' || lang === 'both' ? lang : 'ar'
-}

@@ -1,5 +1,6 @@
 import { type AppState, useAppStore } from '#src/core/app-store.ts'
 import { useBusinessName } from '#src/core/brand/business-name.ts'
+import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 
 /** Whose paper it is. */
 export interface PrintedStore {
@@ -13,7 +14,7 @@ export interface PrintedStore {
 export function usePrintedStore(): PrintedStore {
   const name = useBusinessName()
   const logo = useAppStore(storeLogo)
-  const taxNumber = useAppStore((state) => state.settings.tax_number)
+  const taxNumber = useAppStore((state) => storeSetting('tax_number', state.settings))
   return { name, logo, taxNumber }
 }
 

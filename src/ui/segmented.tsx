@@ -1,4 +1,4 @@
-import { type ReactNode, useId } from 'react'
+import { type ReactNode, useEffect, useId } from 'react'
 import { arrowChoice } from './arrow-choice.ts'
 import { classNames } from './class-names.ts'
 import { Icon, type IconProps } from './icon.tsx'
@@ -83,6 +83,10 @@ export function Tabs<Value extends string>({
   className,
 }: TabsProps<Value>) {
   const id = useId()
+  useEffect(() => {
+    // On a phone the chosen one may lie beyond the edge.
+    document.getElementById(`${id}-${value}`)?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
+  }, [id, value])
   return (
     <>
       <div

@@ -7,20 +7,16 @@ import { LanguageRoot } from '#src/core/language/language-root.ts'
 import { currencyByCode } from '#src/core/money.ts'
 import { queryClient } from '#src/core/query-client.ts'
 import { isDeviceLocalSetting } from '#src/domain/settings/store-settings.ts'
-import {
-  applyDevicePrintSettings,
-  type PrinterFields,
-  printerFormFromStore,
-  printerFormToStore,
-} from '#src/pages/settings/printer-settings.ts'
+import { applyDevicePrintSettings, type PrinterFields } from '#src/pages/settings/printer-settings.ts'
 import { PrinterTab } from '#src/pages/settings/printer-tab.tsx'
+import { settingsFormFromStore, settingsFormToStore } from '#src/pages/settings/settings-form.ts'
 import { CameraBarcodeScanner } from '#src/print/camera-barcode-scanner.tsx'
 import { Button } from '#src/ui/button.tsx'
 import { ToastHost } from '#src/ui/toast.tsx'
 
 /** The printer settings as the settings page holds them, and the camera scanner. */
 function PrinterPage() {
-  const [form, setForm] = useState(() => printerFormFromStore(useAppStore.getState().settings))
+  const [form, setForm] = useState(() => settingsFormFromStore(useAppStore.getState().settings))
   const [isScanning, setScanning] = useState(false)
   const [code, setCode] = useState('')
   const set: PrinterFields['set'] = (key, value) => {
@@ -33,7 +29,7 @@ function PrinterPage() {
       <PrinterTab
         form={form}
         set={set}
-        settings={{ ...printerFormToStore(form), business_name: 'أسواق النور' }}
+        settings={{ ...settingsFormToStore(form), business_name: 'أسواق النور' }}
       />
       <Button icon="barcode" onClick={() => setScanning(true)}>
         مسح الباركود بالكاميرا

@@ -28,13 +28,18 @@ const api = new ApiClient(cfg, () => address.get('token'))
 useAppStore.getState().setOnline(true)
 await storeSettings.reload(api).catch(() => undefined)
 
+// The page round the tab shows what the server has written into the store's settings.
+useAppStore.subscribe(({ settings }) => {
+  document.title = settings.tax_number ?? ''
+})
+
 createRoot(document.getElementById('root') as HTMLElement).render(
   <LanguageRoot>
     <QueryClientProvider client={queryClient}>
       <RuntimeContext.Provider value={{ cfg, api, auth: {} as SessionManager }}>
         <MemoryRouter>
           <main className="mx-auto max-w-6xl p-4">
-            <ZatcaTab onSettingsSynced={(settings) => (document.title = settings.tax_number ?? '')} />
+            <ZatcaTab />
           </main>
         </MemoryRouter>
         <ToastHost />

@@ -1,14 +1,10 @@
 import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
+import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import { serial } from '#src/core/single-flight.ts'
 import { productsApi } from './products.ts'
 
 type Settings = Readonly<Record<string, string | undefined>>
-
-const wholeNumber = (text: string | undefined, fallback: number) => {
-  const number = Number.parseInt(text?.trim() ?? '', 10)
-  return Number.isNaN(number) ? fallback : number
-}
 
 /** The next free codes of the store's own numbering; its counter is saved before they are handed out. */
 export async function nextAutoBarcodes(
@@ -16,10 +12,10 @@ export async function nextAutoBarcodes(
   settings: Settings,
   inUse: ReadonlySet<string>,
   count = 1,
-  prefix = settings.barcode_prefix ?? '',
+  prefix = storeSetting('barcode_prefix', settings),
 ): Promise<{ codes: string[]; counter: number }> {
-  const width = wholeNumber(settings.barcode_digits, 6) || 6
-  let counter = wholeNumber(settings.barcode_counter, 0)
+  const width = storeSetting('barcode_digits', settings) || 6
+  let counter = storeSetting('barcode_counter', settings)
   const codes: string[] = []
   while (codes.length < count) {
     counter += 1

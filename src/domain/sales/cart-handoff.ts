@@ -3,12 +3,12 @@ import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { currentCountry } from '#src/core/current-country.ts'
 import { normalizeDigits } from '#src/core/numbers.ts'
+import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import { cartStore } from '../cart/cart-store.ts'
 import type { CartLine } from '../cart/line.ts'
 import { round4 } from '../cart/rounding.ts'
 import { posTaxRatesApi } from '../catalogue/pos-catalogue.ts'
 import { posProductLookup } from '../catalogue/product-lookup.ts'
-import { numericSetting } from '../settings/numeric-setting.ts'
 import { buildHandoffLine, withoutTax } from './handoff-line.ts'
 import { type CartHandoff, readCartHandoff } from './handoff-record.ts'
 import type { PaymentMethod, SourceDocument } from './sale-payload.ts'
@@ -98,11 +98,8 @@ export async function loadCartHandoff(api: ApiClient): Promise<void> {
   if (!handoff) return
   const { source, refId, refLabel, pricesIncludeTax = false } = handoff
   const origin = refId ? { source, refId, refLabel: refLabel ?? null } : null
-  const defaultTaxRate = numericSetting(
-    useAppStore.getState().settings,
-    'tax_rate',
-    currentCountry().defaultTaxRate,
-  )
+  const { settings } = useAppStore.getState()
+  const defaultTaxRate = storeSetting('tax_rate', settings, { country: currentCountry().code })
   const fee = Math.max(0, handoff.extraFee)
   const customerId = handoff.customerId || (await customerWithPhone(api, handoff.customerPhone))
 

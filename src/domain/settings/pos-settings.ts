@@ -2,7 +2,7 @@ import { useMemo } from 'react'
 import { useAppStore, useFeatures } from '#src/core/app-store.ts'
 import { getBusinessName } from '#src/core/brand/business-name.ts'
 import { useCountry } from '#src/core/current-country.ts'
-import { numericSetting } from './numeric-setting.ts'
+import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 
 export type PosTaxSettings = {
   settings: Record<string, string>
@@ -14,15 +14,15 @@ export type PosTaxSettings = {
 
 export function usePosTaxSettings(): PosTaxSettings {
   const settings = useAppStore((state) => state.settings)
-  const { defaultTaxRate } = useCountry()
+  const { code: country } = useCountry()
   return useMemo(
     () => ({
       settings,
       businessName: getBusinessName(settings),
-      taxRate: numericSetting(settings, 'tax_rate', defaultTaxRate),
-      taxNumber: settings.tax_number ?? '',
+      taxRate: storeSetting('tax_rate', settings, { country }),
+      taxNumber: storeSetting('tax_number', settings),
     }),
-    [settings, defaultTaxRate],
+    [settings, country],
   )
 }
 

@@ -51,6 +51,14 @@ function assertOnline(): void {
   )
 }
 
+/** Rows of a settings table by their keys. */
+export function settingsOf(rows: readonly unknown[]): Record<string, string> {
+  const known = rows as readonly { key?: unknown; value?: unknown }[]
+  return Object.fromEntries(
+    known.filter(({ key }) => key).map(({ key, value }) => [String(key), String(value ?? '')]),
+  )
+}
+
 /** The one way to read and write settings, whether they belong to the store or to this device. */
 export const storeSettings = {
   /** Null for a setting that was never saved. */
@@ -71,23 +79,19 @@ export const storeSettings = {
     }
     if (ofStore.length === 0) return
     assertOnline()
-    await api.insert(
+    const answer = await api.insert(
       'settings',
       ofStore.map(([key, value]) => ({ key, value })),
       { upsert: true },
     )
-    for (const [key, value] of ofStore) useAppStore.getState().patchSetting(key, value)
+    // The server keeps a picture under an address of its own, and no counter below the last number given.
+    const { settings, setSettings } = useAppStore.getState()
+    setSettings({ ...settings, ...Object.fromEntries(ofStore), ...settingsOf(answer) })
   },
 
   /** Reads the store's settings again, over those that the page knows. */
   async reload(api: ApiClient): Promise<Record<string, string>> {
-    const rows = (await api.select('settings', { select: 'key,value' })) as {
-      key?: unknown
-      value?: unknown
-    }[]
-    const read = Object.fromEntries(
-      rows.filter((row) => row.key).map((row) => [String(row.key), String(row.value ?? '')]),
-    )
+    const read = settingsOf(await api.select('settings', { select: 'key,value' }))
     const { settings, setSettings } = useAppStore.getState()
     setSettings({ ...settings, ...read })
     return read

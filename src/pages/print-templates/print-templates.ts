@@ -1,7 +1,9 @@
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
+import { useAppStore } from '#src/core/app-store.ts'
 import { validateRows } from '#src/core/rows.ts'
+import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import { anything, optionalText, textOr } from '#src/domain/catalogue/record-fields.ts'
 import { defaultReceiptOptions, type ReceiptOptions } from '#src/domain/sales/receipt-options.ts'
 import { storeSettings } from '#src/domain/settings/store-settings.ts'
@@ -119,7 +121,7 @@ function firstTemplate(kind: string): Omit<PrintTemplate, 'id' | 'created_at' | 
   const options_json: ReceiptOptions = {
     ...defaultReceiptOptions,
     headerText: storeSettings.get('receipt_header') ?? '',
-    footerText: storeSettings.get('receipt_footer') ?? '',
+    footerText: storeSetting('receipt_footer', useAppStore.getState().settings),
     paperWidth: storeSettings.get('paper_size') === '58' ? '58' : '80',
   }
   return {

@@ -3,8 +3,8 @@
 import { useAppStore, useMoney } from '#src/core/app-store.ts'
 import { useBusinessName } from '#src/core/brand/business-name.ts'
 import { useCountry } from '#src/core/current-country.ts'
+import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import { round2 } from '#src/domain/cart/rounding.ts'
-import { numericSetting } from '#src/domain/settings/numeric-setting.ts'
 import { classNames } from '#src/ui/class-names.ts'
 import { storeLogo } from '#src/ui/printed-store.ts'
 import type { PrintTemplate } from './print-templates.ts'
@@ -15,9 +15,9 @@ export function ReceiptTemplatePreview({ t }: { t: PrintTemplate }) {
   const businessName = useBusinessName()
   const logo = useAppStore(storeLogo)
   const settings = useAppStore((state) => state.settings)
-  const { defaultTaxRate, isSaudi } = useCountry()
+  const { code: country, isSaudi } = useCountry()
   const options = t.options_json
-  const taxRate = numericSetting(settings, 'tax_rate', defaultTaxRate)
+  const taxRate = storeSetting('tax_rate', settings, { country })
   const tax = round2(taxRate)
   const columns = [
     [options.colName, 'الصنف', 'صنف تجريبي'],

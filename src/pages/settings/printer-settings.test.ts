@@ -1,7 +1,8 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { useDevicePrefs } from '#src/core/device-prefs.ts'
 import { MemoryStorage } from '#tests/memory-storage.ts'
-import { applyDevicePrintSettings, printerFormFromStore } from './printer-settings.ts'
+import { applyDevicePrintSettings } from './printer-settings.ts'
+import { settingsFormFromStore } from './settings-form.ts'
 
 beforeEach(() => {
   vi.stubGlobal('localStorage', new MemoryStorage())
@@ -11,19 +12,18 @@ beforeEach(() => {
 it('keeps how the device prints when one setting is changed', () => {
   // As the desktop shell begins, or as a recovery copy left it: nothing was ever set here.
   useDevicePrefs.setState({ printTransport: 'bridge', printerName: '__default__', printerIp: '10.0.0.9' })
-  applyDevicePrintSettings({ ...printerFormFromStore({}), auto_print: true })
+  applyDevicePrintSettings({ ...settingsFormFromStore({}), auto_print: true })
   expect(useDevicePrefs.getState()).toMatchObject({
     autoPrint: true,
     printTransport: 'bridge',
     printerName: '__default__',
     printerIp: '10.0.0.9',
   })
-  expect(printerFormFromStore({})).toMatchObject({ auto_print: true, print_transport: 'bridge' })
+  expect(settingsFormFromStore({})).toMatchObject({ auto_print: true, print_transport: 'bridge' })
 })
 
 it('prints with what can be made of the form', () => {
-  const form = printerFormFromStore({ paper_size: '58' })
-  expect(form.paper_width_mm).toBe('58')
+  const form = settingsFormFromStore({ paper_size: '58' })
   applyDevicePrintSettings({
     ...form,
     print_transport: 'fax',

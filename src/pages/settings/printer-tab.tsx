@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { useAppStore } from '#src/core/app-store.ts'
 import type { PrintTransport } from '#src/core/device-prefs.ts'
 import type { IconName } from '#src/core/icon-names.ts'
+import { storeSettingsTable } from '#src/core/settings/store-settings-table.ts'
 import { kickDrawerByTransport, printTestReceipt } from '#src/print/print-sale.ts'
 import { hasWebBluetooth } from '#src/print/transports/bluetooth.ts'
 import { hasNativeHardware } from '#src/print/transports/native-hardware.ts'
@@ -22,12 +23,10 @@ export interface PrinterTabProps extends PrinterFields {
   settings: Readonly<Record<string, string>>
 }
 
-export const paperSizeOptions = [
-  { value: '58', label: '58mm — طابعة حرارية صغيرة' },
-  { value: '80', label: '80mm — طابعة حرارية عادية' },
-  { value: 'a5', label: 'A5 — نصف ورقة مكتبية' },
-  { value: 'a4', label: 'A4 — ورقة مكتبية كاملة' },
-]
+const paperSizes = Object.entries(storeSettingsTable.paper_size.options).map(([value, label]) => ({
+  value,
+  label,
+}))
 
 interface PrintTransportOption {
   value: PrintTransport
@@ -130,7 +129,7 @@ export function PrinterTab({ form, set, settings }: PrinterTabProps) {
         </NoticeBox>
         <SelectField
           label="حجم ورق الطابعة"
-          options={paperSizeOptions}
+          options={paperSizes}
           value={form.paper_size}
           onChange={(event) => set('paper_size', event.target.value)}
           className="sm:max-w-sm"

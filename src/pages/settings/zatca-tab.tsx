@@ -10,13 +10,8 @@ import { ZatcaDocumentsCard } from './zatca-documents-card.tsx'
 import { ZatcaStatusCard } from './zatca-status-card.tsx'
 import { ZatcaUnitForm } from './zatca-unit-form.tsx'
 
-export interface ZatcaTabProps {
-  /** Gets the store's settings as they are after a change that the server made to them. */
-  onSettingsSynced: (settings: Record<string, string>) => void
-}
-
 /** Where the owner of a Saudi store connects it to the tax authority and watches its signed documents. */
-export function ZatcaTab({ onSettingsSynced }: ZatcaTabProps) {
+export function ZatcaTab() {
   const api = useApi()
   // A key of its own each time: what is typed over a kept answer would undo what somebody else has saved since.
   const [opened] = useState(newId)
@@ -43,7 +38,7 @@ export function ZatcaTab({ onSettingsSynced }: ZatcaTabProps) {
   return (
     <div className="flex flex-col gap-4">
       <ZatcaStatusCard summary={summary} />
-      <ZatcaUnitForm summary={summary} reload={reload} onSettingsSynced={onSettingsSynced} />
+      <ZatcaUnitForm summary={summary} reload={reload} />
       <ZatcaDocumentsCard
         rows={documents}
         pending={summary.counts.pending}

@@ -93,11 +93,10 @@ export interface ZatcaUnitFormProps {
   summary: ZatcaStatusSummary
   /** Reads status and documents again. */
   reload: () => Promise<unknown>
-  onSettingsSynced: (settings: Record<string, string>) => void
 }
 
 /** The organisation as the authority knows it, and the certificate that its documents are signed with. */
-export function ZatcaUnitForm({ summary, reload, onSettingsSynced }: ZatcaUnitFormProps) {
+export function ZatcaUnitForm({ summary, reload }: ZatcaUnitFormProps) {
   const api = useApi()
   const settings = useAppStore((state) => state.settings)
   const [code, setCode] = useState('')
@@ -126,8 +125,7 @@ export function ZatcaUnitForm({ summary, reload, onSettingsSynced }: ZatcaUnitFo
     await showSaved(await zatcaService.saveConfig(api, configOf(form.values)))
     // The server has written name and numbers into the store's settings. The unit is saved even if they can't be read now:
     // the page has them after its next start.
-    const read = await storeSettings.reload(api).catch(() => null)
-    if (read) onSettingsSynced(read)
+    await storeSettings.reload(api).catch(() => undefined)
   }
 
   const save = useAction({

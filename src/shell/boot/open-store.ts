@@ -1,4 +1,3 @@
-import { uiModeStore } from '#src/access/ui-mode.ts'
 import { isSupportPreview } from '#src/auth/support-preview.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { readPersistedShift, useAppStore } from '#src/core/app-store.ts'
@@ -17,7 +16,8 @@ import { persistRecoveryVault } from '#src/offline/recovery-vault.ts'
 import { startOfflineSync } from '#src/offline/wiring.ts'
 import { isReloadSafe, keepPageWhile } from '../routes/module-reload.ts'
 import { loadPage } from '../routes/route-table.ts'
-import { type BootCacheEntry, loadThroughBootCache, readBootCache } from './boot-cache.ts'
+import { loadThroughBootCache, readBootCache } from './boot-cache.ts'
+import { applyStoreData, followStore } from './follow-store.ts'
 import { restoreKeptQueries } from './kept-queries.ts'
 import { registerOfflineParts } from './offline-parts.ts'
 import { loadBusinessProfile, loadStoreSettings } from './store-data.ts'
@@ -50,6 +50,7 @@ export async function openStore({ api, cfg }: Runtime, prefetchAfterMs: number):
  * the shell can be shown.
  */
 export async function bootstrapTenantData(api: ApiClient): Promise<void> {
+  useAppStore.getState().setAddons({ enabled: new Set(addonRegistry.map(({ key }) => key)) })
   const kept = readBootCache()
   const renewed = renewStoreData(api)
   if (kept?.settings && kept.profile) {
@@ -75,42 +76,14 @@ async function renewStoreData(api: ApiClient): Promise<void> {
   await restoreCurrentShift(api)
 }
 
-/** The store's settings go over the platform's, key by key. */
-function applyStoreData({ settings = {}, profile }: BootCacheEntry): void {
-  const store = useAppStore.getState()
-  store.setSettings({ ...store.settings, ...settings })
-  const { ui_mode: mode, currency } = settings
-  if (mode === 'simple' || mode === 'full') uiModeStore.getState().setUiMode(mode)
-  if (profile) store.setProfile(profile)
-  store.setAddons({ enabled: new Set(addonRegistry.map(({ key }) => key)) })
-  if (currency) store.setCurrency(currency)
-}
-
 function startBehind(api: ApiClient, renewed: Promise<void>): void {
   // Which extensions are on stands in the profile.
   void renewed.then(() => bootExtensions(api))
-  refreshOnFocus(api)
+  followStore(api)
   const { session, tenant } = useAppStore.getState()
   if (isSupportPreview(session)) return
   const storeId = (session && sessionTenantId(session)) || tenant?.id
   startOfflineSync(api, storeId).catch((failure) => console.warn('The offline engine did not start', failure))
   void syncDevicePrefs(api)
   void persistRecoveryVault()
-}
-
-let watchesFocus = false
-
-/** An owner changes a setting in one window and goes back to the till in another. */
-function refreshOnFocus(api: ApiClient): void {
-  if (watchesFocus) return
-  watchesFocus = true
-  window.addEventListener('focus', async () => {
-    const { session, online } = useAppStore.getState()
-    if (!session || !online) return
-    const [settings, profile] = await Promise.all([
-      loadStoreSettings(api).catch(() => undefined),
-      loadBusinessProfile(api).catch(() => undefined),
-    ])
-    if (useAppStore.getState().session?.user.id === session.user.id) applyStoreData({ settings, profile })
-  })
 }

@@ -7,10 +7,10 @@ import type { IconName } from '#src/core/icon-names.ts'
 import { useConfig } from '#src/core/runtime.tsx'
 import { consoleLink, type SystemId, systemById } from '#src/extensions/menu-data.ts'
 import { hiddenToolsCount } from '#src/extensions/menu-tree.ts'
+import { useNavContext } from '#src/extensions/use-nav-context.ts'
 import { classNames } from '#src/ui/class-names.ts'
 import { Icon } from '#src/ui/icon.tsx'
 import { switchableSystems } from './nav-model.ts'
-import { useNavContext } from './use-nav-context.ts'
 
 /** The address of the business console; null for whom it is not. */
 export function useConsoleAddress(): string | null {

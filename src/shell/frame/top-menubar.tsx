@@ -6,6 +6,7 @@ import { LanguageSwitch } from '#src/core/language/language-switch.ts'
 import { type MenuItem as MenuEntry, type SystemId, systemById } from '#src/extensions/menu-data.ts'
 import { pageKey } from '#src/extensions/menu-tree.ts'
 import { ExtensionSlot } from '#src/extensions/slot-host.tsx'
+import { useNavContext } from '#src/extensions/use-nav-context.ts'
 import { classNames } from '#src/ui/class-names.ts'
 import { Icon } from '#src/ui/icon.tsx'
 import { MenuItem, PopoverMenu } from '#src/ui/popover-menu.tsx'
@@ -20,7 +21,6 @@ import { ToolDivider, toolbarLanguageClass } from './toolbar-button.tsx'
 import { FullscreenToggle, NavLayoutToggle, ShiftChip } from './toolbar-controls.tsx'
 import { UiModeToggle } from './ui-mode-toggle.tsx'
 import { useFrameName } from './use-frame-name.ts'
-import { useNavContext } from './use-nav-context.ts'
 
 interface TopMenubarProps {
   system: SystemId

@@ -1,28 +1,19 @@
-import { effectiveUiMode, type UiMode, uiModeSetting } from '#src/access/modes.ts'
-import { managerRoles, normalizeRole } from '#src/access/roles.ts'
+import { effectiveUiMode, type UiMode } from '#src/access/modes.ts'
 import { uiModeStore } from '#src/access/ui-mode.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
-import { useAppStore } from '#src/core/app-store.ts'
 import { useApi } from '#src/core/runtime.tsx'
-import { sessionRole } from '#src/core/session.ts'
-import { storeSettings } from '#src/domain/settings/store-settings.ts'
+import { saveUiMode } from '#src/domain/settings/save-ui-mode.ts'
 import { hiddenToolsCount } from '#src/extensions/menu-tree.ts'
+import { useNavContext } from '#src/extensions/use-nav-context.ts'
 import { classNames } from '#src/ui/class-names.ts'
 import { Icon } from '#src/ui/icon.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { quietToolClass, toolbarItemClass, toolHoverClass } from './toolbar-button.tsx'
-import { useNavContext } from './use-nav-context.ts'
 
 /** Changes this device at once, and the whole store when a manager does it. */
 export function toggleUiModeAndSave(api: ApiClient): void {
   const mode = uiModeStore.getState().toggleUiMode()
-  const { session, online } = useAppStore.getState()
-  if (online && session && managerRoles.has(normalizeRole(sessionRole(session)))) {
-    storeSettings.set(api, uiModeSetting, mode).catch((failure) => {
-      // The device has its mode; the store's other devices keep theirs.
-      console.warn('The interface mode was not saved for the store', failure)
-    })
-  }
+  saveUiMode(api, mode)
   showModeToast(mode)
 }
 

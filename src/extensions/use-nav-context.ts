@@ -3,7 +3,7 @@ import { uiModeStore } from '#src/access/ui-mode.ts'
 import { useBusinessType, useRouteAccess, useUiPathOverrides } from '#src/access/use-access.ts'
 import { useFeatures } from '#src/core/app-store.ts'
 import { useCountry } from '#src/core/current-country.ts'
-import type { NavContext } from '#src/extensions/menu-tree.ts'
+import type { NavContext } from './menu-tree.ts'
 
 /** What the menus need to know of the signed-in person and the store. */
 export function useNavContext(): NavContext {

@@ -1,0 +1,60 @@
+import { expect, it } from 'vitest'
+import { useAppStore } from '#src/core/app-store.ts'
+import { storeSettings } from '#src/domain/settings/store-settings.ts'
+import { database, newStore } from '#tests/harness/store.ts'
+import { newCustomer, newProduct, saleOf, sell } from '#tests/harness/till.ts'
+
+it('invoices take their prefix and counter from the settings, which never fall below the last number given', async () => {
+  const store = await newStore()
+  const product = await newProduct(store)
+  const sold = async () => (await sell(store.owner, saleOf([{ product, quantity: 1 }]))).invoice_number
+  useAppStore.setState({ online: true, settings: {} })
+  await storeSettings.setMany(store.owner, { invoice_prefix: 'NR', invoice_counter: '500' })
+  expect(await sold()).toBe('NR-000501')
+
+  await storeSettings.setMany(store.owner, { invoice_counter: '3', barcode_counter: '40' })
+  expect(storeSettings.get('invoice_counter')).toBe('501')
+  await storeSettings.set(store.owner, 'barcode_counter', '39')
+  expect(storeSettings.get('barcode_counter')).toBe('40')
+  // Typed by mistake, and taken back before anybody sold.
+  await storeSettings.set(store.owner, 'invoice_counter', '90000')
+  await storeSettings.set(store.owner, 'invoice_counter', '501')
+  expect(await sold()).toBe('NR-000502')
+})
+
+it('puts every changed setting on record, with what it was', async () => {
+  const store = await newStore()
+  const save = (values: Record<string, string>) =>
+    store.owner.insert(
+      'settings',
+      Object.entries(values).map(([key, value]) => ({ key, value })),
+      { upsert: true },
+    )
+  await save({ tax_rate: '5', credit_limit_mode: 'warn', receipt_footer: 'شكراً لزيارتكم' })
+  await save({ tax_rate: '5', barcode_counter: '9' })
+  const logged = await database().platform(
+    (db) => db.rows<{ details: string }>`
+      select details from store.activity_log where tenant_id = ${store.id} and action = 'settings_updated'`,
+  )
+  expect(logged).toEqual([
+    { details: 'نسبة الضريبة %: 15 ← 5، عند تجاوز حد الائتمان: منع البيع ← تحذير مع السماح' },
+  ])
+})
+
+it('a credit sale without a date of its own is due after the usual days', async () => {
+  const store = await newStore()
+  await store.owner.insert('settings', { key: 'default_due_days', value: '7' }, { upsert: true })
+  const customer = await newCustomer(store)
+  const lines = [{ product: await newProduct(store), quantity: 1 }]
+  const { id } = await sell(
+    store.owner,
+    saleOf(lines, { payment_method: 'credit', customer_id: customer.id }),
+  )
+  const days = await database().platform(
+    (db) => db.value<number>`
+      select l.due_date - s.day from store.sales s join store.journal_entries e on e.source_id = s.id
+        join store.journal_entry_lines l on l.entry_id = e.id and l.party_id is not null
+       where s.id = ${id} and s.tenant_id = ${store.id}`,
+  )
+  expect(days).toBe(7)
+})

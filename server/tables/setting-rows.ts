@@ -1,0 +1,61 @@
+import { type AnySetting, intOrDefault, settingText } from '#src/core/settings/setting-kinds.ts'
+import { storeSettingsTable } from '#src/core/settings/store-settings-table.ts'
+import { mayWriteSetting } from '../access.ts'
+import { recordActivity } from '../activity.ts'
+import type { Caller } from '../caller.ts'
+import type { Db } from '../database/connection.ts'
+import { forbidden } from '../refusal.ts'
+import type { Row } from './hooks.ts'
+import { keepPictures } from './pictures.ts'
+
+/** Checks settings that are about to be written, keeps counters from falling, and puts what changes on record. */
+export async function acceptSettings(db: Db, rows: Row[], caller: Caller): Promise<void> {
+  if (rows.some((row) => !mayWriteSetting(caller, String(row.key)))) throw forbidden()
+  const logos = rows.filter((row) => row.key === 'store_logo')
+  await keepPictures(db, caller, logos, ['value'])
+
+  const before = await db.rows<{ key: string; value: string | null }>`
+    select key, value from settings where key = any(${rows.map((row) => String(row.key))}::text[]) order by key for update`
+  const stored = Object.fromEntries(before.map(({ key, value }) => [key, value]))
+  for (const row of rows) {
+    const key = String(row.key)
+    if (!counters.has(key)) continue
+    const last = key === 'invoice_counter' ? await lastInvoice(db) : intOrDefault(stored[key] ?? '', 0)
+    row.value = String(Math.max(last, intOrDefault(String(row.value ?? ''), 0)))
+  }
+  await recordChanges(db, rows, stored)
+}
+
+/** The last numbers given, which every device may send after a newer one has been given elsewhere. */
+const counters: ReadonlySet<string> = new Set(['invoice_counter', 'barcode_counter', 'patient_code_counter'])
+
+const lastInvoice = async (db: Db) =>
+  Number(await db.value<string>`select coalesce(max(value), 0) from counters where kind = 'invoice'`)
+
+async function recordChanges(
+  db: Db,
+  rows: readonly Row[],
+  stored: Readonly<Record<string, string | null>>,
+): Promise<void> {
+  const table: Readonly<Record<string, AnySetting>> = storeSettingsTable
+  const changes = rows.flatMap(({ key, value }) => {
+    const setting = table[String(key)]
+    const before = setting && settingText(setting, stored[String(key)], stored)
+    if (!setting || before === value || key === 'barcode_counter') return []
+    // Lists are kept as JSON, which says nothing to people.
+    if (/^[[{]/.test(String(value))) return setting.label
+    return `${setting.label}: ${shown(setting, before)} ← ${shown(setting, value)}`
+  })
+  if (changes.length === 0) return
+  await recordActivity(db, {
+    action: 'settings_updated',
+    entityType: 'settings',
+    details: changes.join('، '),
+  })
+}
+
+function shown({ options }: AnySetting, value: unknown): string {
+  const text = String(value ?? '')
+  const name = options?.[text] ?? text
+  return name.length > 60 ? `${name.slice(0, 60)}…` : name || '—'
+}

@@ -1,0 +1,46 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { uiModeStore } from '#src/access/ui-mode.ts'
+import type { ApiClient } from '#src/core/api-client.ts'
+import { useAppStore } from '#src/core/app-store.ts'
+import type { Session } from '#src/core/session.ts'
+import { MemoryStorage } from '#tests/memory-storage.ts'
+import { readBootCache } from './boot-cache.ts'
+import { refreshStore } from './follow-store.ts'
+import { loadChangedSettings } from './store-data.ts'
+
+const table = [
+  { key: 'ui_mode', value: 'full', updated_at: '1' },
+  { key: 'tax_rate', value: '15', updated_at: '2' },
+]
+const select = vi.fn(async (_table: string, options: { filters?: { updated_at: string } }) => {
+  const since = options.filters?.updated_at.slice('gt.'.length) ?? ''
+  return table.filter((row) => row.updated_at > since)
+})
+let features: Record<string, boolean> = { barcode: true }
+const api = { select, rpc: async () => ({ features }) } as unknown as ApiClient
+
+beforeEach(() => vi.stubGlobal('localStorage', new MemoryStorage()))
+
+it('brings what others changed, and redraws nothing when nobody did', async () => {
+  const session = { user: { id: 'sara' }, claims: { app_metadata: { tenant_id: 's1' } } }
+  useAppStore.setState({
+    session: session as unknown as Session,
+    online: true,
+    settings: { ui_mode: 'full', tax_rate: '15' },
+  })
+  uiModeStore.getState().setUiMode('simple')
+  await refreshStore(api, loadChangedSettings)
+  // The store's mode is no news: the one that was chosen here stays.
+  expect(uiModeStore.getState().uiMode).toBe('simple')
+
+  const before = useAppStore.getState()
+  await refreshStore(api, loadChangedSettings)
+  expect(useAppStore.getState()).toBe(before)
+
+  table.push({ key: 'tax_rate', value: '5', updated_at: '3' })
+  features = { barcode: false }
+  await refreshStore(api, loadChangedSettings)
+  expect(select.mock.lastCall?.[1].filters).toEqual({ updated_at: 'gt.2' })
+  expect(useAppStore.getState()).toMatchObject({ settings: { tax_rate: '5' }, profile: { features } })
+  expect(readBootCache()).toMatchObject({ settings: { tax_rate: '5' }, profile: { features } })
+})
