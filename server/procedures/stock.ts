@@ -59,6 +59,17 @@ export const post_stock_adjustment = procedure({
   },
 })
 
+export const stock_adjustment_totals = procedure({
+  may: ['products', 'stock_ledger', 'reports'],
+  args: z.object({ p_from: clockTime.nullish(), p_to: clockTime.nullish() }),
+  run: (db, { p_from, p_to }) => db.row`
+    select coalesce(sum(quantity) filter (where type in ('add', 'inventory_over')), 0) as added,
+           coalesce(sum(quantity) filter (where type not in ('add', 'inventory_over')), 0) as removed
+      from stock_adjustments
+     where (${p_from ?? null}::text is null or created_at >= app.moment(${p_from ?? null}))
+       and (${p_to ?? null}::text is null or created_at < app.moment(${p_to ?? null}))`,
+})
+
 /** The stock of one product before a moment. */
 export const stock_balance_before = procedure({
   may: ['products', 'stock_ledger'],

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { arabicCountPhrase } from './arabic-count.ts'
-import { formatQty, formatQtyCompact, parseNumber } from './numbers.ts'
+import { formatQty, formatQtyCompact, parseNumber, parseQuantity } from './numbers.ts'
 
 it.each([
   ['١٬٢٣٤', null],
@@ -17,6 +17,15 @@ it.each([
   ['1e999', null],
 ])('reads the typed number %j as %j', (typed, value) => {
   expect(parseNumber(typed)).toBe(value)
+})
+
+it('takes no scanned code for a quantity', () => {
+  expect(['1,234.5', '9999999', '40111234', '٦٢٨١٠٠٠٠٠٠٠١٢'].map(parseQuantity)).toEqual([
+    1234.5,
+    9999999,
+    null,
+    null,
+  ])
 })
 
 it.each([

@@ -33,3 +33,16 @@ export function parseNumber(text: string): number | null {
   const value = Number(plain)
   return Number.isFinite(value) ? value : null
 }
+
+/**
+ * A product scanned while the cursor stands in a field of figures ends with Enter: 6281000000001 pieces must not be
+ * sold. The shortest codes have 8 digits, which an amount may have too.
+ */
+export const isScannedCode = (text: string, shortest = 12): boolean => {
+  const typed = normalizeDigits(text.trim())
+  return typed.length >= shortest && /^\d+$/.test(typed)
+}
+
+/** The quantity that a person typed; a code that was scanned there is none. */
+export const parseQuantity = (text: string): number | null =>
+  isScannedCode(text, 8) ? null : parseNumber(text)

@@ -68,7 +68,7 @@ export function Combobox<T>({
   className,
   ...rest
 }: ComboboxProps<T>) {
-  const name = label ?? rest['aria-label'] ?? placeholder
+  const name = label || rest['aria-label'] || placeholder
   const id = useId()
   const inputRef = useRef<HTMLInputElement>(null)
   const boxRef = useRef<HTMLSpanElement>(null)

@@ -42,6 +42,8 @@ export interface DataTableProps<Row> {
   emptyHint?: EmptyStateProps['hint']
   onRowClick?: (row: Row) => void
   selectedKey?: string | null
+  /** Draws a row on grey: something about it is still to be done. */
+  isPending?: (row: Row) => boolean
   /** Rows of totals; they stay in view. */
   footer?: ReactNode
   dense?: boolean
@@ -235,6 +237,7 @@ interface TableRowProps<Row> {
   columns: readonly DataTableColumn<Row>[]
   onRowClick?: (row: Row) => void
   selected: boolean
+  pending?: boolean
   dense?: boolean
   /** The row that Tab reaches. */
   entry: boolean
@@ -249,12 +252,13 @@ const rowProps = <Row,>(props: FilledProps<Row>, row: Row, index: number) => ({
   columns: props.columns,
   onRowClick: props.onRowClick,
   selected: props.selectedKey != null && props.rowKey(row) === props.selectedKey,
+  pending: props.isPending?.(row),
   dense: props.dense,
 })
 
 // Scrolling draws the table again; the rows that stay in view must cost nothing then.
 const TableRow = memo(function TableRow<Row>(props: TableRowProps<Row>) {
-  const { row, index, columns, onRowClick, selected, dense, entry, measure, height } = props
+  const { row, index, columns, onRowClick, selected, pending, dense, entry, measure, height } = props
   return (
     <tr
       ref={measure}
@@ -266,6 +270,7 @@ const TableRow = memo(function TableRow<Row>(props: TableRowProps<Row>) {
       className={classNames(
         onRowClick && 'cursor-pointer scroll-mt-10 -outline-offset-2',
         selected ? 'bg-accent-light' : onRowClick && 'hover:bg-surface-variant/60',
+        pending && !selected && 'bg-surface-variant/60',
       )}
     >
       {columns.map(({ key, header, cell, align = 'start', ltr, hideOnMobile }) => (

@@ -60,7 +60,7 @@ function FigureField({ label, hint, error, sign, className, inputClassName, ...r
           {...fieldWiring(id, { ...rest, label, hint, error })}
           className={classNames(
             'text-right',
-            Boolean(sign) && (typeof sign === 'string' && sign.length > 3 ? 'pe-15' : 'pe-10'),
+            Boolean(sign) && (typeof sign === 'string' && sign.length > 2 ? 'pe-15' : 'pe-10'),
             inputClassName,
           )}
         />

@@ -15,7 +15,10 @@ import { usePrinting } from './use-printing.ts'
 export { type ListState, useListState } from './use-list-state.ts'
 
 export interface ListBodyProps<Row>
-  extends Pick<DataTableProps<Row>, 'rowKey' | 'onRowClick' | 'selectedKey' | 'footer' | 'dense'> {
+  extends Pick<
+    DataTableProps<Row>,
+    'rowKey' | 'onRowClick' | 'selectedKey' | 'isPending' | 'footer' | 'dense'
+  > {
   /** The query of the rows, first of all those that the list waits for. */
   query: ListQuery | readonly [ListQuery, ...ListQuery[]]
   /** The rows to show, in their order; absent while nothing has been loaded. */
@@ -107,7 +110,8 @@ type CardsProps<Row> = ListBodyProps<Row> & {
   card: (row: Row, index: number) => ReactNode
 }
 
-function Cards<Row>({ rows, card, rowKey, onRowClick, selectedKey, cardsClassName }: CardsProps<Row>) {
+function Cards<Row>(props: CardsProps<Row>) {
+  const { rows, card, rowKey, onRowClick, selectedKey, isPending, cardsClassName } = props
   const growing = useGrowingCount(rows.length)
   const shown = usePrinting() ? rows.length : growing.shown
   return (
@@ -123,6 +127,7 @@ function Cards<Row>({ rows, card, rowKey, onRowClick, selectedKey, cardsClassNam
                 'card min-w-0 p-3',
                 onRowClick && 'cursor-pointer hover:border-accent-ink',
                 key === selectedKey && 'bg-accent-light',
+                isPending?.(row) && 'bg-surface-variant/60',
               )}
             >
               {card(row, index)}

@@ -1,5 +1,5 @@
 import { type FormEvent, type ReactNode, useId, useRef, useState } from 'react'
-import { normalizeDigits, parseNumber } from '#src/core/numbers.ts'
+import { isScannedCode, parseNumber } from '#src/core/numbers.ts'
 import { FieldFrame, fieldWiring } from './fields.tsx'
 import { FigureInput } from './figure-field.tsx'
 import { Modal } from './modal.tsx'
@@ -101,6 +101,3 @@ function Prompt({
     </Modal>
   )
 }
-
-/** A product scanned while the prompt is open ends with Enter: 6281000000001 pieces must not be sold. */
-const isScannedCode = (text: string) => /^\d{12,}$/.test(normalizeDigits(text.trim()))

@@ -6,6 +6,7 @@ import { type DateRange, dateRangeFilter } from '#src/ui/date-presets.ts'
 import { statusTable } from '#src/ui/status-table.ts'
 import { round4 } from '../cart/rounding.ts'
 import { numberOrZero, optionalText } from '../catalogue/record-fields.ts'
+import { type ListPage, periodMoments, windowOf } from './list-page.ts'
 
 /** People post the first three; counts and returns to suppliers write the others. */
 export const adjustmentTypes = statusTable([
@@ -54,21 +55,33 @@ export type StockAdjustmentInput = {
 
 const postAdjustment = rpcObject('post_stock_adjustment', z.object({ stock_after: numberOrZero }))
 
+/** `added` and `removed` are both above zero. */
+const adjustmentTotals = z.object({ added: numberOrZero, removed: numberOrZero })
+export type StockAdjustmentTotals = z.output<typeof adjustmentTotals>
+
+const readTotals = rpcObject('stock_adjustment_totals', adjustmentTotals)
+
 const table = 'stock_adjustments'
 
 export const stockAdjustmentsApi = {
   table,
 
-  /** Newest first. */
-  async recent(api: ApiClient, range: DateRange, limit = 200): Promise<StockAdjustmentRow[]> {
-    const rows = await api.select(table, {
-      select: '*,products(name),branches(name)',
-      filters: dateRangeFilter(range),
-      order: 'created_at.desc',
-      limit,
-    })
-    return validateRows(stockAdjustmentRow, rows)
+  /** All of the period, newest first. */
+  async recent(api: ApiClient, range: DateRange): Promise<StockAdjustmentRow[]> {
+    return validateRows(stockAdjustmentRow, await api.select(table, newestOf(range)))
   },
+
+  async page(
+    api: ApiClient,
+    { range, ...page }: ListPage & { range: DateRange },
+  ): Promise<{ rows: StockAdjustmentRow[]; total: number | null }> {
+    const { rows, total } = await api.page(table, { ...newestOf(range), ...windowOf(page) })
+    return { rows: validateRows(stockAdjustmentRow, rows), total }
+  },
+
+  /** Over the whole period. */
+  totals: (api: ApiClient, range: DateRange): Promise<StockAdjustmentTotals> =>
+    readTotals(api, periodMoments(range)),
 
   /** The one way in which a screen changes stock by hand. Answers what the product holds afterwards. */
   async post(
@@ -88,3 +101,10 @@ export const stockAdjustmentsApi = {
     return postAdjustment(api, { p_adj: adjustment }, { idempotencyKey })
   },
 }
+
+const newestOf = (range: DateRange) => ({
+  select: '*,products(name),branches(name)',
+  filters: dateRangeFilter(range),
+  // The differences of a count are written at one moment: the identifier keeps them in place from page to page.
+  order: 'created_at.desc,id.desc',
+})

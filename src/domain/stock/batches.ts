@@ -44,7 +44,6 @@ export const productBatchesApi = {
       select,
       filters: { product_id: `eq.${productId}` },
       order: 'expiry_date.asc.nullslast,created_at.asc',
-      limit: 2000,
     })
     return validateRows(batchRecord, rows)
   },
@@ -54,7 +53,6 @@ export const productBatchesApi = {
       select,
       filters: { qty: 'gt.0', expiry_date: `lte.${todayIso(addDays(new Date(), days))}` },
       order: 'expiry_date.asc',
-      limit: 2000,
     })
     return validateRows(batchRecord, rows)
   },

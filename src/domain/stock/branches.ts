@@ -10,6 +10,8 @@ export type BranchInput = Pick<Branch, 'name' | 'code' | 'kind' | 'address' | 'p
 const branchStockSummary = z.object({ branch_id: z.string(), products: numberOrZero, qty: numberOrZero })
 export type BranchStockSummary = z.output<typeof branchStockSummary>
 
+const balance = z.object({ product_id: z.string(), qty: numberOrZero })
+
 const readSummary = rpcRows('branch_stock_summary', branchStockSummary)
 
 const table = 'branches'
@@ -66,6 +68,18 @@ export const branchesApi = {
       qty?: number
     }[]
     return Number(row?.qty ?? 0) || 0
+  },
+
+  /** What a place holds of some products, by their ids; of one that was never there nothing. */
+  async balances(
+    api: ApiClient,
+    branchId: string,
+    productIds: readonly string[],
+  ): Promise<Map<string, number>> {
+    const filters = { branch_id: `eq.${branchId}`, product_id: `in.(${productIds.join(',')})` }
+    const rows = await api.select('branch_stock', { select: 'product_id,qty', filters })
+    const held = new Map(validateRows(balance, rows).map(({ product_id, qty }) => [product_id, qty]))
+    return new Map(productIds.map((id) => [id, held.get(id) ?? 0]))
   },
 
   /** By product name; a search looks at name and barcode. */

@@ -3,7 +3,7 @@ import type { ApiClient } from '#src/core/api-client.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcObject } from '#src/core/rpc.ts'
 import { statusTable } from '#src/ui/status-table.ts'
-import { numberOrZero, optionalText, textOr } from '../catalogue/record-fields.ts'
+import { listOf, numberOrZero, optionalText, textOr } from '../catalogue/record-fields.ts'
 
 export const inventoryCountStatuses = statusTable([
   { key: 'completed', label: 'مكتمل', tone: 'success' },
@@ -34,7 +34,7 @@ const inventoryCountRow = z
   .transform(({ branches, ...count }) => ({ ...count, branch_name: branches?.name ?? null }))
 export type InventoryCountRow = z.output<typeof inventoryCountRow>
 
-const inventoryCountItemRow = z.object({
+const inventoryCountItem = z.object({
   id: z.string(),
   count_id: z.string(),
   product_id: z.string(),
@@ -45,7 +45,23 @@ const inventoryCountItemRow = z.object({
   actual_qty: z.number().nullable().default(null),
   difference: numberOrZero,
 })
+
+const inventoryCountItemRow = inventoryCountItem
+  .extend({
+    products: z
+      .object({ barcode: optionalText, units_json: listOf(z.object({ barcode: optionalText })) })
+      .nullable()
+      .default(null),
+  })
+  .transform(({ products, ...item }) => ({
+    ...item,
+    /** Of the product and its packs. */
+    barcodes: [products, ...(products?.units_json ?? [])].flatMap((each) => each?.barcode || []),
+  }))
 export type InventoryCountItemRow = z.output<typeof inventoryCountItemRow>
+
+/** An item as the server has it once its quantity was entered. */
+export type CountedItem = z.output<typeof inventoryCountItem>
 
 export type InventoryCountInput = {
   notes: string | null
@@ -64,6 +80,8 @@ const completeCount = rpcObject(
 
 const table = 'inventory_counts'
 const select = '*,branches(name)'
+const itemSelect =
+  'id,count_id,product_id,product_name,expected_qty,actual_qty,difference,products(barcode,units_json)'
 
 export const inventoryCountsApi = {
   table,
@@ -84,8 +102,9 @@ export const inventoryCountsApi = {
   /** By product name. */
   async items(api: ApiClient, countId: string): Promise<InventoryCountItemRow[]> {
     const rows = await api.select('inventory_count_items', {
+      select: itemSelect,
       filters: { count_id: `eq.${countId}` },
-      order: 'product_name.asc',
+      order: 'product_name.asc,id.asc',
     })
     return validateRows(inventoryCountItemRow, rows)
   },
@@ -99,8 +118,11 @@ export const inventoryCountsApi = {
   },
 
   /** The server compares it with what the place holds at this moment: goods sold during the count are not missing. */
-  async setActual(api: ApiClient, itemId: string, actual: number): Promise<void> {
-    await api.update('inventory_count_items', { actual_qty: actual }, { id: `eq.${itemId}` })
+  async setActual(api: ApiClient, itemId: string, actual: number): Promise<CountedItem> {
+    const rows = await api.update('inventory_count_items', { actual_qty: actual }, { id: `eq.${itemId}` })
+    const [counted] = validateRows(inventoryCountItem, rows)
+    if (!counted) throw new Error('لم يعد هذا الصنف في الجرد — ربما حُذف الجرد')
+    return counted
   },
 
   complete(

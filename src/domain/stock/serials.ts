@@ -1,8 +1,10 @@
-import type { ApiClient } from '#src/core/api-client.ts'
+import type { ApiClient, Filters } from '#src/core/api-client.ts'
+import { ApiError } from '#src/core/api-error.ts'
 import { todayIso } from '#src/core/dates.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { searchFilter } from '#src/core/search-filter.ts'
 import { type SerialRecord, serialRecord } from '../catalogue/stock-records.ts'
+import { type ListPage, windowOf } from './list-page.ts'
 
 export type SerialFilter = { productId: string | null; status: string | null; search: string }
 
@@ -25,19 +27,29 @@ const table = 'serial_numbers'
 export const serialNumbersApi = {
   table,
 
-  /** Newest first. */
-  async list(api: ApiClient, { productId, status, search }: SerialFilter): Promise<SerialRecord[]> {
-    const rows = await api.select(table, {
-      select: '*,products(name)',
-      filters: {
-        ...(productId && { product_id: `eq.${productId}` }),
-        ...(status && { status: `eq.${status}` }),
-        ...searchFilter(search, ['serial']),
-      },
-      order: 'created_at.desc',
-      limit: 1000,
-    })
-    return validateRows(serialRecord, rows)
+  /** All that match, newest first. */
+  async list(api: ApiClient, filter: SerialFilter): Promise<SerialRecord[]> {
+    return validateRows(serialRecord, await api.select(table, newestOf(filter)))
+  },
+
+  async page(
+    api: ApiClient,
+    { page, pageSize, ...filter }: SerialFilter & ListPage,
+  ): Promise<{ rows: SerialRecord[]; total: number | null }> {
+    const { rows, total } = await api.page(table, { ...newestOf(filter), ...windowOf({ page, pageSize }) })
+    return { rows: validateRows(serialRecord, rows), total }
+  },
+
+  /** Numbers of the invoices and orders that the serials came or went with, by the documents' identifiers. */
+  async documents(api: ApiClient, serials: readonly SerialRecord[]): Promise<Map<string, string>> {
+    const ids = (key: 'sale_id' | 'purchase_order_id') => [
+      ...new Set(serials.flatMap((serial) => serial[key] ?? [])),
+    ]
+    const found = await Promise.all([
+      numbersOf(api, 'sales', 'invoice_number', ids('sale_id')),
+      numbersOf(api, 'purchase_orders', 'po_number', ids('purchase_order_id')),
+    ])
+    return new Map(found.flat())
   },
 
   async statusCounts(api: ApiClient, productId: string | null): Promise<Map<string, number>> {
@@ -76,16 +88,54 @@ export const serialNumbersApi = {
   },
 }
 
+const newestOf = ({ productId, status, search }: SerialFilter) => ({
+  select: '*,products(name)',
+  filters: {
+    ...(productId && { product_id: `eq.${productId}` }),
+    ...(status && { status: `eq.${status}` }),
+    ...searchFilter(search, ['serial']),
+  },
+  // Numbers that are received together have one moment.
+  order: 'created_at.desc,serial.asc,id.asc',
+})
+
 async function registered(api: ApiClient, productId: string, serials: readonly string[]): Promise<string[]> {
-  const found: string[] = []
-  // An address has an end.
-  for (let first = 0; first < serials.length; first += 500) {
-    const quoted = serials.slice(first, first + 500).map((serial) => `"${serial.replace(/["\\]/g, '\\$&')}"`)
-    const filters = { product_id: `eq.${productId}`, serial: `in.(${quoted.join(',')})` }
-    const rows = (await api.select(table, { select: 'serial', filters })) as { serial: string }[]
-    found.push(...rows.map(({ serial }) => serial))
+  const quoted = serials.map((serial) => `"${serial.replace(/["\\]/g, '\\$&')}"`)
+  const rows = await selectAmong(api, table, 'serial', quoted, { product_id: `eq.${productId}` })
+  return rows.map(({ serial }) => String(serial))
+}
+
+/** Whoever may not read these documents gets no numbers of theirs. */
+async function numbersOf(
+  api: ApiClient,
+  documents: string,
+  column: string,
+  ids: readonly string[],
+): Promise<[string, string][]> {
+  try {
+    const rows = await selectAmong(api, documents, 'id', ids, {}, `id,${column}`)
+    return rows.map((row) => [String(row.id), String(row[column])])
+  } catch (failure) {
+    if (failure instanceof ApiError && failure.status === 403) return []
+    throw failure
   }
-  return found
+}
+
+async function selectAmong(
+  api: ApiClient,
+  from: string,
+  column: string,
+  values: readonly string[],
+  filters: Filters,
+  select = column,
+): Promise<Record<string, unknown>[]> {
+  const found: unknown[] = []
+  // An address has an end.
+  for (let first = 0; first < values.length; first += 500) {
+    const among = `in.(${values.slice(first, first + 500).join(',')})`
+    found.push(...(await api.select(from, { select, filters: { ...filters, [column]: among } })))
+  }
+  return found as Record<string, unknown>[]
 }
 
 /** The day so many months from today; a day that its month lacks carries into the next one. */

@@ -4,10 +4,11 @@ import { withEnglish } from '#src/core/language/language.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcRows } from '#src/core/rpc.ts'
 import { searchFilter } from '#src/core/search-filter.ts'
-import { type DateRange, dateRangeFilter, localDayStartIso } from '#src/ui/date-presets.ts'
+import { type DateRange, dateRangeFilter } from '#src/ui/date-presets.ts'
 import { statusTable } from '#src/ui/status-table.ts'
 import { round4 } from '../cart/rounding.ts'
 import { numberOrZero, optionalText } from '../catalogue/record-fields.ts'
+import { periodMoments } from './list-page.ts'
 
 export const stockMovements = statusTable([
   { key: 'opening', label: 'رصيد افتتاحي' },
@@ -92,6 +93,12 @@ export const stockLedgerFilters = ({
 export const stockLedgerApi = {
   table,
 
+  /** All movements that match, newest first. */
+  async matching(api: ApiClient, filter: Omit<StockLedgerFilter, 'limit'>): Promise<StockLedgerRow[]> {
+    const rows = await api.select(table, { filters: stockLedgerFilters(filter), order: newestFirst })
+    return validateRows(stockLedgerRow, rows)
+  },
+
   async list(
     api: ApiClient,
     filter: StockLedgerFilter,
@@ -133,11 +140,9 @@ export const stockLedgerApi = {
     api: ApiClient,
     { productId, date, search }: StockSummaryFilter,
   ): Promise<StockMovementSummaryRow[]> {
-    const [from, to] = date.preset === 'all' ? [] : [date.start, date.end]
     return readSummary(api, {
+      ...periodMoments(date),
       p_product_id: productId,
-      p_from: from ? localDayStartIso(from) : null,
-      p_to: to ? localDayStartIso(to) : null,
       p_search: search.trim() || null,
     })
   },

@@ -56,6 +56,24 @@ describe('an adjustment', () => {
     expect(await faultsInBooks(shop.id)).toEqual([])
   })
 
+  it('counts in the sums of its period, however few of them a page shows', async () => {
+    const store = await newStore()
+    const rice = await newProduct(store, { stock_qty: 10 })
+    for (const [type, quantity] of [
+      ['add', 5],
+      ['remove', 2],
+      ['damage', 1.5],
+    ] as const) {
+      await stockAdjustmentsApi.post(store.owner, change(rice, { type, quantity }))
+    }
+    const range = dateRangePreset('today')
+    const second = await stockAdjustmentsApi.page(store.owner, { range, page: 1, pageSize: 2 })
+    expect([second.total, second.rows.map((row) => row.type)]).toEqual([3, ['add']])
+    expect(await stockAdjustmentsApi.totals(store.owner, range)).toEqual({ added: 5, removed: 3.5 })
+    const yesterday = dateRangePreset('yesterday')
+    expect(await stockAdjustmentsApi.totals(store.owner, yesterday)).toEqual({ added: 0, removed: 0 })
+  })
+
   it.each([
     ['more than the store has', 11, false, /لا تكفي/],
     ['more than another branch has', 4, true, /رصيد هذا الفرع \(3\)/],
@@ -171,6 +189,8 @@ describe('a transfer', () => {
 
   it('takes no more than its source has, neither as a draft nor later', async () => {
     const rice = await newProduct(shop, { stock_qty: 10 })
+    const held = await branchesApi.balances(shop.owner, warehouse, [rice.id])
+    expect(held).toEqual(new Map([[rice.id, 0]]))
     await expect(draft(rice, 11)).rejects.toThrow(`كمية «${rice.name}» أكبر من رصيد الفرع المصدر (10)`)
     const { id } = await draft(rice, 8)
     await sell(shop.owner, saleOf([{ product: rice, quantity: 3 }]))
@@ -264,6 +284,13 @@ it('serial numbers are registered once for a product and counted by their state'
       ['defective', 1],
     ]),
   )
+  await stockAdjustmentsApi.post(shop.owner, change(phone, {}))
+  const { id, invoice_number } = await sell(
+    shop.owner,
+    saleOf([{ product: phone, quantity: 1, extra: { serials_json: ['A"1,'] } }]),
+  )
+  const sold = await serialNumbersApi.list(shop.owner, { ...filter, search: '', status: 'sold' })
+  expect(await serialNumbersApi.documents(shop.owner, sold)).toEqual(new Map([[id, invoice_number]]))
 })
 
 it('the main branch is moved by the owner alone, and never to one that is stopped', async () => {

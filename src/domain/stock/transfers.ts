@@ -1,10 +1,11 @@
 import { z } from 'zod'
-import type { ApiClient } from '#src/core/api-client.ts'
+import type { ApiClient, SelectOptions } from '#src/core/api-client.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcObject } from '#src/core/rpc.ts'
 import { statusTable } from '#src/ui/status-table.ts'
 import { round4 } from '../cart/rounding.ts'
 import { numberOrZero, optionalText, textOr } from '../catalogue/record-fields.ts'
+import { type ListPage, windowOf } from './list-page.ts'
 import { transferRefusal } from './transfer-rules.ts'
 
 export const transferStatuses = statusTable([
@@ -94,16 +95,17 @@ const table = 'stock_transfers'
 export const stockTransfersApi = {
   table,
 
-  /** Newest first. */
+  /** All in this state, newest first. */
   async list(api: ApiClient, status: string | null): Promise<StockTransferRow[]> {
-    const rows = await api.select(table, {
-      select:
-        '*,from_branch:branches!from_branch_id(name),to_branch:branches!to_branch_id(name),stock_transfer_items(qty)',
-      filters: status ? { status: `eq.${status}` } : {},
-      order: 'created_at.desc',
-      limit: 500,
-    })
-    return validateRows(stockTransferRow, rows)
+    return validateRows(stockTransferRow, await api.select(table, newestOf(status)))
+  },
+
+  async page(
+    api: ApiClient,
+    { status, ...page }: ListPage & { status: string | null },
+  ): Promise<{ rows: StockTransferRow[]; total: number | null }> {
+    const { rows, total } = await api.page(table, { ...newestOf(status), ...windowOf(page) })
+    return { rows: validateRows(stockTransferRow, rows), total }
   },
 
   async items(api: ApiClient, transferId: string): Promise<StockTransferItemRow[]> {
@@ -139,3 +141,10 @@ export const stockTransfersApi = {
     await api.update(table, { status: 'cancelled' }, { id: `eq.${transferId}` })
   },
 }
+
+const newestOf = (status: string | null): SelectOptions => ({
+  select:
+    '*,from_branch:branches!from_branch_id(name),to_branch:branches!to_branch_id(name),stock_transfer_items(qty)',
+  filters: status ? { status: `eq.${status}` } : {},
+  order: 'created_at.desc,id.desc',
+})

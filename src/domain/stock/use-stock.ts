@@ -1,10 +1,11 @@
-import { useQuery } from '@tanstack/react-query'
+import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import type { DateRange } from '#src/ui/date-presets.ts'
 import { productInvalidationKeys } from '../catalogue/refresh-products.ts'
 import { stockAdjustmentsApi } from './adjustments.ts'
 import { branchesApi } from './branches.ts'
+import type { ListPage } from './list-page.ts'
 import { type StockLedgerFilter, type StockSummaryFilter, stockLedgerApi } from './stock-ledger.ts'
 
 /** Everything that shows stock: what `useAction` refreshes after any change of it. */
@@ -22,11 +23,33 @@ export function useBranches(activeOnly = true) {
   })
 }
 
-export function useRecentStockAdjustments(range: DateRange) {
+/** What a place holds of some products. Nothing while no place is chosen. */
+export function useBranchBalances(branchId: string, productIds: readonly string[]) {
+  const api = useApi()
+  const ids = [...new Set(productIds)].sort()
+  return useQuery({
+    queryKey: queryKeys.list('branch_stock', { branchId, ids }),
+    queryFn: () => branchesApi.balances(api, branchId, ids),
+    enabled: branchId !== '' && ids.length > 0,
+    staleTime: 0,
+  })
+}
+
+export function useStockAdjustments(list: ListPage & { range: DateRange }) {
   const api = useApi()
   return useQuery({
-    queryKey: queryKeys.list('stock_adjustments', range),
-    queryFn: () => stockAdjustmentsApi.recent(api, range),
+    queryKey: queryKeys.list('stock_adjustments', list),
+    queryFn: () => stockAdjustmentsApi.page(api, list),
+    placeholderData: keepPreviousData,
+  })
+}
+
+export function useStockAdjustmentTotals(range: DateRange) {
+  const api = useApi()
+  return useQuery({
+    queryKey: queryKeys.list('stock_adjustments', { totals: range }),
+    queryFn: () => stockAdjustmentsApi.totals(api, range),
+    placeholderData: keepPreviousData,
   })
 }
 

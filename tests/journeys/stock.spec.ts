@@ -1,0 +1,79 @@
+import { expect, type Page, test } from '@playwright/test'
+import { branchesApi } from '#src/domain/stock/branches.ts'
+import { inventoryCountsApi } from '#src/domain/stock/counts.ts'
+import { stockTransfersApi } from '#src/domain/stock/transfers.ts'
+import { signIn } from '#tests/harness/sign-in.ts'
+import { newStore, type TestStore } from '#tests/harness/store.ts'
+import { newProduct } from '#tests/harness/till.ts'
+
+async function open(page: Page, store: TestStore, path: string) {
+  await page.goto(`${store.address}/${store.slug}pos${path}`)
+  await signIn(page, store)
+}
+
+test('goods go to another branch once, and who comes too late is told so', async ({ page }) => {
+  const store = await newStore()
+  const rice = await newProduct(store, { barcode: '6281000000012', stock_qty: 10 })
+  const place = { name: 'المستودع', code: null, kind: 'warehouse', address: null, phone: null }
+  const warehouse = (await branchesApi.create(store.owner, { ...place, is_active: true })).id
+  await open(page, store, '/stock-transfers')
+
+  const dialog = page.getByRole('dialog')
+  const draft = async (quantity: string) => {
+    await page.getByRole('button', { name: 'تحويل جديد' }).click()
+    await dialog.getByLabel('من فرع').selectOption('الفرع الرئيسي')
+    await dialog.getByLabel('إلى فرع').selectOption('المستودع')
+    await dialog.getByLabel('أضف صنفاً للتحويل').fill('6281000000012')
+    await page.keyboard.press('Enter')
+    await dialog.getByLabel('الكمية 1').fill(quantity)
+    await dialog.getByRole('button', { name: 'حفظ كمسودة' }).click()
+  }
+  await draft('11')
+  await expect(dialog.getByRole('alert')).toContainText('أكبر من رصيد الفرع المصدر (10)')
+  await dialog.getByLabel('الكمية 1').fill('4')
+  await dialog.getByRole('button', { name: 'حفظ كمسودة' }).click()
+  const first = page.getByRole('row', { name: 'TR-000001' })
+  await first.getByRole('button', { name: 'تنفيذ' }).click()
+  await dialog.getByRole('button', { name: 'تنفيذ' }).click()
+  await expect(first).toContainText('مكتمل')
+
+  await draft('2')
+  const second = page.getByRole('row', { name: 'TR-000002' })
+  await expect(second).toContainText('مسودة')
+  const [known] = await stockTransfersApi.list(store.owner, 'draft')
+  await stockTransfersApi.execute(store.owner, known?.id ?? '')
+  await second.getByRole('button', { name: 'إلغاء' }).click()
+  await dialog.getByRole('button', { name: 'إلغاء التحويل' }).click()
+  await expect(page.getByText('لا يمكن إلغاء تحويل مكتمل')).toBeVisible()
+  await expect(second).toContainText('مكتمل')
+  expect(await branchesApi.qtyOf(store.owner, rice.id, warehouse)).toBe(6)
+})
+
+test('at a desk a count is typed down the list, and what the server missed it gets before the end', async ({
+  page,
+}) => {
+  const store = await newStore()
+  for (const name of ['أرز', 'سكر', 'شاي']) await newProduct(store, { name, stock_qty: 10.125 })
+  const { id } = await inventoryCountsApi.create(store.owner, { notes: null, branchId: null })
+  await open(page, store, '/inventory-count')
+  await page.getByText('0% مكتمل').click()
+
+  const field = (name: string) => page.getByLabel(`الكمية الفعلية: ${name}`)
+  await field('أرز').focus()
+  await page.keyboard.type('10.125')
+  await page.keyboard.press('Enter')
+  await expect(field('سكر')).toBeFocused()
+  await page.route('**/inventory_count_items?*', (route) => route.fulfill({ status: 500, body: '{}' }))
+  await page.keyboard.type('9')
+  await page.keyboard.press('Enter')
+  await expect(page.getByText(/لم تُحفظ كمية «سكر»/)).toBeVisible()
+  await expect(field('سكر')).toHaveValue('9')
+  await page.unroute('**/inventory_count_items?*')
+
+  await page.getByRole('button', { name: 'إتمام الجرد' }).click()
+  await expect(page.getByText('يوجد 1 منتج لم يتم جرده')).toBeVisible()
+  await page.getByRole('button', { name: 'إتمام', exact: true }).click()
+  await expect(page.getByText('تم إتمام الجرد (مطابق: 1، زيادة: 0، نقص: 1)')).toBeVisible()
+  const counted = (await inventoryCountsApi.items(store.owner, id)).map((item) => item.actual_qty)
+  expect(counted).toEqual([10.125, 9, null])
+})
