@@ -1,8 +1,9 @@
 import { type FormEvent, type ReactNode, useId, useRef, useState } from 'react'
-import { normalizeDigits, parseNumber } from '#src/core/numbers.ts'
+import { parseNumber } from '#src/core/numbers.ts'
 import { FieldFrame, fieldWiring } from './fields.tsx'
 import { FigureInput } from './figure-field.tsx'
 import { Modal } from './modal.tsx'
+import { isScannedCode } from './scanned-code.ts'
 import { TillButton } from './till-button.tsx'
 
 export interface NumberPromptDialogProps {
@@ -101,6 +102,3 @@ function Prompt({
     </Modal>
   )
 }
-
-/** A product scanned while the prompt is open ends with Enter: 6281000000001 pieces must not be sold. */
-const isScannedCode = (text: string) => /^\d{12,}$/.test(normalizeDigits(text.trim()))

@@ -1,3 +1,4 @@
+import { newId } from '#src/core/new-id.ts'
 import type { PriceRequest } from '../catalogue/pricing.ts'
 import type { CartCoupon } from './coupon.ts'
 import type { CartLine, RuleDiscount } from './line.ts'
@@ -41,6 +42,11 @@ export const newFoodOrder = (): FoodOrderDraft => ({
 })
 
 export type CartState = {
+  /**
+   * The sale that this cart becomes, however often it is sent. It belongs to the cart and not to what is in it: the
+   * next customer may buy the same.
+   */
+  saleId: string
   /** A line that did not change stays the same object, so that the screen draws only the one that did. */
   items: readonly CartLine[]
   selectedRow: number | null
@@ -57,6 +63,7 @@ export type CartState = {
 }
 
 export const newCart = (): CartState => ({
+  saleId: newId(),
   items: [],
   selectedRow: null,
   customerPrices: new Map(),

@@ -1,4 +1,5 @@
 import { createStore, useStore } from 'zustand'
+import { newId } from '#src/core/new-id.ts'
 import type { PosProduct, TaxRate } from '../catalogue/records.ts'
 import { resolveTaxRate } from '../catalogue/tax.ts'
 import { type AddItemOptions, planAddition } from './adding.ts'
@@ -62,8 +63,8 @@ type CartActions = {
   setCoupon(coupon: CartCoupon | null): void
   /** Only the lines. */
   replaceItems(items: readonly CartLine[]): void
-  /** Another cart: a recalled or handed-over one. */
-  setItems(items: readonly CartLine[]): void
+  /** Another cart: a recalled or handed-over one. One that was in a till before brings the id of its sale along. */
+  setItems(items: readonly CartLine[], saleId?: string): void
   clear(): void
   resolveTaxRates(rates: readonly TaxRate[], defaultRate: number): void
   applyCustomerPrices(prices: SpecialPrices): void
@@ -204,7 +205,8 @@ export const cartStore = createStore<CartState & CartActions>()((set, get) => {
 
     replaceItems: (items) => set({ items: [...items] }),
 
-    setItems: (items) => set({ items: [...items], selectedRow: null, invoiceRuleDiscounts: [] }),
+    setItems: (items, saleId = newId()) =>
+      set({ saleId, items: [...items], selectedRow: null, invoiceRuleDiscounts: [] }),
 
     clear() {
       const { tieredPricingEnabled, resolver } = get()

@@ -52,6 +52,7 @@ async function sell(
     splitCash: 0,
   })
   return submitSale(cashier, {
+    saleId: cartStore.getState().saleId,
     items: tax.items,
     discount: effectiveInvoiceDiscount,
     tax: tax.totalTax,

@@ -8,11 +8,11 @@ import { enqueueOutboxOp } from '#src/offline/outbox.ts'
 import { SaleQueue, saleQueueStore } from '#src/offline/sale-queue.ts'
 import { newCartLine } from '../cart/line.ts'
 import { posProduct } from '../catalogue/records.ts'
-import type { SubmitSaleInput } from './sale-payload.ts'
-import { submitSale } from './submit-sale.ts'
+import { type CartSale, submitSale } from './submit-sale.ts'
 
 const rice = posProduct.parse({ id: 'p1', name: 'أرز' })
-const sale: SubmitSaleInput = {
+const sale: CartSale = {
+  saleId: 'sale-1',
   items: [newCartLine(rice, { price: 5, qty: 2, base: 5, manual: false, special: null })],
   discount: 0,
   tax: 0,

@@ -1,7 +1,6 @@
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
-import { newId } from '#src/core/new-id.ts'
 import { sessionDisplayName, sessionRole } from '#src/core/session.ts'
 import { getSyncEngine, type SyncEngine } from '#src/core/sync-status.ts'
 import { computeIntegrityHash } from '#src/offline/integrity-hash.ts'
@@ -14,6 +13,11 @@ import {
   type SubmitSaleInput,
 } from './sale-payload.ts'
 import { salePostingApi } from './sale-posting.ts'
+
+export type CartSale = SubmitSaleInput & {
+  /** The cart's own. A dialog that sells without the cart makes one when it opens. */
+  saleId: string
+}
 
 export type SubmitSaleResult = {
   saleId: string
@@ -28,14 +32,14 @@ export type SubmitSaleResult = {
 }
 
 /** Posts a sale, or keeps it on the device when the server is out of reach. It goes out under one id, however often. */
-export async function submitSale(api: ApiClient, input: SubmitSaleInput): Promise<SubmitSaleResult> {
+export async function submitSale(api: ApiClient, input: CartSale): Promise<SubmitSaleResult> {
   if (input.items.length === 0) {
     throw new ApiError('السلة فارغة — لا يوجد ما يُباع', 400, 'empty_cart')
   }
   const { session } = useAppStore.getState()
   const cashier = session && sessionDisplayName(session)
   const meta = { ...(cashier && { cashier_name: cashier }), ...input.meta }
-  const sale = buildSalePayload({ ...input, id: newId(), meta })
+  const sale = buildSalePayload({ ...input, id: input.saleId, meta })
   const items = buildSaleItemsPayload(input.items)
   const engine = getSyncEngine()
   if (engine && (engine.isOffline || (await isWaitingHere(input.customerId)))) {
@@ -58,6 +62,10 @@ export async function submitSale(api: ApiClient, input: SubmitSaleInput): Promis
     return queueSale(engine, sale, items, input)
   }
 }
+
+/** Nobody has looked at the sale: no answer came, or the session has ended and the customer stands here. */
+export const isUndecided = (error: unknown): error is ApiError =>
+  error instanceof ApiError && (error.isNetwork || error.isUnauthorized)
 
 async function queueSale(
   engine: SyncEngine,

@@ -33,6 +33,7 @@ export const tillWith = (api: ApiClient) => ({
     const { tax } = computeCartTotals({ items: cartStore.getState().items, ...none, ...paid })
     const { session, shift } = useAppStore.getState()
     const sold = await submitSale(api, {
+      saleId: cartStore.getState().saleId,
       items: tax.items,
       discount: 0,
       tax: tax.totalTax,
@@ -106,6 +107,9 @@ export const tillWith = (api: ApiClient) => ({
     }
     return performance.now() - start
   },
+
+  /** Until the whole catalogue lies on the device. */
+  copyCatalogue: async () => getSyncEngine()?.refreshSnapshot(),
 
   backup: async () => JSON.stringify(await buildRecoveryVault(useAppStore.getState().tenant?.id)),
   restore: (backup: string) => applyRecoveryVault(backup),
