@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { foodOrderInput } from './food-order.ts'
 
 // A queued sale has already happened: whatever can be read of it is read, and only what cannot is refused. Amounts that
 // no till can show are no late sale but a broken or invented one.
@@ -60,6 +61,8 @@ export const saleInput = z.object({
   loyalty_earn: amount,
   loyalty_redeem: amount,
   storefront_order_id: identifier,
+  /** The restaurant order that the sale pays, or makes for the kitchen. */
+  food_order: foodOrderInput.nullish().catch(null),
   meta: record,
   credit_party_id: identifier,
   credit_party_amount: amount,

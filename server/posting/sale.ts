@@ -7,6 +7,7 @@ import type { Db } from '../database/connection.ts'
 import { Refusal } from '../refusal.ts'
 import { correctCounts } from './counts.ts'
 import { payExchange } from './exchange.ts'
+import { type FoodOrderLine, nameInvoiceOnOrder, saveFoodOrder } from './food-order.ts'
 import { firstOpenDay } from './ledger.ts'
 import { movePoints } from './loyalty.ts'
 import { invoiceMark, invoiceNumber, type LateNumber } from './numbers.ts'
@@ -132,8 +133,13 @@ export async function postSale(
   else await bookSale(db, sale.id, bookingDay)
   await correctClosedShift(db, shiftId)
   if (sale.held_id) await db.query(`delete from sales where id = $1 and status = 'held'`, [sale.held_id])
+  if (sale.food_order && !(await saveFoodOrder(db, sale.food_order, items.map(orderLine), sale))) {
+    warnings.push({ reason: finishedOrder, action: 'sync' })
+  }
+  const number = invoiceNumber(db, sale.id, activities(sale, warnings))
+  if (sale.food_order) nameInvoiceOnOrder(db, sale.id)
   return answer(sale, {
-    number: invoiceNumber(db, sale.id, activities(sale, warnings)),
+    number,
     status,
     shiftId,
     warnings: warnings.map(({ reason }) => reason),
@@ -143,6 +149,14 @@ export async function postSale(
 
 const closedShift = 'الوردية التي على هذا الجهاز أُغلقت — احتُسبت الفاتورة في ورديتك المفتوحة'
 const noShift = 'الوردية التي على هذا الجهاز أُغلقت — افتح وردية جديدة، فنقد هذه الفاتورة لم يُحتسب في أي درج'
+
+const finishedOrder = 'طلب المطعم أُغلق قبل هذه الفاتورة من مكان آخر — راجعه في شاشة الطلبات'
+
+const orderLine = (item: SaleItemInput): FoodOrderLine => ({
+  ...item,
+  notes: typeof item.meta?.note === 'string' ? item.meta.note : null,
+  meta: item.meta ?? {},
+})
 
 async function writeSale(db: Db, sale: object, items: readonly SaleItemInput[], goods: Goods): Promise<void> {
   const cogs = [...goods.costs.values()].reduce((sum, cost) => sum + cost, 0)

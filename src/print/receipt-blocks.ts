@@ -196,14 +196,12 @@ function boxRows(receipt: ReceiptModel, context: ReceiptContext, money: MoneyFor
   )
   if (due) rows.push({ label: label('تاريخ الاستحقاق'), value: due })
   if (!context.showBalance || receipt.prevBalance === null || receipt.customerId === null) return rows
-  const onCredit = receipt.paymentMethod === 'credit' ? receipt.total : 0
+  const onAccount = receipt.onAccount ?? (receipt.paymentMethod === 'credit' ? receipt.total : 0)
   rows.push({ label: label('الرصيد السابق'), value: money.format(receipt.prevBalance) })
-  if (receipt.paymentMethod === 'credit') {
-    rows.push({ label: label('هذه الفاتورة'), value: money.format(receipt.total) })
-  }
+  if (onAccount > 0) rows.push({ label: label('هذه الفاتورة'), value: money.format(onAccount) })
   rows.push({
     label: label('الرصيد الجديد'),
-    value: money.format(receipt.prevBalance + onCredit),
+    value: money.format(receipt.prevBalance + onAccount),
     weight: 'bold',
   })
   return rows

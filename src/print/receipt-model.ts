@@ -28,6 +28,8 @@ export interface ReceiptModel {
   extraFeeLabel: string | null
   /** What the customer owed before this sale. */
   prevBalance: number | null
+  /** What of the total goes on the customer's account. Left out, a credit sale does so whole. */
+  onAccount?: number
   /** Extensions read it; the receipt itself doesn't. */
   meta: ExtensionValues
   docKind?: 'credit_note'

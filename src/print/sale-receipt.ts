@@ -15,6 +15,9 @@ export function saleToReceipt(
   { zatcaCodes, batches = [] }: SoldLineDetails = {},
 ): ReceiptModel {
   const feeLabel = sale.meta?.extra_fee_label
+  // Another party's share is that party's debt.
+  const details = sale.payment_details as { party_id?: unknown; credit?: unknown } | null | undefined
+  const partyShare = details?.party_id ? Number(details.credit) || 0 : 0
   return {
     invoiceNumber: sale.invoice_number,
     createdAt: sale.created_at,
@@ -33,6 +36,7 @@ export function saleToReceipt(
     extraFee: sale.extra_fee,
     extraFeeLabel: typeof feeLabel === 'string' ? feeLabel : null,
     prevBalance: sale.prev_balance ?? null,
+    onAccount: Math.max(0, sale.total - partyShare - sale.paid),
     meta: sale.meta ?? {},
     items: items.map((item) => ({
       name: item.product_name,

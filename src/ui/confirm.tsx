@@ -74,7 +74,7 @@ export function ConfirmDialogHost() {
         </>
       }
     >
-      {body && <p className="text-secondary text-sm">{body}</p>}
+      {body && <p className="whitespace-pre-line text-secondary text-sm">{body}</p>}
     </Modal>
   )
 }

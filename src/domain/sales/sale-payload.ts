@@ -4,6 +4,7 @@ import type { CartLine } from '../cart/line.ts'
 import { round4, roundMoney } from '../cart/rounding.ts'
 import { cartSubtotal, lineDiscount, lineNet, totalDue } from '../cart/totals.ts'
 import { isUuid } from '../is-uuid.ts'
+import type { FoodOrderPayload } from './food-order.ts'
 
 export type PaymentMethod = 'cash' | 'card' | 'bankak' | 'credit' | 'split' | 'wallet'
 
@@ -41,6 +42,8 @@ export type SubmitSaleInput = {
   storefrontOrderId?: string | null
   /** The stored document whose lines the cart has taken over, with their prices and discounts. */
   sourceDocument?: SourceDocument | null
+  /** The restaurant order that the sale pays, or makes for the kitchen. */
+  foodOrder?: FoodOrderPayload | null
   /** The refund whose goods this sale replaces. */
   exchangeRefundId?: string | null
   meta?: Meta | null
@@ -107,6 +110,7 @@ export function buildSalePayload(input: SubmitSaleInput & { id: string }): SaleP
     ...(input.loyaltyRedeem > 0 && { loyalty_redeem: round4(input.loyaltyRedeem) }),
     ...(source && isUuid(source.id) && { source_document: source }),
     ...(isUuid(input.exchangeRefundId) && { exchange_refund_id: input.exchangeRefundId }),
+    ...(input.foodOrder && { food_order: input.foodOrder }),
     ...(isUuid(storefrontOrderId) && { storefront_order_id: storefrontOrderId }),
     ...(meta && { meta }),
     ...(party && { credit_party_id: party.partyId, credit_party_amount: partyShare }),
@@ -114,7 +118,7 @@ export function buildSalePayload(input: SubmitSaleInput & { id: string }): SaleP
 }
 
 /** A back-dated sale keeps the time of day, so that the sales of that day stay in order. */
-function saleTime(day: Date | null | undefined, now: Date): Date {
+export function saleTime(day: Date | null | undefined, now: Date): Date {
   if (!day) return now
   const moment = new Date(now)
   moment.setFullYear(day.getFullYear(), day.getMonth(), day.getDate())

@@ -1,12 +1,14 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useCallback } from 'react'
+import { whenIdle } from '#src/core/when-idle.ts'
 import { invalidateProductQueries } from '../catalogue/refresh-products.ts'
 
 /** Has everything that a sale changes read again, behind the cashier's back. */
 export function useRefreshAfterSale(): () => void {
   const queries = useQueryClient()
   return useCallback(() => {
-    void invalidateProductQueries(queries, ['pos-categories', 'sales', 'refunds'])
+    // The next customer's first scan comes before it.
+    whenIdle(() => void invalidateProductQueries(queries, ['pos-categories', 'sales', 'refunds']))
     // A sold piece must not be offered again, not even for the moment until the list is renewed.
     for (const root of ['serial_numbers', 'product_batches']) queries.removeQueries({ queryKey: [root] })
   }, [queries])

@@ -1,5 +1,6 @@
 import { useSyncStatus } from '#src/core/sync-status.ts'
 import { registerExtensionSource } from '#src/extensions/registry.ts'
+import './insurer.tsx'
 import type { Till } from './till.ts'
 
 declare global {

@@ -132,6 +132,9 @@ export const tillWith = (api: ApiClient) => ({
     return performance.now() - start
   },
 
+  /** Until the whole catalogue lies on the device. */
+  copyCatalogue: async () => getSyncEngine()?.refreshSnapshot(),
+
   backup: async () => JSON.stringify(await buildRecoveryVault(useAppStore.getState().tenant?.id)),
   restore: (backup: string) => applyRecoveryVault(backup),
 })

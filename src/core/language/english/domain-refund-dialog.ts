@@ -38,7 +38,7 @@ export const texts: Record<string, string> = {
   'سبب المرتجع': 'Reason for the refund',
   'اختر عنصراً واحداً على الأقل': 'Choose at least one item',
   'أضف منتجات بديلة للاستبدال': 'Add what the customer takes instead',
-  'يلزم اختيار {} رقم تسلسلي للصنف "{}"': 'Choose {} serial {1:number|numbers} for “{}”',
+  'يلزم اختيار {} رقم تسلسلي للصنف "{}"': 'Choose {} {1:serial number|serial numbers} for “{}”',
   'سلّم العميل {}': 'Hand the customer {}',
   'حصّل من العميل {}': 'Collect {} from the customer',
   'لحساب الجهة المتحمّلة': 'To the party that covered it',

@@ -1,4 +1,199 @@
+import type { ApprovalRequest } from '#src/auth/supervisor-pin.tsx'
+import type { ApiClient } from '#src/core/api-client.ts'
+import { ApiError } from '#src/core/api-error.ts'
+import { useAppStore } from '#src/core/app-store.ts'
+import { isScannedCode } from '#src/core/numbers.ts'
+import { getSyncEngine } from '#src/core/sync-status.ts'
+import { cartStore } from '#src/domain/cart/cart-store.ts'
 import type { CartLine } from '#src/domain/cart/line.ts'
+import { posCustomersApi } from '#src/domain/customers/pos-customers.ts'
+import type { Customer } from '#src/domain/customers/records.ts'
+import { cartSource } from '#src/domain/sales/cart-handoff.ts'
+import {
+  type CartSale,
+  isUndecided,
+  type SubmitSaleResult,
+  submitSale,
+} from '#src/domain/sales/submit-sale.ts'
+import type { CheckoutExtraValues } from '#src/extensions/slots.ts'
+import { withinTime } from '#src/offline/failures.ts'
+import { browserHost } from '#src/offline/host.ts'
+import type { ConfirmRequest } from '#src/ui/confirm.tsx'
+import { type CheckoutFigures, checkoutFigures, isTransferSale } from './checkout-figures.ts'
+import type { CheckoutForm } from './checkout-form.ts'
+import { type CheckoutRules, lastFourDigits } from './checkout-rules.ts'
+import { type ConfirmedCheckout, saleOfCheckout } from './sale-of-checkout.ts'
+import { type PickSerials, validateTrackedLines } from './tracked-lines.ts'
+
+export type CheckoutOutcome = SubmitSaleResult & {
+  total: number
+  customerId: string | null
+  customerName: string | null
+  customerPhone: string | null
+}
+
+/** A finished sale with all that its notices and its receipt are made of. */
+export type SoldCheckout = ConfirmedCheckout & { outcome: CheckoutOutcome }
+
+export type Checkout = {
+  api: ApiClient
+  form: CheckoutForm
+  customer: Customer | null
+  rules: CheckoutRules
+  /** The questions that may stand between the press and the sale. */
+  ask: {
+    confirm: (question: ConfirmRequest) => Promise<boolean>
+    approval: (request: ApprovalRequest) => Promise<boolean>
+    serials: PickSerials
+  }
+  /** Together with the emptying of the cart, so that the screen is drawn once. */
+  onSold: (sold: SoldCheckout) => void
+}
+
+/** Why nothing was sold, in words for the cashier. */
+export class CheckoutRefusal extends Error {}
+
+/** Nobody on this side knows whether the server has the sale. Sent again, it is sold once. */
+export class UnsureSale extends Error {
+  constructor(cause: unknown) {
+    super('لم يصل رد على هذه الفاتورة، وقد تكون سُجّلت — أكّد مرة أخرى ليُعرف مصيرها، ولن تُسجَّل مرتين', { cause })
+  }
+}
+
+/**
+ * Checks the payment, then sells the cart and empties it. False when the cashier answered one of the questions with no;
+ * everything else that speaks against the sale is thrown, and the cart stays as it is.
+ */
+export async function sellCart({ api, form, customer, rules, ask, onSold }: Checkout): Promise<boolean> {
+  const { money, session, shift } = useAppStore.getState()
+  const figures = () => checkoutFigures(cartStore.getState(), form, customer, rules)
+  const refusal = checkoutRefusal(form, figures(), customer, rules)
+  if (refusal) throw new CheckoutRefusal(refusal)
+
+  const overLimit = creditLimitProblem(form, figures(), customer, (amount) => money.format(amount))
+  if (overLimit && !rules.warnsOverLimit) throw new CheckoutRefusal(overLimit)
+  if (overLimit && !(await ask.confirm(overLimitQuestion(overLimit)))) return false
+
+  const small = rules.isWholesale && cartStore.getState().items.find(isBelowMinimum)
+  if (small) throw new CheckoutRefusal(minimumRefusal(small))
+
+  const { invoiceDiscount } = figures()
+  if (invoiceDiscount > 0) {
+    const approved = await ask.approval({
+      action: 'pos_invoice_discount',
+      actionLabel: 'اعتماد خصم على الفاتورة',
+      details: `خصم فاتورة بقيمة ${money.format(invoiceDiscount)}`,
+    })
+    if (!approved) return false
+  }
+  const balance = customer && presentBalance(api, customer)
+  const untracked = await validateTrackedLines(api, ask.serials)
+  if (untracked) throw new CheckoutRefusal(untracked)
+
+  const known = customer && { ...customer, balance: (await balance) ?? customer.balance }
+  const cart = cartStore.getState()
+  const confirmed: ConfirmedCheckout = {
+    form,
+    figures: figures(),
+    customer: known,
+    rules,
+    cart,
+    source: cartSource(),
+    userId: session?.user.id ?? null,
+    shiftId: shift?.id ?? null,
+    now: new Date(),
+  }
+  const sold = await send(api, saleOfCheckout(confirmed))
+  const { id = null, name = null, phone = null } = customer ?? {}
+  const outcome = {
+    ...sold,
+    total: confirmed.figures.total,
+    customerId: id,
+    customerName: name,
+    customerPhone: phone,
+  }
+  leaveOnly(linesAddedSince(cart.items, cartStore.getState().items))
+  onSold({ ...confirmed, outcome })
+  return true
+}
+
+async function send(api: ApiClient, sale: CartSale): Promise<SubmitSaleResult> {
+  const wasOffline = getSyncEngine()?.isOffline === true
+  try {
+    return await submitSale(api, sale)
+  } catch (error) {
+    // The device could not keep a sale that had no answer.
+    const isRefused = error instanceof ApiError && error.code !== 'storage' && !isUndecided(error)
+    throw isRefused || wasOffline ? error : new UnsureSale(error)
+  }
+}
+
+/** What an extension has against the sale. */
+export function checkoutBlockReason(
+  values: CheckoutExtraValues,
+  method: CheckoutForm['method'],
+): string | null {
+  const words = (value: unknown) => (typeof value === 'string' && value.trim()) || null
+  const blocked = words(values.block_reason)
+  if (blocked || method !== 'credit' || values.credit_hold !== true) return blocked
+  return (
+    words(values.credit_hold_reason) ??
+    'البيع الآجل غير مسموح لهذا العميل (حجز ائتماني) — اختر طريقة دفع أخرى'
+  )
+}
+
+function checkoutRefusal(
+  form: CheckoutForm,
+  figures: CheckoutFigures,
+  customer: Customer | null,
+  { isSudan }: CheckoutRules,
+): string | null {
+  const blocked = checkoutBlockReason(form.values, form.method)
+  if (blocked) return blocked
+  if (form.method === 'credit' && !customer) return 'يجب اختيار العميل للبيع الآجل'
+  if (isTransferSale(form, figures, isSudan) && lastFourDigits(form.transferDigits).length !== 4) {
+    return 'يرجى إدخال آخر 4 أرقام من رقم العملية (رقم الإشعار) لعملية بنكك'
+  }
+  // From a scanner too slow to be told from fingers.
+  if ([form.paid ?? '', form.splitCash].some((text) => isScannedCode(text)))
+    return 'المبلغ المدفوع يشبه رمز صنف — صحّحه أولاً'
+  return null
+}
+
+function creditLimitProblem(
+  { method }: CheckoutForm,
+  { due }: CheckoutFigures,
+  customer: Customer | null,
+  money: (amount: number) => string,
+): string | null {
+  if (method !== 'credit' || !customer || customer.credit_limit <= 0) return null
+  const { balance, credit_limit: limit } = customer
+  // Sums of coins are stored a hair off.
+  if (balance + due <= limit + 0.0001) return null
+  return `تجاوز سقف الدين: ${money(balance)} + ${money(due)} = ${money(balance + due)} > الحد ${money(limit)}`
+}
+
+const overLimitQuestion = (problem: string): ConfirmRequest => ({
+  title: 'تحذير: تجاوز سقف الدين',
+  body: `${problem}\n\nهل تريد المتابعة رغم التجاوز؟`,
+  confirmLabel: 'متابعة رغم التجاوز',
+  danger: true,
+})
+
+const isBelowMinimum = ({ minOrderQty, quantity }: CartLine) => minOrderQty > 0 && quantity < minOrderQty
+
+const minimumRefusal = ({ productName, minOrderQty }: CartLine) =>
+  `الكمية أقل من الحد الأدنى للجملة للمنتج "${productName}" (المطلوب على الأقل: ${minOrderQty.toFixed(0)})`
+
+/** Milliseconds: the balance is for the receipt alone, and the queue is waiting. */
+const balancePatience = 1_500
+
+/** What the customer owes by now; what the till knew while nobody answers. */
+async function presentBalance(api: ApiClient, { id, balance }: Customer): Promise<number> {
+  const reading = posCustomersApi.byId(api, id)
+  const read = await withinTime(browserHost, reading, balancePatience).catch(() => null)
+  return read?.balance ?? balance
+}
 
 /** Scanned while the sale was on its way: the goods of the next customer. */
 export function linesAddedSince(sold: readonly CartLine[], items: readonly CartLine[]): CartLine[] {
@@ -7,4 +202,10 @@ export function linesAddedSince(sold: readonly CartLine[], items: readonly CartL
     const quantity = line.quantity - (soldPieces.get(line.lineId) ?? 0)
     return quantity > 0.0001 ? [{ ...line, quantity, serials: [], serialIds: [], batchPicks: [] }] : []
   })
+}
+
+function leaveOnly(lines: readonly CartLine[]): void {
+  const cart = cartStore.getState()
+  cart.clear()
+  if (lines.length > 0) cart.setItems(lines)
 }

@@ -1,0 +1,216 @@
+import { useEffect, useId, useRef, useState } from 'react'
+import { useIsOffline } from '#src/core/sync-status.ts'
+import { useViewport } from '#src/core/use-viewport.ts'
+import type { PaymentMethod } from '#src/domain/sales/sale-payload.ts'
+import { useSlotWait } from '#src/extensions/slot-host.tsx'
+import { Icon } from '#src/ui/icon.tsx'
+import { Modal } from '#src/ui/modal.tsx'
+import { Notice, OfflineNotice } from '#src/ui/notice.tsx'
+import { DialogSums } from '#src/ui/summary.tsx'
+import { TillButton } from '#src/ui/till-button.tsx'
+import { SerialPickerDialog } from '../pickers/serial-picker.tsx'
+import { Adjustments } from './adjustments.tsx'
+import { ChangeScreen, needsChangeScreen } from './change-screen.tsx'
+import { CheckoutExtra } from './checkout-extra.tsx'
+import { isTransferSale } from './checkout-figures.ts'
+import { AmountDue, CheckoutSummary } from './checkout-summary.tsx'
+import { CreditTerms, CustomerChoice, LoyaltyPoints } from './customer-choice.tsx'
+import { hasKeyboard, MethodRow, PaymentFields, SaleDateRow } from './payment-fields.tsx'
+import { type CheckoutOutcome, linesAddedSince, type SoldCheckout } from './submit-checkout.ts'
+import { type CheckoutState, useCheckout } from './use-checkout.ts'
+import { usePaymentKeys } from './use-payment-keys.ts'
+
+export type { CheckoutOutcome }
+
+export interface CheckoutDialogProps {
+  /** The dialog, or its change screen, is shown. */
+  open: boolean
+  onClose: () => void
+  /** Once for each finished sale. It may move the focus: a scan that ends the change screen is typed where it lies. */
+  onDone: (outcome: CheckoutOutcome) => void
+  preselectedCustomerId?: string | null | undefined
+  initialMethod?: PaymentMethod | undefined
+  /** Pays at once, without showing the dialog unless something speaks against it. */
+  autoConfirm?: boolean | undefined
+}
+
+export function CheckoutDialog({ open, ...rest }: CheckoutDialogProps) {
+  return open ? <Checkout key={`${rest.initialMethod} ${rest.autoConfirm}`} {...rest} /> : null
+}
+
+/** Milliseconds after which a cashier wonders whether the press counted. */
+const patience = 1_000
+
+function Checkout({ onClose, onDone, ...opening }: Omit<CheckoutDialogProps, 'open'>) {
+  const [sold, setSold] = useState<SoldCheckout | null>(null)
+  const end = (sale: SoldCheckout) => {
+    onDone(sale.outcome)
+    onClose()
+  }
+  const checkout = useCheckout({
+    ...opening,
+    onSold: (sale) => (needsChangeScreen(sale) ? setSold(sale) : end(sale)),
+  })
+  const { form, serialRequest, gateModal, isReady, submitCheckout } = checkout
+  // The digits of a bank transfer have to be typed by somebody.
+  const [isHidden, setHidden] = useState(opening.autoConfirm === true && form.method !== 'bankak')
+  const [rungUp] = useState(checkout.items)
+
+  const readiness = useSlotWait('pos.checkoutExtra', {
+    active: isHidden && !sold,
+    settled: isReady,
+    onOutcome(outcome) {
+      // Goods of the next customer must not be paid with these.
+      const isMixed = linesAddedSince(rungUp, checkout.items).length > 0
+      const isClear = outcome === 'ready' && !checkout.isCustomerLost && !isMixed
+      if (!isClear) return setHidden(false)
+      const show = setTimeout(() => setHidden(false), patience)
+      void submitCheckout().then((isSold) => {
+        clearTimeout(show)
+        if (!isSold) setHidden(false)
+      })
+    },
+  })
+
+  if (sold) return <ChangeScreen sold={sold} onClose={() => end(sold)} />
+  return (
+    <>
+      {isHidden ? (
+        <div hidden>
+          <CheckoutExtra checkout={checkout} readiness={readiness} />
+        </div>
+      ) : (
+        <PaymentDialog checkout={checkout} onClose={onClose} />
+      )}
+      {serialRequest && (
+        <SerialPickerDialog
+          open
+          productId={serialRequest.line.productId}
+          productName={serialRequest.line.productName}
+          qty={serialRequest.count}
+          onPicked={serialRequest.answer}
+          onClose={() => serialRequest.answer(null)}
+        />
+      )}
+      {gateModal}
+    </>
+  )
+}
+
+function PaymentDialog({ checkout, onClose }: { checkout: CheckoutState; onClose: () => void }) {
+  const { form, figures, rules, isSubmitting, isReady } = checkout
+  const isOffline = useIsOffline()
+  const { narrow } = useViewport()
+  const id = useId()
+  const formRef = useRef<HTMLFormElement>(null)
+  const confirmRef = useRef<HTMLButtonElement>(null)
+  // Where a field would open a keyboard on the screen, the payment begins with its button.
+  const [beginsWithButton] = useState(
+    () => !hasKeyboard() && ['cash', 'card', 'wallet'].includes(form.method),
+  )
+  usePaymentKeys(formRef, checkout)
+  // It could not take the focus while the prices were still being looked up.
+  useEffect(() => {
+    const isTyping = document.activeElement?.matches('input, textarea, select')
+    if (isReady && !isTyping) confirmRef.current?.focus()
+  }, [isReady])
+
+  const leave = () => {
+    if (!checkout.isUnderWay()) onClose()
+  }
+  const isCredit = form.method === 'credit'
+  const isTransfer = isTransferSale(form, figures, rules.isSudan)
+  const buttons = (
+    <>
+      <TillButton
+        ref={confirmRef}
+        type="submit"
+        form={id}
+        autoFocus={beginsWithButton}
+        variant="primary"
+        icon="check"
+        loading={isSubmitting || !isReady}
+        className={narrow ? 'order-1 min-w-56 max-sm:grow' : 'min-h-16 w-full text-xl'}
+      >
+        {isCredit ? 'تأكيد البيع الآجل' : isTransfer ? 'تسجيل بانتظار المطابقة' : 'تأكيد البيع'}
+      </TillButton>
+      <TillButton disabled={isSubmitting} onClick={leave}>
+        إلغاء
+      </TillButton>
+    </>
+  )
+  return (
+    <Modal
+      open
+      size={narrow ? 'lg' : 'xl'}
+      busy={isSubmitting}
+      closeOnBackdrop={false}
+      onClose={leave}
+      title={
+        <span className="flex items-center gap-2">
+          <Icon name="point_of_sale" size={20} className="text-accent-ink" />
+          <span>إتمام البيع</span>
+        </span>
+      }
+      footer={
+        narrow && (
+          <>
+            <DialogSums total={<AmountDue checkout={checkout} />}>
+              <CheckoutSummary checkout={checkout} />
+            </DialogSums>
+            {buttons}
+          </>
+        )
+      }
+    >
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: the press is made good for the keyboard, which needs no such help */}
+      <form
+        id={id}
+        ref={formRef}
+        noValidate
+        className="flex items-start gap-6"
+        onSubmit={(event) => {
+          event.preventDefault()
+          event.stopPropagation()
+          // A day that nobody could read, or a customer who was typed and not chosen, is not what the cashier means.
+          const unchosen = event.currentTarget.querySelector<HTMLElement>('[data-unchosen]')
+          if (unchosen) unchosen.focus()
+          else void checkout.submitCheckout()
+        }}
+        onClick={(event) => {
+          // After a press with a finger or the mouse, Enter pays and does not press the same button again.
+          const target = event.target as Element
+          const isOwn = event.currentTarget.contains(target) && target.closest('button')
+          if (event.detail > 0 && isOwn) confirmRef.current?.focus()
+        }}
+      >
+        <div className="flex min-w-0 flex-1 flex-col gap-4">
+          {isOffline && (
+            <OfflineNotice>
+              بلا اتصال: ستُحفظ الفاتورة برقم مؤقت OFF-… وتُرحَّل تلقائياً عند العودة. الأرصدة كما في آخر تحديث،
+              وكميات الأصناف بعد خصم ما بِيع بلا اتصال على هذا الجهاز.
+            </OfflineNotice>
+          )}
+          {checkout.unsure && <Notice kind="warning">{checkout.unsure.message}</Notice>}
+          {rules.maySellBackdated && <SaleDateRow checkout={checkout} />}
+          <CheckoutExtra checkout={checkout} />
+          <MethodRow checkout={checkout} />
+          <PaymentFields checkout={checkout} />
+          <CustomerChoice checkout={checkout} />
+          {isCredit && checkout.customer && <CreditTerms checkout={checkout} customer={checkout.customer} />}
+          <LoyaltyPoints checkout={checkout} />
+          <Adjustments checkout={checkout} />
+        </div>
+        {!narrow && (
+          <aside className="sticky top-0 flex w-72 shrink-0 flex-col gap-2">
+            <div className="rounded-xl bg-surface-variant p-4">
+              <CheckoutSummary checkout={checkout} />
+              <AmountDue checkout={checkout} />
+            </div>
+            {buttons}
+          </aside>
+        )}
+      </form>
+    </Modal>
+  )
+}

@@ -1,0 +1,82 @@
+import { parseNumber } from '#src/core/numbers.ts'
+import type { CartState } from '#src/domain/cart/cart-state.ts'
+import { cartCoupon } from '#src/domain/cart/coupon.ts'
+import { roundMoney } from '#src/domain/cart/rounding.ts'
+import { cartSubtotal, computeCartTotals } from '#src/domain/cart/totals.ts'
+import type { Customer } from '#src/domain/customers/records.ts'
+import type { CheckoutForm } from './checkout-form.ts'
+import type { CheckoutRules } from './checkout-rules.ts'
+
+export type CheckoutCart = Pick<CartState, 'items' | 'invoiceRuleDiscounts' | 'coupon'>
+export type CheckoutFigures = ReturnType<typeof checkoutFigures>
+
+const typed = (text: string) => parseNumber(text) ?? 0
+
+/** Every amount of the payment, for the screen and for the sale that is sent. */
+export function checkoutFigures(
+  cart: CheckoutCart,
+  form: CheckoutForm,
+  customer: Customer | null,
+  { decimals, defaultTaxRate, pointValue }: Pick<CheckoutRules, 'decimals' | 'defaultTaxRate' | 'pointValue'>,
+) {
+  const money = (amount: number) => roundMoney(amount, decimals)
+  const { coupon, discount: couponDiscount, refusal: couponRefusal } = cartCoupon(cart)
+  const redeemable = redeemablePoints(customer, cartSubtotal(cart.items), pointValue)
+  const redeemPoints = Math.min(form.redeemPoints, redeemable)
+  const invoiceDiscount = Math.max(0, typed(form.invoiceDiscount))
+  const loyaltyDiscount = redeemPoints * pointValue
+  const fee = Math.max(0, typed(form.fee))
+  const totals = computeCartTotals({
+    items: cart.items,
+    invoiceDiscount,
+    promoDiscount: cart.invoiceRuleDiscounts.reduce((sum, rule) => sum + rule.amount, 0),
+    loyaltyDiscount,
+    couponDiscount,
+    extraFee: fee,
+    defaultTaxRate,
+    paid: typed(form.paid ?? ''),
+    splitCash: typed(form.splitCash),
+    decimals,
+  })
+  const { total } = totals
+  const partyAmount = money(Math.min(Math.max(0, form.creditParty?.amount ?? 0), total))
+  /** What the customer owes for this sale: all payments are measured against it. */
+  const due = money(total - partyAmount)
+  const splitCash = money(Math.min(Math.max(0, typed(form.splitCash)), due))
+  return {
+    totals,
+    total,
+    partyAmount,
+    due,
+    fee: money(fee),
+    invoiceDiscount,
+    loyaltyDiscount,
+    redeemable,
+    redeemPoints,
+    coupon,
+    couponDiscount,
+    couponRefusal,
+    splitCash,
+    /** What the card or the transfer brings of a split payment. */
+    splitRest: money(due - splitCash),
+    paid: paidAmount(form, due),
+  }
+}
+
+function paidAmount({ method, paid }: CheckoutForm, due: number): number {
+  if (method === 'credit') return 0
+  return method === 'split' || paid === null ? due : (parseNumber(paid) ?? due)
+}
+
+/** Whole points, and no more than the goods are worth. */
+function redeemablePoints(customer: Customer | null, subtotal: number, pointValue: number): number {
+  if (!customer || pointValue <= 0) return 0
+  return Math.max(0, Math.min(Math.floor(customer.loyalty_points), Math.floor(subtotal / pointValue)))
+}
+
+/** Money on its way from a bank account, of which the cashier has seen a notice. */
+export const isTransferSale = (
+  { method }: Pick<CheckoutForm, 'method'>,
+  { splitRest }: Pick<CheckoutFigures, 'splitRest'>,
+  isSudan: boolean,
+): boolean => method === 'bankak' || (isSudan && method === 'split' && splitRest > 0)

@@ -1,0 +1,85 @@
+import type { FoodOrderDraft } from '#src/domain/cart/cart-state.ts'
+import { round4 } from '#src/domain/cart/rounding.ts'
+import type { handoffStore } from '#src/domain/sales/cart-handoff.ts'
+import type { PaymentMethod } from '#src/domain/sales/sale-payload.ts'
+import type { CheckoutExtraValues } from '#src/extensions/slots.ts'
+import type { CheckoutRules } from './checkout-rules.ts'
+import { methodHere } from './payment-methods.ts'
+
+/** What the payment dialog holds; amounts are texts as typed. */
+export type CheckoutForm = {
+  method: PaymentMethod
+  /** The last four of a bank transfer's notice. */
+  transferDigits: string
+  /** Null while it follows what is due. */
+  paid: string | null
+  notes: string
+  invoiceDiscount: string
+  splitCash: string
+  fee: string
+  feeLabel: string | null
+  redeemPoints: number
+  /** YYYY-MM-DD; empty is the usual term. */
+  dueDate: string
+  /** YYYY-MM-DD; empty is today. */
+  saleDate: string
+  /** By extensions; each has its own keys. */
+  values: CheckoutExtraValues
+  /** Another party that pays a share, such as an insurer. */
+  creditParty: { partyId: string; amount: number } | null
+}
+
+type Beginning = {
+  initialMethod: PaymentMethod
+  /** Pays at once: the cashier has said how. */
+  autoConfirm: boolean
+  preselectedCustomerId: string | null
+  handoff: ReturnType<typeof handoffStore.getState>
+  foodOrder: FoodOrderDraft
+  rules: Pick<CheckoutRules, 'isSudan' | 'isFoodService'>
+}
+
+export function openingForm(beginning: Beginning): CheckoutForm {
+  const { initialMethod, autoConfirm, handoff, rules } = beginning
+  const order = rules.isFoodService ? beginning.foodOrder : null
+  const deliveryFee = order?.orderType === 'delivery' ? Math.max(0, order.deliveryFee) : 0
+  const fee = round4(handoff.extraFee > 0 ? handoff.extraFee : deliveryFee)
+  return {
+    method: methodHere((!autoConfirm && handoff.paymentMethod) || initialMethod, rules.isSudan),
+    transferDigits: '',
+    paid: null,
+    notes: openingNotes(beginning),
+    invoiceDiscount: '',
+    splitCash: '',
+    fee: fee > 0 ? String(fee) : '',
+    feeLabel: handoff.extraFee > 0 ? handoff.extraFeeLabel : deliveryFee > 0 ? 'رسوم توصيل' : null,
+    redeemPoints: 0,
+    dueDate: '',
+    saleDate: '',
+    values: {},
+    creditParty: null,
+  }
+}
+
+/** Whom and what the sale is for, as far as it stands in no field of its own. */
+function openingNotes({ preselectedCustomerId, handoff, foodOrder, rules }: Beginning): string {
+  const order = rules.isFoodService ? foodOrder : null
+  const isNamed = !preselectedCustomerId && !handoff.customerId && handoff.customerName
+  // A parked cart is no document: its name was for the list alone.
+  const document = handoff.origin?.source === 'held' ? null : handoff.origin
+  const number = document?.refLabel || order?.orderNumber
+  // untranslated: stored with the sale
+  return [
+    number && `طلب ${number}`,
+    isNamed
+      ? withPhone(handoff.customerName ?? '', handoff.customerPhone)
+      : order && withPhone(order.customerName, order.phone),
+    order?.orderType === 'delivery' && order.address.trim() && `العنوان: ${order.address.trim()}`,
+    handoff.notes || order?.notes.trim(),
+  ]
+    .filter(Boolean)
+    .join(' — ')
+}
+
+const withPhone = (name: string, phone: string | null) =>
+  [name.trim(), phone?.trim() && `(${phone.trim()})`].filter(Boolean).join(' ')

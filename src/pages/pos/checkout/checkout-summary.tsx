@@ -1,0 +1,97 @@
+import { useMoney } from '#src/core/app-store.ts'
+import { roundMoney } from '#src/domain/cart/rounding.ts'
+import type { TaxSplit } from '#src/domain/cart/totals.ts'
+import { SummaryRow } from '#src/ui/summary.tsx'
+import type { CheckoutState } from './use-checkout.ts'
+
+type Part = { checkout: CheckoutState }
+type Row = { id?: string; label: string; amount: number; bold?: boolean }
+
+/** How the total comes about. */
+export function CheckoutSummary({ checkout }: Part) {
+  const money = useMoney()
+  return summaryRows(checkout).map(({ id, label, amount, bold }) => (
+    <SummaryRow
+      key={id ?? label}
+      label={label}
+      value={money.format(amount)}
+      {...(bold && { bold })}
+      {...(amount < 0 && { tone: 'danger' })}
+    />
+  ))
+}
+
+function summaryRows({ figures, form, invoiceRuleDiscounts, rules }: CheckoutState): Row[] {
+  const { totals } = figures
+  const off = (label: string, amount: number): Row[] => (amount > 0 ? [{ label, amount: -amount }] : [])
+  return [
+    { label: 'المجموع الفرعي', amount: totals.subtotal + totals.itemDiscount },
+    ...off('خصم الأصناف', totals.itemDiscount),
+    ...invoiceRuleDiscounts.map(({ ruleId, label, amount }) => ({
+      id: ruleId,
+      label: `عرض: ${label}`,
+      amount: -amount,
+    })),
+    ...off('خصم نقاط الولاء', figures.loyaltyDiscount),
+    ...off(`خصم الكوبون (${figures.coupon?.code ?? ''})`, figures.couponDiscount),
+    ...off('خصم الفاتورة', Math.min(figures.invoiceDiscount, totals.subtotal)),
+    ...checkoutTaxRows(totals.tax, rules.defaultTaxRate),
+    ...(figures.fee > 0 ? [{ label: form.feeLabel ?? 'رسوم إضافية', amount: figures.fee }] : []),
+  ]
+}
+
+/** One line of tax, or one for each rate and their sum. */
+export function checkoutTaxRows(
+  { byRate, isMixed, totalTax }: Pick<TaxSplit, 'byRate' | 'isMixed' | 'totalTax'>,
+  defaultRate: number,
+): Row[] {
+  const percent = (rate: number) => (Number.isInteger(rate) ? String(rate) : rate.toFixed(2))
+  const rates = [...byRate].sort(([one], [other]) => other - one)
+  if (!isMixed) {
+    const rate = rates[0]?.[0] ?? defaultRate
+    return totalTax > 0 ? [{ label: `الضريبة (${percent(rate)}%)`, amount: totalTax }] : []
+  }
+  return [
+    ...rates.map(([rate, amount]) => ({
+      label: rate > 0 ? `ضريبة ${percent(rate)}%` : 'صفرية / معفاة',
+      amount,
+    })),
+    { label: 'إجمالي الضريبة', amount: totalTax, bold: true },
+  ]
+}
+
+/** What must never leave the view: the total, who pays it, and the change. */
+export function AmountDue({ checkout }: Part) {
+  const { figures, form, rules, customer } = checkout
+  const money = useMoney()
+  const { total, partyAmount, due, paid, splitCash, splitRest } = figures
+  const difference = roundMoney(paid - due, rules.decimals)
+  const row = (label: string, amount: number) => <SummaryRow label={label} value={money.format(amount)} />
+  return (
+    <div className="border-border-strong max-sm:w-full min-[900px]:mt-2 min-[900px]:border-t min-[900px]:pt-2">
+      <SummaryRow bold label="الإجمالي" value={money.format(total)} className="text-xl *:last:text-3xl" />
+      {partyAmount > 0 && (
+        <>
+          <SummaryRow label="على ذمة طرف آخر" value={money.format(-partyAmount)} tone="danger" />
+          <SummaryRow bold label="المستحق من العميل" value={money.format(due)} className="text-lg" />
+        </>
+      )}
+      {form.method === 'split' && row('نقدي', splitCash)}
+      {form.method === 'split' && row(rules.isSudan ? 'بنكك' : 'شبكة / بطاقة', splitRest)}
+      {form.method === 'credit' && row('المبلغ الآجل', due)}
+      {form.method === 'credit' && customer && row('الرصيد الجديد', customer.balance + due)}
+      {difference > 0 && (
+        <SummaryRow bold label="الباقي" value={money.format(difference)} className="text-xl" />
+      )}
+      {difference < 0 && form.method !== 'credit' && (
+        <SummaryRow
+          bold
+          label="المتبقي"
+          value={money.format(-difference)}
+          tone="danger"
+          className="text-xl"
+        />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,114 @@
+import { localMidnight } from '#src/core/dates.ts'
+import type { CartState, FoodOrderDraft } from '#src/domain/cart/cart-state.ts'
+import { round2 } from '#src/domain/cart/rounding.ts'
+import type { Customer } from '#src/domain/customers/records.ts'
+import { foodOrderPayload } from '#src/domain/sales/food-order.ts'
+import type { SourceDocument } from '#src/domain/sales/sale-payload.ts'
+import type { CartSale } from '#src/domain/sales/submit-sale.ts'
+import { type CheckoutFigures, isTransferSale } from './checkout-figures.ts'
+import type { CheckoutForm } from './checkout-form.ts'
+import { type CheckoutRules, lastFourDigits } from './checkout-rules.ts'
+import { dueDate } from './due-date.ts'
+
+/** Everything that a confirmed payment is made of. */
+export type ConfirmedCheckout = {
+  form: CheckoutForm
+  figures: CheckoutFigures
+  customer: Customer | null
+  rules: CheckoutRules
+  cart: Pick<CartState, 'saleId' | 'invoiceRuleDiscounts' | 'foodOrder'>
+  /** The document that the cart came from. */
+  source: SourceDocument | null
+  userId: string | null
+  shiftId: string | null
+  now: Date
+}
+
+export function saleOfCheckout(checkout: ConfirmedCheckout): CartSale {
+  const { form, figures, customer, rules, cart, source } = checkout
+  const { method } = form
+  const { coupon, totals } = figures
+  const isWholesale = customer ? customer.customer_type === 'wholesale' : rules.isWholesale
+  return {
+    saleId: cart.saleId,
+    items: totals.tax.items,
+    userId: checkout.userId,
+    shiftId: checkout.shiftId,
+    customerId: customer?.id ?? null,
+    paymentMethod: method,
+    discount: totals.effectiveInvoiceDiscount,
+    tax: totals.tax.totalTax,
+    extraFee: figures.fee,
+    paid: figures.paid,
+    notes: form.notes.trim() || null,
+    paymentDetails: paymentDetails(checkout),
+    dueDate:
+      method === 'credit'
+        ? dueDate({ ...rules, written: form.dueDate, values: form.values, customer })
+        : null,
+    saleChannel: isWholesale ? 'wholesale' : 'retail',
+    prevBalance: customer?.balance ?? null,
+    saleDate: form.saleDate ? localMidnight(form.saleDate) : null,
+    now: checkout.now,
+    couponId: coupon?.id ?? null,
+    couponCode: coupon?.code ?? null,
+    loyaltyEarn: customer ? (figures.total / 100) * rules.earnRate : 0,
+    loyaltyRedeem: figures.redeemPoints,
+    storefrontOrderId: source?.kind === 'storefront' ? source.id : null,
+    heldId: source?.kind === 'held' ? source.id : null,
+    sourceDocument: source,
+    foodOrder:
+      rules.isFoodService && !isHandedOver(source, cart) ? foodOrderPayload(cart.foodOrder, customer) : null,
+    creditParty:
+      form.creditParty && figures.partyAmount > 0
+        ? { partyId: form.creditParty.partyId, amount: figures.partyAmount }
+        : null,
+    meta: saleMeta(checkout),
+  }
+}
+
+/** An order that its own page has sent to the till, which settles it itself. */
+const isHandedOver = (source: SourceDocument | null, { foodOrder }: ConfirmedCheckout['cart']) =>
+  source?.kind === 'order' && source.id !== foodOrder.orderId
+
+/** What stays with the sale for receipts, extensions and the back office. A later key replaces an earlier one. */
+function saleMeta({ form, figures, rules, cart, source }: ConfirmedCheckout): Record<string, unknown> {
+  const isTransfer = isTransferSale(form, figures, rules.isSudan)
+  return {
+    ...(rules.isFoodService && !isHandedOver(source, cart) && foodOrderMeta(cart.foodOrder)),
+    ...form.values,
+    ...(form.feeLabel && { extra_fee_label: form.feeLabel }),
+    ...(cart.invoiceRuleDiscounts.length > 0 && {
+      rule_discounts: cart.invoiceRuleDiscounts.map(({ ruleId, amount, label }) => ({
+        rule_id: ruleId,
+        amount: round2(amount),
+        label,
+      })),
+    }),
+    ...(isTransfer && {
+      trx_last4: lastFourDigits(form.transferDigits),
+      reconciliation_status: 'pending',
+    }),
+  }
+}
+
+function foodOrderMeta(order: FoodOrderDraft): Record<string, unknown> {
+  const { orderType } = order
+  return {
+    order_type: orderType,
+    ...(order.orderId && { order_id: order.orderId }),
+    ...(order.orderNumber && { order_number: order.orderNumber }),
+    ...(orderType === 'dine_in' && order.tableName && { table_name: order.tableName, guests: order.guests }),
+    ...(orderType === 'delivery' && order.address.trim() && { delivery_address: order.address.trim() }),
+    ...(order.phone.trim() && { customer_phone: order.phone.trim() }),
+  }
+}
+
+function paymentDetails({ form, figures, rules }: ConfirmedCheckout): Record<string, unknown> | null {
+  const digits = { trx_last4: lastFourDigits(form.transferDigits) }
+  const { due, splitCash: cash, splitRest: rest } = figures
+  if (form.method === 'bankak') return { ...digits, bankak: due }
+  if (form.method !== 'split') return null
+  if (!rules.isSudan) return { cash, card: rest }
+  return { cash, bankak: rest, ...(rest > 0 && digits) }
+}

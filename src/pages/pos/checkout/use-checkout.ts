@@ -1,0 +1,194 @@
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useSupervisorApproval } from '#src/auth/supervisor-pin.tsx'
+import { useAppStore } from '#src/core/app-store.ts'
+import { useApi } from '#src/core/runtime.tsx'
+import { cartStore, useCart } from '#src/domain/cart/cart-store.ts'
+import type { CartLine } from '#src/domain/cart/line.ts'
+import type { SerialNumber } from '#src/domain/catalogue/stock-records.ts'
+import { usePosTaxRates } from '#src/domain/catalogue/use-catalogue.ts'
+import type { Customer } from '#src/domain/customers/records.ts'
+import { handoffStore } from '#src/domain/sales/cart-handoff.ts'
+import { useDefaultReceiptOptions } from '#src/domain/sales/receipt-template.ts'
+import { confirmDialog } from '#src/ui/confirm.tsx'
+import { toast } from '#src/ui/toast.tsx'
+import { afterCheckout } from './after-checkout.ts'
+import type { CheckoutDialogProps } from './checkout-dialog.tsx'
+import { checkoutFigures } from './checkout-figures.ts'
+import { type CheckoutForm, openingForm } from './checkout-form.ts'
+import { readCheckoutRules } from './checkout-rules.ts'
+import { methodHere } from './payment-methods.ts'
+import { priceCartFor, readCustomer } from './price-cart-for.ts'
+import { type SoldCheckout, sellCart, UnsureSale } from './submit-checkout.ts'
+
+export type CheckoutState = ReturnType<typeof useCheckout>
+
+type SerialRequest = { line: CartLine; count: number; answer: (serials: SerialNumber[] | null) => void }
+
+/** One payment, from the opening of its dialog to the sale. */
+export function useCheckout({
+  initialMethod = 'cash',
+  autoConfirm = false,
+  preselectedCustomerId = null,
+  onSold,
+}: Omit<CheckoutDialogProps, 'open' | 'onClose' | 'onDone'> & { onSold: (sold: SoldCheckout) => void }) {
+  const api = useApi()
+  const rules = useCheckoutRules()
+  const receiptOptions = useDefaultReceiptOptions().data ?? null
+  const [form, setForm] = useState<CheckoutForm>(() =>
+    openingForm({
+      initialMethod,
+      autoConfirm,
+      preselectedCustomerId,
+      rules,
+      handoff: handoffStore.getState(),
+      foodOrder: cartStore.getState().foodOrder,
+    }),
+  )
+  const change = useCallback(
+    (patch: Partial<CheckoutForm> | ((form: CheckoutForm) => CheckoutForm)) =>
+      setForm((now) => (typeof patch === 'function' ? patch(now) : { ...now, ...patch })),
+    [],
+  )
+
+  const taxRates = usePosTaxRates()
+  useEffect(() => {
+    if (!taxRates.isLoading) cartStore.getState().resolveTaxRates(taxRates.data ?? [], rules.defaultTaxRate)
+  }, [taxRates.isLoading, taxRates.data, rules.defaultTaxRate])
+  // A coupon belongs to the payment, and not to the goods that go on lying there.
+  useEffect(() => () => cartStore.getState().setCoupon(null), [])
+
+  const { customer, choose, isPricing, isLost } = useCustomer(preselectedCustomerId)
+  const items = useCart((cart) => cart.items)
+  const invoiceRuleDiscounts = useCart((cart) => cart.invoiceRuleDiscounts)
+  const coupon = useCart((cart) => cart.coupon)
+  const figures = useMemo(
+    () => checkoutFigures({ items, invoiceRuleDiscounts, coupon }, form, customer, rules),
+    [items, invoiceRuleDiscounts, coupon, form, customer, rules],
+  )
+
+  const { requestApproval, gateModal } = useSupervisorApproval()
+  const [serialRequest, setSerialRequest] = useState<SerialRequest | null>(null)
+  const [isSubmitting, setSubmitting] = useState(false)
+  const [unsure, setUnsure] = useState<UnsureSale | null>(null)
+  const running = useRef(false)
+  const isReady = !taxRates.isLoading && !isPricing
+
+  /** Answers whether the cart was sold. */
+  async function submitCheckout(): Promise<boolean> {
+    if (running.current || !isReady) return false
+    running.current = true
+    // Most sales are through before anybody could see that they are on their way.
+    const drawing = setTimeout(() => setSubmitting(true), 100)
+    try {
+      return await sellCart({
+        api,
+        form,
+        customer,
+        rules,
+        ask: {
+          confirm: confirmDialog,
+          approval: requestApproval,
+          serials: (line, count) =>
+            new Promise((resolve) =>
+              setSerialRequest({
+                line,
+                count,
+                answer(serials) {
+                  setSerialRequest(null)
+                  resolve(serials)
+                },
+              }),
+            ),
+        },
+        onSold(sale) {
+          onSold(sale)
+          afterCheckout(api, sale, { taxRates: taxRates.data ?? [], receiptOptions })
+        },
+      })
+    } catch (error) {
+      setUnsure(error instanceof UnsureSale ? error : null)
+      toast.error(error)
+      return false
+    } finally {
+      running.current = false
+      clearTimeout(drawing)
+      setSubmitting(false)
+    }
+  }
+
+  return {
+    rules,
+    form,
+    change,
+    setMethod: (method: CheckoutForm['method']) =>
+      change({ method: methodHere(method, rules.isSudan), paid: null }),
+    figures,
+    items,
+    invoiceRuleDiscounts,
+    customer,
+    choose(next: Customer | null) {
+      change({ redeemPoints: 0 })
+      void choose(next)
+    },
+    isCustomerLost: isLost,
+    isReady,
+    isSubmitting,
+    /** Also in the moment before the screen shows it. */
+    isUnderWay: () => running.current,
+    unsure,
+    submitCheckout,
+    serialRequest,
+    gateModal,
+  }
+}
+
+function useCheckoutRules() {
+  const settings = useAppStore((state) => state.settings)
+  const profile = useAppStore((state) => state.profile)
+  const tenant = useAppStore((state) => state.tenant)
+  const currency = useAppStore((state) => state.currency)
+  return useMemo(
+    () => readCheckoutRules({ settings, profile, tenant, currency }),
+    [settings, profile, tenant, currency],
+  )
+}
+
+/** The customer, whose prices the cart takes over. */
+function useCustomer(preselectedId: string | null) {
+  const api = useApi()
+  // Whoever was chosen before the dialog was closed for one more product: the cart still has their prices.
+  const [openingId] = useState(() => preselectedId ?? cartStore.getState().priceCustomerId)
+  const [customer, setCustomer] = useState<Customer | null>(null)
+  const [isPricing, setPricing] = useState(openingId !== null)
+  const [isLost, setLost] = useState(false)
+  const turn = useRef(0)
+
+  const choose = useCallback(
+    async (next: Customer | null) => {
+      turn.current += 1
+      const mine = turn.current
+      setCustomer(next)
+      setPricing(true)
+      await priceCartFor(api, next, () => mine === turn.current)
+      if (mine === turn.current) setPricing(false)
+    },
+    [api],
+  )
+
+  useEffect(() => {
+    if (openingId === null) return
+    let isOpen = true
+    void readCustomer(api, openingId)
+      .catch(() => null)
+      .then((found) => {
+        if (!isOpen) return
+        setLost(found === null)
+        return choose(found)
+      })
+    return () => {
+      isOpen = false
+    }
+  }, [api, openingId, choose])
+
+  return { customer, choose, isPricing, isLost }
+}

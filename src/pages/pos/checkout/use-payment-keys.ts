@@ -1,0 +1,62 @@
+import { type RefObject, useEffect, useEffectEvent, useRef } from 'react'
+import { flushSync } from 'react-dom'
+import { isScannedCode } from '#src/core/numbers.ts'
+import { toast } from '#src/ui/toast.tsx'
+import type { CheckoutForm } from './checkout-form.ts'
+import { methodKeys } from './payment-methods.ts'
+import { createScanWatch } from './scan-watch.ts'
+import type { CheckoutState } from './use-checkout.ts'
+
+/**
+ * Alt with a digit chooses how to pay, and Enter pays wherever the focus is. A code that is scanned meanwhile does
+ * neither: what it has written into an amount is taken back. In a field of words it stays, as a coupon's does.
+ */
+export function usePaymentKeys(
+  formRef: RefObject<HTMLFormElement | null>,
+  { form, change, setMethod }: Pick<CheckoutState, 'form' | 'change' | 'setMethod'>,
+): void {
+  const watch = useRef(createScanWatch())
+  const before = useRef<CheckoutForm>(form)
+
+  const onKey = useEffectEvent((event: KeyboardEvent) => {
+    const dialog = formRef.current?.closest('[role="dialog"]')
+    if (!dialog || dialog !== [...document.querySelectorAll('[role="dialog"]')].at(-1)) return
+    const method = event.altKey && methodKeys[event.code]
+    if (method) {
+      event.preventDefault()
+      setMethod(method)
+    }
+    const isKey = event.key === 'Enter' || event.key.length === 1
+    if (!isKey || event.altKey || event.ctrlKey || event.metaKey || event.isComposing) return
+    // A held key is one press, and the Enter that opened the dialog was meant for its opener.
+    if (event.repeat) return event.key === 'Enter' ? event.preventDefault() : undefined
+
+    const isEnter = event.key === 'Enter'
+    const { isFirst, isScan, isFound } = watch.current(event.timeStamp, isEnter)
+    if (isFirst) before.current = form
+    const field = event.target as Element
+    const isForWords = field.matches('textarea, input:not([inputmode="decimal"], [inputmode="numeric"])')
+    // A scanner that is as slow as fingers is found out by what it has written.
+    const isWritten =
+      isEnter && !isForWords && field instanceof HTMLInputElement && isScannedCode(field.value)
+    if (isScan || isWritten) {
+      if (isEnter || !isForWords) event.preventDefault()
+      if ((isFound || isWritten) && !isForWords) takeBack(field)
+    } else if (isEnter && !field.matches('input, textarea, select, button, a')) {
+      formRef.current?.requestSubmit()
+    }
+  })
+
+  function takeBack(field: Element): void {
+    flushSync(() => change(before.current))
+    if (field instanceof HTMLInputElement) field.select()
+    toast.warning('لم يُضف الصنف الممسوح — أغلق الدفع أولاً ثم امسحه')
+  }
+
+  useEffect(() => {
+    const listener = (event: KeyboardEvent) => onKey(event)
+    // Before any field: a scanner's Enter must not reach the button that has the focus.
+    window.addEventListener('keydown', listener, true)
+    return () => window.removeEventListener('keydown', listener, true)
+  }, [])
+}

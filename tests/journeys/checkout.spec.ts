@@ -1,0 +1,109 @@
+import { expect, type Page } from '@playwright/test'
+import { faultsInBooks } from '#tests/harness/books.ts'
+import { newCustomer, newProduct } from '#tests/harness/till.ts'
+import { postedSales, test } from './till/shop.ts'
+
+/** At the pace of fingers, which the payment tells from a scanner's. */
+const type = (page: Page, text: string) => page.keyboard.type(text, { delay: 90 })
+
+/** The keys of a code and its Enter, as fast as they can be sent. */
+async function scan(page: Page, code: string): Promise<void> {
+  await page.keyboard.type(code)
+  await page.keyboard.press('Enter')
+}
+
+test('a queue is served by keyboard and scanner alone, through a cut line', async ({ shop, page }) => {
+  const { store, product } = shop
+  const milk = await newProduct(store, { name: 'حليب طازج', barcode: '6281000000024', sell_price: 20 })
+  await shop.openOn(page)
+  await page.evaluate(() => window.till?.openShift(100))
+  await page.goto(`${store.address}/${store.slug}pos/pos`)
+  const dialog = page.getByRole('dialog')
+  const inCart = (name: string) => page.locator('[data-line]', { hasText: name })
+  const paid = dialog.getByLabel('المبلغ المدفوع')
+
+  await page.getByRole('textbox', { name: 'بحث', exact: true }).focus()
+  await scan(page, product.barcode)
+  await expect(inCart(product.name)).toBeVisible()
+  await page.keyboard.press('F2')
+  await expect(dialog).toContainText('إتمام البيع')
+  await expect(paid).toHaveValue('11.50')
+
+  // One more product over the scanner pays nothing and changes no amount.
+  await scan(page, '6281000000024')
+  await expect(page.getByRole('status')).toContainText('لم يُضف الصنف الممسوح')
+  await expect(paid).toHaveValue('11.50')
+
+  await type(page, '50')
+  await expect(dialog).toContainText('38.50')
+  await page.keyboard.press('Enter')
+  await expect(dialog).toContainText('الباقي للعميل')
+  await expect(dialog).toContainText('38.50')
+
+  // The next customer's first product ends the change screen and loses no digit.
+  await scan(page, '6281000000024')
+  await expect(inCart(milk.name)).toBeVisible()
+  await expect(dialog).toBeHidden()
+  await page.keyboard.press('F2')
+  await expect(paid).toHaveValue('23.00')
+  await page.keyboard.press('Enter')
+  await expect(dialog).toBeHidden()
+  await expect(inCart(milk.name)).toBeHidden()
+
+  await page.context().setOffline(true)
+  await scan(page, product.barcode)
+  await expect(inCart(product.name)).toBeVisible()
+  await page.keyboard.press('F2')
+  await expect(paid).toHaveValue('11.50')
+  await page.keyboard.press('Enter')
+  await expect(dialog).toContainText('حُفظت الفاتورة بلا اتصال — OFF-')
+  await page.keyboard.press('Enter')
+  await expect(dialog).toBeHidden()
+  await page.context().setOffline(false)
+
+  await expect.poll(async () => (await postedSales(shop)).map(({ total }) => total)).toEqual([11.5, 23, 11.5])
+  const [shift] = (await shop.cashier.rpc('shifts_list', { p_limit: 1, p_offset: 0 })) as { id: string }[]
+  const figures = await shop.cashier.rpc('shift_live_stats', { p_shift_id: String(shift?.id) })
+  expect([figures].flat()[0]).toMatchObject({ expected_cash: 146 })
+  expect(await faultsInBooks(store.id)).toEqual([])
+})
+
+test('one press pays, once the extensions have had their say', async ({ shop, page }) => {
+  const { store, product } = shop
+  const insurer = await newCustomer(store)
+  const insureBy = (who: string) => page.evaluate((id) => localStorage.setItem('insurer', id), who)
+  await shop.openOn(page)
+  await insureBy(insurer.id)
+  await page.goto(`${store.address}/${store.slug}pos/pos`)
+  const cart = page.locator('[data-line]')
+  const pay = async () => {
+    await page.getByRole('textbox', { name: 'بحث', exact: true }).focus()
+    await scan(page, product.barcode)
+    await expect(cart).toBeVisible()
+    await page.getByRole('button', { name: 'شبكة فوري' }).click()
+  }
+
+  await pay()
+  await expect(cart).toBeHidden()
+  const sales = () =>
+    store.owner.select('sales', { select: 'total,paid,extra_fee,credit_party_id,credit_party_amount,meta' })
+  // 10 and a fee of 4, with 15 percent on top; the insurer takes 8 of it.
+  const insured = {
+    total: 16.1,
+    paid: 8.1,
+    extra_fee: 4,
+    credit_party_id: insurer.id,
+    credit_party_amount: 8,
+    meta: expect.objectContaining({ insured: true, extra_fee_label: 'رسوم التأمين' }),
+  }
+  expect(await sales()).toEqual([insured])
+
+  await insureBy('broken')
+  await page.reload()
+  await pay()
+  await expect(page.getByRole('dialog')).toContainText('إتمام البيع')
+  await page.keyboard.press('Escape')
+  await expect(cart).toBeVisible()
+  expect(await sales()).toEqual([insured])
+  expect(await faultsInBooks(store.id)).toEqual([])
+})
