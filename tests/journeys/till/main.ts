@@ -1,5 +1,6 @@
 import { useSyncStatus } from '#src/core/sync-status.ts'
 import { registerExtensionSource } from '#src/extensions/registry.ts'
+import './slots.ts'
 import type { Till } from './till.ts'
 
 declare global {

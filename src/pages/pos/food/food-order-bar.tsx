@@ -1,0 +1,1 @@
+export const FoodOrderBar = (_props: { dense: boolean }) => null

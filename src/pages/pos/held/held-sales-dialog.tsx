@@ -1,0 +1,6 @@
+// untranslated file: a place-holder that people never see
+import { Modal } from '#src/ui/modal.tsx'
+
+export const HeldSalesDialog = ({ open, onClose }: { open: boolean; onClose: () => void }) => (
+  <Modal open={open} onClose={onClose} title="الطلبات المعلقة" />
+)
