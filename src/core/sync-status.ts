@@ -116,6 +116,8 @@ export interface SyncEngine {
     productByUnitBarcode(code: string): Promise<SnapshotRow | null>
     productById(id: string): Promise<SnapshotRow | null>
     searchProducts(query: string, limit?: number): Promise<SnapshotRow[]>
+    /** Has the products read that changed since the copy was taken; false when it can't tell since when. */
+    renewProducts(changedSince: (time: string) => Promise<SnapshotRow[]>): Promise<boolean>
   }
   /** Probes the server now; answers whether it was reached. */
   checkNow(): Promise<boolean>

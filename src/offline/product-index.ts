@@ -3,42 +3,31 @@ import type { SnapshotRow } from '#src/core/sync-status.ts'
 type Entry = { id: string; row: SnapshotRow; name: string; scientificName: string; barcode: string }
 
 /** Rows read between two breaths of the page, so that the till goes on drawing while an index is built. */
-const sliceRows = 2_000
+const sliceRows = 500
+
+const arabic = new Intl.Collator('ar')
+
+const inNameOrder = (a: Entry, b: Entry) => arabic.compare(a.name, b.name) || (a.id < b.id ? -1 : 1)
 
 /** The products of the catalogue copy in memory: a scan is answered without a look at the disk. */
 export class ProductIndex {
-  private readonly entries: Entry[]
-  private readonly byId = new Map<string, SnapshotRow>()
-  private readonly byBarcode = new Map<string, SnapshotRow>()
-  private readonly byUnitBarcode = new Map<string, SnapshotRow>()
-
-  private constructor(entries: Entry[]) {
-    this.entries = entries
-  }
+  private entries: Entry[] = []
+  private readonly byId = new Map<string, Entry>()
+  private readonly byBarcode = new Map<string, Entry>()
+  private readonly byUnitBarcode = new Map<string, Entry>()
 
   static async of(rows: readonly SnapshotRow[]): Promise<ProductIndex> {
     const entries: Entry[] = []
     for (const [place, row] of rows.entries()) {
       if (place > 0 && place % sliceRows === 0) await breath()
-      entries.push({
-        id: text(row.id),
-        row,
-        name: text(row.name).toLowerCase(),
-        scientificName: text(row.scientific_name).toLowerCase(),
-        barcode: text(row.barcode).toLowerCase(),
-      })
+      entries.push(entryOf(row))
     }
-    entries.sort((a, b) => (a.id < b.id ? -1 : a.id > b.id ? 1 : 0))
-
-    const index = new ProductIndex(entries)
-    for (const [place, { id, row }] of entries.entries()) {
+    entries.sort(inNameOrder)
+    const index = new ProductIndex()
+    index.entries = entries
+    for (const [place, entry] of entries.entries()) {
       if (place > 0 && place % sliceRows === 0) await breath()
-      index.byId.set(id, row)
-      // Of two products with one barcode the first counts, as in the list.
-      addFirst(index.byBarcode, text(row.barcode), row)
-      if (row.is_active === true) {
-        for (const barcode of unitBarcodes(row.units_json)) addFirst(index.byUnitBarcode, barcode, row)
-      }
+      index.enter(entry)
     }
     return index
   }
@@ -47,17 +36,37 @@ export class ProductIndex {
     return this.entries.map((entry) => entry.row)
   }
 
+  /** Takes in rows that have changed since, or are new. */
+  put(rows: readonly SnapshotRow[]): void {
+    let isSorted = true
+    for (const row of rows) {
+      const next = entryOf(row)
+      const known = this.byId.get(next.id)
+      if (known) {
+        isSorted &&= known.name === next.name
+        this.leave(known)
+        this.enter(Object.assign(known, next))
+      } else {
+        isSorted = false
+        this.entries.push(next)
+        this.enter(next)
+      }
+    }
+    if (!isSorted) this.entries.sort(inNameOrder)
+  }
+
   withId(id: string): SnapshotRow | null {
-    return this.byId.get(id) ?? null
+    return this.byId.get(id)?.row ?? null
   }
 
+  /** Of the active products, as below. */
   withBarcode(barcode: string): SnapshotRow | null {
-    return this.byBarcode.get(barcode) ?? null
+    return this.byBarcode.get(barcode)?.row ?? null
   }
 
-  /** The active product that has a pack with this barcode. */
+  /** The product that has a pack with this barcode. */
   withUnitBarcode(barcode: string): SnapshotRow | null {
-    return this.byUnitBarcode.get(barcode) ?? null
+    return this.byUnitBarcode.get(barcode)?.row ?? null
   }
 
   /** By a part of the name or of the scientific name, or by the whole barcode, whatever the case of the letters. */
@@ -72,7 +81,32 @@ export class ProductIndex {
     }
     return found
   }
+
+  private enter(entry: Entry): void {
+    this.byId.set(entry.id, entry)
+    // What is no longer sold may have left its barcode to another product.
+    if (entry.row.is_active !== true) return
+    // Of two products with one barcode the first counts, as in the list.
+    addFirst(this.byBarcode, text(entry.row.barcode), entry)
+    for (const barcode of unitBarcodes(entry.row.units_json)) addFirst(this.byUnitBarcode, barcode, entry)
+  }
+
+  private leave(entry: Entry): void {
+    const remove = (map: Map<string, Entry>, barcode: string) => {
+      if (map.get(barcode) === entry) map.delete(barcode)
+    }
+    remove(this.byBarcode, text(entry.row.barcode))
+    for (const barcode of unitBarcodes(entry.row.units_json)) remove(this.byUnitBarcode, barcode)
+  }
 }
+
+const entryOf = (row: SnapshotRow): Entry => ({
+  id: text(row.id),
+  row,
+  name: text(row.name).toLowerCase(),
+  scientificName: text(row.scientific_name).toLowerCase(),
+  barcode: text(row.barcode).toLowerCase(),
+})
 
 /** The server keeps the packs of a product as a list, or as the JSON text of one. */
 function unitBarcodes(units: unknown): string[] {
@@ -88,8 +122,8 @@ function unitBarcodes(units: unknown): string[] {
   return Array.isArray(list) ? list.map((unit) => text(unit?.barcode)) : []
 }
 
-function addFirst(map: Map<string, SnapshotRow>, key: string, row: SnapshotRow): void {
-  if (key !== '' && !map.has(key)) map.set(key, row)
+function addFirst(map: Map<string, Entry>, key: string, entry: Entry): void {
+  if (key !== '' && !map.has(key)) map.set(key, entry)
 }
 
 const text = (value: unknown) => (value === null || value === undefined ? '' : String(value))

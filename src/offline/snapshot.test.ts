@@ -63,6 +63,30 @@ it('writes only the rows that differ', async () => {
   expect(products[0]).toMatchObject({ id: 'p1', sell_price: 10 })
 })
 
+it('takes in what has changed since, for this page and the next', async () => {
+  const snapshot = new CatalogSnapshot('store-1')
+  const taken = { ...copyOf([rice, drug]), serverTime: '2026-03-01T08:00:20.000000+00:00' }
+  await snapshot.save(taken)
+  const asked: string[] = []
+  const renew = (...rows: SnapshotRow[]) =>
+    snapshot.renewProducts(async (time) => {
+      asked.push(time)
+      return rows
+    })
+  const updated_at = '2026-03-01T09:00:20.5+00:00'
+  const tea = { id: 'p0', name: 'Apple tea', barcode: '6282', is_active: true, updated_at }
+  expect(await renew({ ...rice, barcode: '6283', updated_at }, tea)).toBe(true)
+  await renew()
+  expect(asked).toEqual(['2026-03-01T08:00:10.000Z', '2026-03-01T09:00:10.500Z'])
+  for (const copy of [snapshot, new CatalogSnapshot('store-1')]) {
+    expect((await copy.products()).map((row) => row.id)).toEqual(['p0', 'p1', 'p2'])
+    expect(await copy.productByBarcode('6281')).toBeNull()
+    expect(await copy.productByBarcode('6283')).toMatchObject({ id: 'p1' })
+    expect(await copy.productByBarcode('6282')).toEqual(tea)
+  }
+  expect(await new CatalogSnapshot('store-2').renewProducts(async () => [])).toBe(false)
+})
+
 it('goes on with the old copy when the new one cannot be written', async () => {
   const snapshot = new CatalogSnapshot('store-1')
   await snapshot.save(copyOf([rice]))

@@ -79,6 +79,9 @@ export const offlineSnapshotApi = {
   },
 }
 
+/** Milliseconds. A row carries the time at which its change began, and is seen when that has ended. */
+const longestWrite = 10_000
+
 /** Rows read or written at a time: the page draws between two slices. */
 const sliceRows = 100
 
@@ -86,6 +89,8 @@ const sliceRows = 100
 export class CatalogSnapshot {
   private readonly tenantId: string
   private index: Promise<ProductIndex> | undefined
+  /** The server's time up to which the products are known. */
+  private knownUntil: string | null = null
 
   constructor(tenantId: string) {
     this.tenantId = tenantId
@@ -120,6 +125,19 @@ export class CatalogSnapshot {
       { key: this.key('meta'), value: meta },
     ])
     this.index = Promise.resolve(index)
+    this.knownUntil = meta.serverTime
+  }
+
+  async renewProducts(changedSince: (time: string) => Promise<SnapshotRow[]>): Promise<boolean> {
+    const known = this.knownUntil ?? (await this.meta())?.serverTime
+    if (!known) return false
+    const index = await this.productIndex()
+    const since = new Date(Date.parse(known) - longestWrite).toISOString()
+    const changed = await changedSince(since)
+    index.put(changed)
+    this.knownUntil = [known, ...changed.map((row) => text(row.updated_at))].sort().at(-1) ?? known
+    await this.write(await openOfflineDb(), 'products', changed)
+    return true
   }
 
   /** Null until a copy has been saved. */
@@ -214,11 +232,14 @@ export class CatalogSnapshot {
       }
     })
     await db[table].bulkDelete(gone)
-    const changed = [...toWrite]
-    for (let start = 0; start < changed.length; start += sliceRows) {
+    await this.write(db, table, [...toWrite.values()])
+  }
+
+  private async write(db: OfflineDb, table: SnapshotTable, list: readonly SnapshotRow[]): Promise<void> {
+    for (let start = 0; start < list.length; start += sliceRows) {
       await db[table].bulkPut(
-        changed.slice(start, start + sliceRows).map(([id, row]) => ({
-          id,
+        list.slice(start, start + sliceRows).map((row) => ({
+          id: text(row.id),
           tenantId: this.tenantId,
           name: text(row.name),
           barcode: row.barcode === null || row.barcode === undefined ? null : String(row.barcode),

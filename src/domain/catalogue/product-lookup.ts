@@ -60,10 +60,7 @@ export const posProductLookup = {
     if (barcode === '') return null
     const product = await onlineOrSnapshot(
       () => posProductsApi.byBarcode(api, barcode),
-      async (snapshot) => {
-        const stored = readSnapshotProduct(await snapshot.productByBarcode(barcode))
-        return stored?.is_active ? stored : null
-      },
+      (snapshot) => storedByBarcode(snapshot, barcode),
     )
     return product && withQueued(product)
   },
@@ -73,11 +70,7 @@ export const posProductLookup = {
     if (barcode === '') return null
     const found = await onlineOrSnapshot(
       () => posProductsApi.byUnitBarcode(api, barcode),
-      async (snapshot) => {
-        const product = readSnapshotProduct(await snapshot.productByUnitBarcode(barcode))
-        const unit = product?.units_json.find((pack) => pack.barcode === barcode)
-        return product && unit ? { product, unit } : null
-      },
+      (snapshot) => storedByUnitBarcode(snapshot, barcode),
     )
     return found && { ...found, product: withQueued(found.product) }
   },
@@ -125,4 +118,35 @@ export const posProductLookup = {
     const product = await this.byBarcode(api, parsed.itemCode)
     return { parsed, product, qty: product ? weightBarcodeQty(parsed, product.sell_price) : 0 }
   },
+}
+
+export type CodeLookup = Pick<typeof posProductLookup, 'byBarcode' | 'byUnitBarcode' | 'byWeightBarcode'>
+
+/** What this device holds itself, answered without the server; null where its copy has no such code, or there is none. */
+export const heldProductLookup: CodeLookup = {
+  async byBarcode(_api, code) {
+    const product = await inHeldCopy((snapshot) => storedByBarcode(snapshot, cleanCode(code)))
+    return product && withQueued(product)
+  },
+  async byUnitBarcode(_api, code) {
+    const found = await inHeldCopy((snapshot) => storedByUnitBarcode(snapshot, cleanCode(code)))
+    return found && { ...found, product: withQueued(found.product) }
+  },
+  byWeightBarcode: posProductLookup.byWeightBarcode,
+}
+
+async function inHeldCopy<T>(look: (snapshot: Snapshot) => Promise<T | null>): Promise<T | null> {
+  const engine = getSyncEngine()
+  return engine?.state.hasSnapshot ? look(engine.snapshot) : null
+}
+
+async function storedByBarcode(snapshot: Snapshot, barcode: string): Promise<PosProduct | null> {
+  const stored = readSnapshotProduct(await snapshot.productByBarcode(barcode))
+  return stored?.is_active ? stored : null
+}
+
+async function storedByUnitBarcode(snapshot: Snapshot, barcode: string): Promise<ProductPack | null> {
+  const product = readSnapshotProduct(await snapshot.productByUnitBarcode(barcode))
+  const unit = product?.units_json.find((pack) => pack.barcode === barcode)
+  return product && unit ? { product, unit } : null
 }

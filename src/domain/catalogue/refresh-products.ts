@@ -4,6 +4,7 @@ import type { QueryClient } from '@tanstack/react-query'
 export const productInvalidationKeys = [
   'products',
   'pos-products',
+  'till-products',
   'stock_ledger',
   'stock_adjustments',
   'product_batches',

@@ -17,13 +17,20 @@ export function readSnapshotProduct(row: SnapshotRow | null): PosProduct | null 
 export const readSnapshotProducts = (rows: readonly SnapshotRow[]): PosProduct[] =>
   rows.flatMap((row) => readSnapshotProduct(row) ?? [])
 
-const sliceRows = 1_000
+const sliceRows = 50
 
-/** The whole catalogue, a slice at a time: a tablet needs half a second for it, and the cashier goes on scanning. */
+/** Milliseconds: what a frame has to spare. */
+const atOnce = 5
+
+/** The whole catalogue, a little at a time: a cheap till needs a second for it, and the cashier goes on scanning. */
 export async function readWholeSnapshot(rows: readonly SnapshotRow[]): Promise<PosProduct[]> {
   const products: PosProduct[] = []
+  let began = performance.now()
   for (let start = 0; start < rows.length; start += sliceRows) {
-    if (start > 0) await new Promise((resolve) => setTimeout(resolve))
+    if (performance.now() - began > atOnce) {
+      await new Promise((resolve) => setTimeout(resolve))
+      began = performance.now()
+    }
     products.push(...readSnapshotProducts(rows.slice(start, start + sliceRows)))
   }
   return products

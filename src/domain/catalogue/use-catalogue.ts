@@ -4,7 +4,13 @@ import type { ApiClient } from '#src/core/api-client.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { useApi } from '#src/core/runtime.tsx'
-import { getSyncEngine, type SyncEngine, useIsOffline } from '#src/core/sync-status.ts'
+import {
+  getSyncEngine,
+  type SnapshotRow,
+  type SyncEngine,
+  useIsOffline,
+  useSyncStatus,
+} from '#src/core/sync-status.ts'
 import { posCategoriesApi, posProductsApi, posTaxRatesApi } from './pos-catalogue.ts'
 import { productsByIds } from './product-lookup.ts'
 import { applyQueuedStockToList, useQueuedStock } from './queued-stock.ts'
@@ -19,33 +25,70 @@ const snapshotWhen = (offline: boolean): SyncEngine['snapshot'] | null =>
 export function usePosProducts(search = '', categoryId: string | null = null) {
   const api = useApi()
   const offline = useIsOffline()
+  const lessQueued = useLessQueued()
+  const select = useCallback(
+    (products: PosProduct[]) =>
+      lessQueued(
+        search === '' && categoryId
+          ? products.filter((product) => product.category_id === categoryId)
+          : products,
+      ),
+    [lessQueued, search, categoryId],
+  )
   return useQuery({
-    queryKey: queryKeys.list('pos-products', { search, categoryId, offline }),
-    queryFn: () => {
-      const snapshot = snapshotWhen(offline)
-      return snapshot ? storedProducts(snapshot, search, categoryId) : listedProducts(api, search, categoryId)
-    },
-    select: useLessQueued(),
+    // The whole catalogue is one list for all categories, and not kept a second time with the other queries.
+    queryKey:
+      search === ''
+        ? queryKeys.list('till-products', { offline })
+        : queryKeys.list('pos-products', { search, offline }),
+    queryFn: () => (search === '' ? wholeCatalogue(api, offline) : foundProducts(api, offline, search)),
+    select,
+    // Comparing 20,000 products with their predecessors takes longer than drawing them.
+    structuralSharing: search !== '',
     placeholderData: keepPreviousData,
     networkMode: 'always',
   })
 }
 
-const listedProducts = (api: ApiClient, search: string, categoryId: string | null) => {
-  if (search) return posProductsApi.search(api, search)
-  return categoryId ? posProductsApi.byCategory(api, categoryId) : posProductsApi.active(api)
+async function foundProducts(api: ApiClient, offline: boolean, search: string): Promise<PosProduct[]> {
+  const snapshot = snapshotWhen(offline)
+  if (!snapshot) return posProductsApi.search(api, search)
+  return activeProducts(await snapshot.searchProducts(search))
 }
 
-async function storedProducts(
-  snapshot: SyncEngine['snapshot'],
-  search: string,
-  categoryId: string | null,
-): Promise<PosProduct[]> {
-  const rows = await (search ? snapshot.searchProducts(search) : snapshot.products())
-  return (await readWholeSnapshot(rows)).filter(
-    (product) => product.is_active && (search !== '' || !categoryId || product.category_id === categoryId),
-  )
+/**
+ * From the copy on this device, brought up to date with what has changed since: a till that read 20,000 products again
+ * after each sale would keep the next customer waiting.
+ */
+async function wholeCatalogue(api: ApiClient, offline: boolean): Promise<PosProduct[]> {
+  const engine = getSyncEngine()
+  if (engine) await engineHasLooked()
+  if (!engine?.state.hasSnapshot) return posProductsApi.active(api)
+  const { snapshot } = engine
+  const isCurrent =
+    offline ||
+    (await snapshot.renewProducts(
+      async (time) =>
+        (await api.select('products', { filters: { updated_at: `gte.${time}` } })) as SnapshotRow[],
+    ))
+  return isCurrent ? activeProducts(await snapshot.products()) : posProductsApi.active(api)
 }
+
+const activeProducts = async (rows: readonly SnapshotRow[]): Promise<PosProduct[]> =>
+  (await readWholeSnapshot(rows)).filter((product) => product.is_active)
+
+/** Right after the start nobody knows yet whether the device has a copy. A broken database never says. */
+const engineHasLooked = () =>
+  new Promise<void>((resolve) => {
+    const done = () => {
+      clearTimeout(patience)
+      stop()
+      resolve()
+    }
+    const patience = setTimeout(done, 3_000)
+    const stop = useSyncStatus.subscribe(({ ready }) => ready && done())
+    if (useSyncStatus.getState().ready) done()
+  })
 
 /** Lowers the stock of a cached list by what queued sales have taken, without reading the list again. */
 function useLessQueued() {

@@ -1,135 +1,114 @@
-// untranslated file: replaced by the till’s own page
-import { type FormEvent, useEffect, useEffectEvent, useState } from 'react'
-import { useStore } from 'zustand'
-import { useAppStore, useMoney } from '#src/core/app-store.ts'
-import { useApi } from '#src/core/runtime.tsx'
-import { cartStore, useCart } from '#src/domain/cart/cart-store.ts'
-import { cartSubtotal, computeCartTotals } from '#src/domain/cart/totals.ts'
-import { posProductLookup } from '#src/domain/catalogue/product-lookup.ts'
-import { cartSource, finishCartHandoff, handoffStore } from '#src/domain/sales/cart-handoff.ts'
-import { heldSalesStore } from '#src/domain/sales/held-sales.ts'
-import { RefundExchangeDialog } from '#src/domain/sales/refund-dialog/refund-exchange-dialog.tsx'
-import { submitSale } from '#src/domain/sales/submit-sale.ts'
-import { useRefreshAfterSale } from '#src/domain/sales/use-refresh-after-sale.ts'
-import { Button } from '#src/ui/button.tsx'
-import { Name } from '#src/ui/name.tsx'
-import { toast } from '#src/ui/toast.tsx'
-import { FoodOrderBar } from './food/food-order-bar.tsx'
-import { upsertFoodOrder } from './food/food-orders.ts'
-import { HeldSalesDialog } from './held/held-sales-dialog.tsx'
-import { holdCart, loadHeldSales } from './held/hold-cart.ts'
+import { type CSSProperties, useCallback, useEffect, useRef } from 'react'
+import { useRouteAccess } from '#src/access/use-access.ts'
+import { useAppStore } from '#src/core/app-store.ts'
+import { sessionDisplayName } from '#src/core/session.ts'
+import { useViewport } from '#src/core/use-viewport.ts'
+import { classNames } from '#src/ui/class-names.ts'
+import { CartPanel } from './cart/cart-panel.tsx'
+import { useAddProduct } from './layout/add-product.ts'
+import { InvoiceHeader } from './layout/invoice-header.tsx'
+import { CartPeekBar, MobilePosLayout, PhoneOrderHead, PhonePayButtons } from './layout/mobile-pos-layout.tsx'
+import { PosActionStrip } from './layout/pos-action-strip.tsx'
+import { PricingSlot } from './layout/pricing-slot.tsx'
+import { SearchRow } from './layout/search-row.tsx'
+import { SideColumn } from './layout/side-column.tsx'
+import { useSidePanelLabel } from './layout/side-panel.tsx'
+import { TillDialogs } from './layout/till-dialogs.tsx'
+import { useTill } from './layout/till-store.ts'
+import { useAddById } from './layout/use-add-by-id.ts'
+import { useAfterSale } from './layout/use-after-sale.ts'
+import { useTillActions } from './layout/use-till-actions.ts'
+import { useTillLife } from './layout/use-till-life.ts'
+import { useCodeEntry } from './scan/use-code-entry.ts'
+import { usePosHotkeys } from './scan/use-pos-hotkeys.ts'
 
-/** The least till that parked carts, restaurant orders and refunds can be tried at. */
+/** The till. Each part keeps its place in the tree whatever the layout, and with it whatever was typed into it. */
 export default function PosPage() {
-  const api = useApi()
-  const money = useMoney()
-  const items = useCart((cart) => cart.items)
-  const held = useStore(heldSalesStore, (state) => state.held.length)
-  const [dialog, setDialog] = useState<'recall' | 'refund' | null>(null)
-  const refresh = useRefreshAfterSale()
-  useEffect(() => void loadHeldSales(api), [api])
-
-  const clear = () => {
-    cartStore.getState().clear()
-    handoffStore.getState().clear()
-  }
-  async function add(event: FormEvent<HTMLFormElement>) {
-    event.preventDefault()
-    const form = event.currentTarget
-    const code = String(new FormData(form).get('code'))
-    const product = await posProductLookup.byBarcode(api, code)
-    const refusal = product ? cartStore.getState().addItem(product) : 'الصنف غير موجود أو غير فعّال'
-    if (refusal) toast.error(refusal)
-    else form.reset()
-  }
-  async function pay() {
-    cartStore.getState().resolveTaxRates([], 15)
-    const { saleId, items: lines, foodOrder } = cartStore.getState()
-    const off = { invoiceDiscount: 0, promoDiscount: 0, loyaltyDiscount: 0, couponDiscount: 0 }
-    const { tax } = computeCartTotals({
-      items: lines,
-      ...off,
-      extraFee: 0,
-      defaultTaxRate: 15,
-      paid: 0,
-      splitCash: 0,
-    })
-    const { session, shift } = useAppStore.getState()
-    const source = cartSource()
-    const sold = await submitSale(api, {
-      saleId,
-      items: tax.items,
-      discount: 0,
-      tax: tax.totalTax,
-      extraFee: 0,
-      paymentMethod: 'cash',
-      saleChannel: 'retail',
-      shiftId: shift?.id ?? null,
-      userId: session?.user.id ?? null,
-      heldId: source?.kind === 'held' ? source.id : null,
-      sourceDocument: source,
-      loyaltyEarn: 0,
-      loyaltyRedeem: 0,
-    })
-    if (foodOrder.orderId) await upsertFoodOrder(api, { foodOrder, items: lines, saleId: sold.saleId })
-    clear()
-    finishCartHandoff(sold)
-    refresh()
-    toast.success(`تم البيع بنجاح — ${sold.invoiceNumber}`)
-  }
-
-  const hold = () => {
-    void holdCart(api, cartStore.getState().items)
-    clear()
-  }
-  const onKey = useEffectEvent((event: KeyboardEvent) => {
-    const action = { F4: () => setDialog('refund'), F6: hold, F7: () => setDialog('recall') }[event.key]
-    if (!action) return
-    event.preventDefault()
-    action()
-  })
-  useEffect(() => {
-    const listener = (event: KeyboardEvent) => onKey(event)
-    window.addEventListener('keydown', listener)
-    return () => window.removeEventListener('keydown', listener)
+  const inputRef = useRef<HTMLInputElement>(null)
+  const focusSearch = useCallback(() => {
+    // Where fingers do the work, the focus would push the keyboard over the cart; a scanner needs none.
+    if (!matchMedia('(pointer: coarse)').matches) inputRef.current?.focus()
   }, [])
+  useEffect(focusSearch, [focusSearch])
 
+  const canDefine = useRouteAccess()('/products').allowed
+  const { addProduct, quietly } = useAddProduct()
+  const addById = useAddById(addProduct)
+  const entry = useCodeEntry({ addProduct, addQuietly: quietly, canDefine, focusSearch })
+  const actions = useTillActions(entry, focusSearch)
+  const onSold = useAfterSale(actions)
+  useTillLife()
+  usePosHotkeys({ inputRef, entry, actions })
+
+  const { w, phone, short, narrow } = useViewport()
+  const phonePanel = useTill((till) => till.phonePanel)
+  const sidePanelLabel = useSidePanelLabel()
+  const session = useAppStore((state) => state.session)
+  const cashierName = session ? sessionDisplayName(session) : '—'
+  const size = phone ? 'phone' : narrow ? 'tablet' : 'desktop'
+  const isAside = phone && phonePanel !== 'menu'
   return (
-    <div className="flex h-full flex-col gap-2 p-2">
-      <form onSubmit={(event) => void add(event).catch(toast.error)}>
-        <input name="code" aria-label="بحث" className="field" />
-      </form>
-      <section aria-label="الطلب والدفع" className="card flex min-h-0 flex-1 flex-col">
-        <FoodOrderBar dense={false} />
-        <ul className="flex-1 overflow-y-auto p-2">
-          {items.map((line) => (
-            <li key={line.lineId} className="flex gap-3">
-              <Name className="flex-1">{line.productName}</Name>
-              <span className="num">{line.quantity}</span>
-              <span className="num">{money.format(line.unitPrice * line.quantity)}</span>
-            </li>
-          ))}
-        </ul>
-      </section>
-      <div className="flex gap-2">
-        <Button onClick={hold}>تعليق</Button>
-        <Button onClick={() => setDialog('recall')}>{held > 0 ? `استرجاع (${held})` : 'استرجاع'}</Button>
-        <Button onClick={() => setDialog('refund')}>مرتجع</Button>
-        <Button onClick={clear}>تفريغ</Button>
-        <Button variant="primary" onClick={() => void pay().catch(toast.error)}>
-          نقدي فوري
-        </Button>
-        <Button variant="primary" disabled>
-          {`الدفع ${money.format(cartSubtotal(items))}`}
-        </Button>
+    <div
+      className={classNames('grid h-full min-h-0', !phone && 'gap-2 p-2')}
+      style={{ ...areas[size], '--side': `${sideWidth(w)}px` } as CSSProperties}
+    >
+      {size === 'desktop' && <InvoiceHeader key="head" actions={actions} cashierName={cashierName} />}
+      <div
+        key="search"
+        hidden={isAside}
+        className={classNames('min-w-0 [grid-area:search]', phone && 'p-2.5 pb-1.5')}
+      >
+        <SearchRow {...{ entry, actions, inputRef, canDefine, sidePanelLabel }} />
       </div>
-      <HeldSalesDialog open={dialog === 'recall'} onClose={() => setDialog(null)} />
-      <RefundExchangeDialog
-        open={dialog === 'refund'}
-        onClose={() => setDialog(null)}
-        variant="quick"
-        onDone={refresh}
-      />
+      <section
+        key="side"
+        aria-label="القائمة والأصناف"
+        hidden={isAside}
+        className={classNames('flex min-h-0 min-w-0 flex-col gap-2 [grid-area:side]', phone && 'px-2.5 pb-2')}
+      >
+        <SideColumn {...{ addProduct, addById, sidePanelLabel, canDefine }} />
+        {phone && <CartPeekBar />}
+      </section>
+      <section
+        key="cart"
+        aria-label="الطلب والدفع"
+        hidden={phone && phonePanel !== 'cart'}
+        className={classNames(
+          'flex min-h-0 min-w-0 flex-col overflow-hidden',
+          phone ? 'bg-surface [grid-area:1/1/3/2]' : 'card [grid-area:cart]',
+        )}
+      >
+        {phone && <PhoneOrderHead actions={actions} cashierName={cashierName} />}
+        <CartPanel key="panel" showGrandTotal={short || narrow} dense={short || narrow} mobileCards={phone} />
+        {phone && <PhonePayButtons actions={actions} />}
+      </section>
+      {phone ? (
+        <MobilePosLayout actions={actions} sidePanelLabel={sidePanelLabel} addById={addById} />
+      ) : (
+        <PosActionStrip actions={actions} compact={narrow} small={short} />
+      )}
+      <TillDialogs key="dialogs" {...{ actions, entry, addProduct, canDefine, onSold }} />
+      <PricingSlot key="pricing" />
     </div>
   )
+}
+
+const sideWidth = (windowWidth: number) => Math.min(460, Math.max(320, 0.3 * windowWidth))
+
+const areas: Record<'desktop' | 'tablet' | 'phone', CSSProperties> = {
+  desktop: {
+    gridTemplateAreas: '"head head" "search cart" "side cart" "strip strip"',
+    gridTemplateColumns: 'var(--side) minmax(0, 1fr)',
+    gridTemplateRows: 'auto auto minmax(0, 1fr) auto',
+  },
+  tablet: {
+    gridTemplateAreas: '"search search" "side cart" "strip strip"',
+    gridTemplateColumns: 'minmax(0, 1fr) minmax(0, 1fr)',
+    gridTemplateRows: 'auto minmax(0, 1fr) auto',
+  },
+  phone: {
+    gridTemplateAreas: '"search" "side" "strip"',
+    gridTemplateColumns: 'minmax(0, 1fr)',
+    gridTemplateRows: 'auto minmax(0, 1fr) auto',
+  },
 }

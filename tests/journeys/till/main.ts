@@ -1,6 +1,7 @@
 import { useSyncStatus } from '#src/core/sync-status.ts'
 import { registerExtensionSource } from '#src/extensions/registry.ts'
 import './insurer.tsx'
+import './slots.ts'
 import type { Till } from './till.ts'
 
 declare global {

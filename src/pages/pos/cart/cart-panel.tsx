@@ -1,0 +1,94 @@
+import { type RefObject, useCallback, useEffect, useRef, useState } from 'react'
+import { useViewport } from '#src/core/use-viewport.ts'
+import { useCart } from '#src/domain/cart/cart-store.ts'
+import { cartGross, cartItemDiscount, cartQuantity, cartSubtotal } from '#src/domain/cart/totals.ts'
+import { EmptyState } from '#src/ui/states.tsx'
+import { FoodOrderBar } from '../food/food-order-bar.tsx'
+import { usePosLook } from '../layout/use-pos-look.ts'
+import { CartCards } from './cart-cards.tsx'
+import { CartTable } from './cart-table.tsx'
+import { CartStrip, GrandTotalBar, PhoneTotals } from './cart-totals.tsx'
+import { LinePrompt } from './line-prompt.tsx'
+import { useShownCart } from './shown-cart.ts'
+import { type PromptKind, useLineActions } from './use-line-actions.ts'
+
+export interface CartPanelProps {
+  showGrandTotal: boolean
+  dense: boolean
+  mobileCards?: boolean
+}
+
+/** Below this width in px the columns and what extensions draw are smaller. */
+const narrowPanel = 400
+
+/** The lines of the sale, what can be done with them, and their sum. */
+export function CartPanel({ showGrandTotal, dense, mobileCards = false }: CartPanelProps) {
+  const { items, lastId } = useShownCart()
+  const selectedRow = useCart((cart) => cart.selectedRow)
+  const { density } = usePosLook()
+  const { narrow: touch } = useViewport()
+  const panelRef = useRef<HTMLElement>(null)
+  const narrow = useIsNarrow(panelRef)
+  const [prompt, setPrompt] = useState<{ kind: PromptKind; lineId: string } | null>(null)
+  const openPrompt = useCallback((kind: PromptKind, lineId: string) => setPrompt({ kind, lineId }), [])
+  const { actions, gateModal } = useLineActions(openPrompt)
+
+  const list = { items, lastId, actions, selectedId: items[selectedRow ?? -1]?.lineId }
+  const prompted = prompt && items.find((line) => line.lineId === prompt.lineId)
+  return (
+    <section ref={panelRef} className="flex min-h-0 flex-1 flex-col">
+      <FoodOrderBar dense={dense || mobileCards} />
+      {items.length === 0 ? (
+        <EmptyCart />
+      ) : mobileCards ? (
+        <CartCards {...list} />
+      ) : (
+        <CartTable {...list} density={density} dense={dense} narrow={narrow} touch={touch} />
+      )}
+      {mobileCards ? (
+        <PhoneTotals items={items} />
+      ) : showGrandTotal ? (
+        <GrandTotalBar
+          total={cartSubtotal(items)}
+          before={cartGross(items)}
+          discount={cartItemDiscount(items)}
+          count={items.length}
+          qty={cartQuantity(items)}
+        />
+      ) : (
+        <CartStrip items={items} />
+      )}
+      {prompt && prompted && (
+        <LinePrompt kind={prompt.kind} line={prompted} onClose={() => setPrompt(null)} />
+      )}
+      {gateModal}
+    </section>
+  )
+}
+
+function EmptyCart() {
+  return (
+    <div className="flex min-h-0 flex-1 flex-col justify-center overflow-hidden">
+      <EmptyState
+        icon="shopping_cart"
+        title="لا توجد عناصر في الطلب"
+        hint="اختر الأصناف من تبويب «القائمة» أو امسح الباركود للإضافة"
+      />
+    </div>
+  )
+}
+
+function useIsNarrow(panelRef: RefObject<HTMLElement | null>): boolean {
+  const [narrow, setNarrow] = useState(false)
+  useEffect(() => {
+    const panel = panelRef.current
+    if (!panel) return
+    const sizes = new ResizeObserver(() => {
+      const { offsetWidth } = panel
+      if (offsetWidth > 0) setNarrow(offsetWidth < narrowPanel)
+    })
+    sizes.observe(panel)
+    return () => sizes.disconnect()
+  }, [panelRef])
+  return narrow
+}

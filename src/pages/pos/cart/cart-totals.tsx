@@ -1,0 +1,102 @@
+import { useState } from 'react'
+import { useMoney } from '#src/core/app-store.ts'
+import type { MoneyFormatter } from '#src/core/money.ts'
+import { formatQty } from '#src/core/numbers.ts'
+import type { CartLine } from '#src/domain/cart/line.ts'
+import { cartGross, cartItemDiscount, cartQuantity, cartSubtotal } from '#src/domain/cart/totals.ts'
+import { classNames } from '#src/ui/class-names.ts'
+import { Icon } from '#src/ui/icon.tsx'
+import { SummaryRow } from '#src/ui/summary.tsx'
+
+export interface GrandTotalBarProps {
+  total: number
+  before: number
+  discount: number
+  /** Lines. */
+  count: number
+  /** Pieces. */
+  qty: number
+}
+
+export function GrandTotalBar({ total, before, discount, count, qty }: GrandTotalBarProps) {
+  const money = useMoney()
+  const figures = [
+    { label: 'قبل الخصم', value: money.format(before) },
+    { label: 'الخصم', value: lessDiscount(discount, money), marked: discount > 0 },
+    { label: 'الأصناف / القطع', value: `${count} / ${formatQty(qty)}` },
+  ]
+  return (
+    <div className="on-dark flex shrink-0 flex-wrap items-center justify-between gap-x-4 bg-primary px-3 py-1.5 text-on-primary">
+      <span className="flex items-baseline gap-2.5">
+        <span className="font-bold text-sm">الإجمالي</span>
+        <span className="num font-extrabold text-3xl">{money.format(total)}</span>
+      </span>
+      <span className="flex gap-4">
+        {figures.map(({ label, value, marked }) => (
+          <span key={label} className="flex flex-col text-center text-2xs">
+            <span className="opacity-80">{label}</span>
+            <span className={classNames('num font-bold text-xs', marked && 'text-accent')}>{value}</span>
+          </span>
+        ))}
+      </span>
+    </div>
+  )
+}
+
+/** Where the total already stands large beside the cart. */
+export function CartStrip({ items }: { items: readonly CartLine[] }) {
+  const money = useMoney()
+  const discount = cartItemDiscount(items)
+  if (items.length === 0) return null
+  return (
+    <div className="flex shrink-0 flex-wrap items-center gap-x-4 border-border border-t bg-surface-variant px-3 py-1.5 font-semibold text-secondary text-xs">
+      <span>الأصناف: {items.length}</span>
+      <span>القطع: {formatQty(cartQuantity(items))}</span>
+      {discount > 0 && <span className="text-danger">الخصم: -{money.format(discount)}</span>}
+      <span className="ms-auto font-extrabold text-2xl text-primary-ink">
+        <span className="num">{money.format(cartSubtotal(items))}</span>
+      </span>
+    </div>
+  )
+}
+
+export function PhoneTotals({ items }: { items: readonly CartLine[] }) {
+  const money = useMoney()
+  const [open, setOpen] = useState(false)
+  const pieces = formatQty(cartQuantity(items))
+  return (
+    <div className="shrink-0 border-border border-t bg-surface px-3 py-1">
+      <button
+        type="button"
+        aria-expanded={open}
+        onClick={() => setOpen(!open)}
+        className="touch-target flex w-full items-center gap-2 py-0.5 text-secondary text-xs"
+      >
+        <span>{`المجموع الفرعي (${items.length} صنف · ${pieces} قطعة)`}</span>
+        <span className="ms-auto">
+          <span className="num">{money.format(cartGross(items))}</span>
+        </span>
+        <Icon name={open ? 'expand_more' : 'expand_less'} size={14} />
+      </button>
+      {open && (
+        <>
+          <SummaryRow label="عدد الأصناف / القطع" value={`${items.length} / ${pieces}`} />
+          <SummaryRow
+            label="إجمالي الخصومات"
+            value={lessDiscount(cartItemDiscount(items), money)}
+            tone={cartItemDiscount(items) > 0 ? 'success' : undefined}
+          />
+        </>
+      )}
+      <div className="flex items-baseline justify-between">
+        <span className="font-bold">الإجمالي</span>
+        <span className="num font-extrabold text-2xl text-primary-ink">
+          {money.format(cartSubtotal(items))}
+        </span>
+      </div>
+    </div>
+  )
+}
+
+export const lessDiscount = (discount: number, money: MoneyFormatter): string =>
+  discount > 0 ? `-${money.format(discount)}` : money.format(0)

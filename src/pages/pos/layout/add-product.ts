@@ -1,0 +1,60 @@
+import { useCallback } from 'react'
+import type { ApiClient } from '#src/core/api-client.ts'
+import { useApi } from '#src/core/runtime.tsx'
+import { cartStore } from '#src/domain/cart/cart-store.ts'
+import { isBundleProduct, isTesterProduct } from '#src/domain/catalogue/bundles.ts'
+import type { PosProduct } from '#src/domain/catalogue/records.ts'
+import { type PosFeatures, usePosFeatures } from '#src/domain/settings/pos-settings.ts'
+import { toast } from '#src/ui/toast.tsx'
+import { bundleAvailability, checkBundleQuantity } from '../held/bundle-availability.ts'
+
+export type AddOptions = { qty?: number; priceOverride?: number | null }
+
+/** Answers why the product was not added, or null. */
+export type AddProduct = (product: PosProduct, options?: AddOptions) => Promise<string | null>
+
+/** The till's one way into the cart. A refusal is shown by itself; `quietly` leaves that to the caller. */
+export function useAddProduct(): { addProduct: AddProduct; quietly: AddProduct } {
+  const api = useApi()
+  const features = usePosFeatures()
+  const quietly = useCallback<AddProduct>(
+    (product, options) => addToCart(api, features, product, options),
+    [api, features],
+  )
+  const addProduct = useCallback<AddProduct>(
+    async (product, options) => {
+      const refusal = await quietly(product, options)
+      if (refusal) toast.error(refusal)
+      return refusal
+    },
+    [quietly],
+  )
+  return { addProduct, quietly }
+}
+
+/** Whatever is no bundle is in the cart before this returns: the line is drawn with the scan itself. */
+async function addToCart(
+  api: ApiClient,
+  features: PosFeatures,
+  product: PosProduct,
+  { qty = 1, priceOverride = null }: AddOptions = {},
+): Promise<string | null> {
+  const { name, expiry_date } = product
+  if (isTesterProduct(product)) return `"${name}" عيّنة عرض (تستر) — لا تُباع`
+  const expires = features.expiry && !product.track_batch && expiry_date?.slice(0, 10)
+  if (expires && expires < new Date().toISOString().slice(0, 10)) {
+    return `الصنف "${name}" منتهي الصلاحية (${expires})`
+  }
+  const { addItem, items } = cartStore.getState()
+  const options = { qty, priceOverride, useWholesale: features.wholesale }
+  if (!isBundleProduct(product)) return addItem(product, options)
+  try {
+    const inCart = items.find((line) => line.productId === product.id)?.quantity ?? 0
+    const available = await bundleAvailability(api, product)
+    if (!available) return addItem(product, options)
+    const checked = checkBundleQuantity(available, inCart + qty, name)
+    return typeof checked === 'string' ? checked : addItem(product, { ...options, ...checked })
+  } catch (error) {
+    return error instanceof Error ? error.message : String(error)
+  }
+}

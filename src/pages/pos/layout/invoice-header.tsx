@@ -1,0 +1,58 @@
+import { type ReactNode, useState } from 'react'
+import { useStore } from 'zustand'
+import { useAppStore, useMoney } from '#src/core/app-store.ts'
+import { formatDate } from '#src/core/dates.ts'
+import { useViewport } from '#src/core/use-viewport.ts'
+import { heldSalesStore } from '#src/domain/sales/held-sales.ts'
+import { Button } from '#src/ui/button.tsx'
+import { Badge } from '#src/ui/notice.tsx'
+import { OfflineBadge } from './offline-badge.tsx'
+import type { TillActions } from './use-till-actions.ts'
+
+/** Heads the till on a computer. */
+export function InvoiceHeader({ actions, cashierName }: { actions: TillActions; cashierName: string }) {
+  const { short } = useViewport()
+  const [openedOn] = useState(() => formatDate(new Date()))
+  const { symbol } = useMoney()
+  const held = useStore(heldSalesStore, (state) => state.held.length)
+  const isFullscreen = useAppStore((state) => state.posFullscreen)
+  return (
+    <header className="card flex min-w-0 items-center gap-3 px-3 py-1 text-xs [grid-area:head]">
+      <Badge tone="primary" className="px-3 py-1 text-xs">
+        فاتورة بيع
+      </Badge>
+      {!short && <Fact label="التاريخ">{openedOn}</Fact>}
+      <Fact label="الكاشير">
+        <bdi>{cashierName}</bdi>
+      </Fact>
+      {!short && <Fact label="العملة">{symbol}</Fact>}
+      <OfflineBadge onOpen={() => actions.openDialog('connection')} />
+      <span className="ms-auto flex shrink-0 gap-1.5">
+        {held > 0 && (
+          <Button size="sm" icon="pause" onClick={() => actions.openDialog('recall')}>
+            {`معلق (${held})`}
+          </Button>
+        )}
+        <Button size="sm" icon="undo" onClick={() => actions.openDialog('refund')} className="text-danger">
+          مرتجع
+        </Button>
+        <Button
+          size="sm"
+          icon={isFullscreen ? 'fullscreen_exit' : 'fullscreen'}
+          onClick={actions.toggleFullscreen}
+        >
+          {isFullscreen ? 'خروج (F11)' : 'كاشير كامل'}
+        </Button>
+      </span>
+    </header>
+  )
+}
+
+function Fact({ label, children }: { label: string; children: ReactNode }) {
+  return (
+    <span className="flex min-w-0 items-baseline gap-1.5 whitespace-nowrap">
+      <span className="text-secondary">{label}</span>
+      <span className="num min-w-0 truncate font-bold">{children}</span>
+    </span>
+  )
+}

@@ -1,0 +1,34 @@
+import { createStore, useStore } from 'zustand'
+import type { PaymentMethod } from '#src/domain/sales/sale-payload.ts'
+import type { PosDialogName, SaleSummary } from '#src/extensions/slots.ts'
+
+/** What the till shows beside the cart, whatever the size of the window. It lives as long as the page. */
+export type TillState = {
+  /** At most one of the till's dialogs is open. */
+  dialog: PosDialogName | null
+  checkout: { initialMethod: PaymentMethod; autoConfirm: boolean }
+  categoryId: string | null
+  /** What the dialog that defines and sells a product begins with. */
+  quickProduct: { barcode: string; name: string } | null
+  cameraOpen: boolean
+  afterSale: SaleSummary | null
+  sideTab: 'products' | 'extensions'
+  phonePanel: 'menu' | 'cart' | 'ops'
+}
+
+const atFirst: TillState = {
+  dialog: null,
+  checkout: { initialMethod: 'cash', autoConfirm: false },
+  categoryId: null,
+  quickProduct: null,
+  cameraOpen: false,
+  afterSale: null,
+  sideTab: 'products',
+  phonePanel: 'menu',
+}
+
+export const tillStore = createStore<TillState>()(() => atFirst)
+
+export const useTill = <T>(selector: (till: TillState) => T): T => useStore(tillStore, selector)
+
+export const forgetTill = (): void => tillStore.setState(atFirst)

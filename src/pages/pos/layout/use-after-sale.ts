@@ -1,0 +1,42 @@
+import { useCallback } from 'react'
+import { useAppStore } from '#src/core/app-store.ts'
+import { finishCartHandoff } from '#src/domain/sales/cart-handoff.ts'
+import type { SaleSummary } from '#src/extensions/slots.ts'
+import { toast } from '#src/ui/toast.tsx'
+import type { CheckoutOutcome } from '../checkout/checkout-dialog.tsx'
+import { tillStore } from './till-store.ts'
+import type { TillActions } from './use-till-actions.ts'
+
+/** What follows a finished sale. None of it keeps the next customer waiting. */
+export function useAfterSale({ refresh, focusSearch }: TillActions): (outcome: CheckoutOutcome) => void {
+  return useCallback(
+    (outcome) => {
+      tellOutcome(outcome)
+      finishCartHandoff(outcome)
+      if (!outcome.pending) tillStore.setState({ afterSale: afterSaleInfo(outcome) })
+      refresh()
+      focusSearch()
+    },
+    [refresh, focusSearch],
+  )
+}
+
+function tellOutcome({ pending, reconciliationPending, invoiceNumber, trxLast4 }: CheckoutOutcome): void {
+  if (pending) {
+    toast.success(`حُفظت الفاتورة بلا اتصال — ${invoiceNumber}`)
+  } else if (reconciliationPending) {
+    const notice = trxLast4 ? ` (إشعار #${trxLast4})` : ''
+    toast.info(`سُجّلت الفاتورة ${invoiceNumber} بحالة «بانتظار المطابقة»${notice}`)
+  } else {
+    toast.success(`تم البيع بنجاح — ${invoiceNumber}`)
+  }
+}
+
+export const afterSaleInfo = (outcome: CheckoutOutcome): SaleSummary => ({
+  id: outcome.saleId,
+  invoiceNumber: outcome.invoiceNumber,
+  totalText: useAppStore.getState().money.format(outcome.total),
+  customerId: outcome.customerId ?? null,
+  customerName: outcome.customerName ?? null,
+  customerPhone: outcome.customerPhone ?? null,
+})

@@ -1,0 +1,114 @@
+import { useMemo } from 'react'
+import { useHasPermission } from '#src/access/use-access.ts'
+import { useAppStore } from '#src/core/app-store.ts'
+import { useApi } from '#src/core/runtime.tsx'
+import { cartStore } from '#src/domain/cart/cart-store.ts'
+import { handoffStore } from '#src/domain/sales/cart-handoff.ts'
+import { heldSalesStore } from '#src/domain/sales/held-sales.ts'
+import type { PaymentMethod } from '#src/domain/sales/sale-payload.ts'
+import { useRefreshAfterSale } from '#src/domain/sales/use-refresh-after-sale.ts'
+import { type PosDialogName, posDialogNames } from '#src/extensions/slots.ts'
+import { toast } from '#src/ui/toast.tsx'
+import { holdCart } from '../held/hold-cart.ts'
+import type { CodeEntry } from '../scan/code-entry.ts'
+import { tillStore } from './till-store.ts'
+
+/** What the buttons and the function keys of the till do. */
+export type TillActions = {
+  /** Also for extensions, which may ask for a dialog that isn't there. */
+  openDialog: (name: PosDialogName) => void
+  payAtOnce: (method: PaymentMethod) => void
+  hold: () => void
+  clear: () => void
+  newInvoice: () => void
+  refresh: () => void
+  focusSearch: () => void
+  isFullscreen: () => boolean
+  toggleFullscreen: () => void
+}
+
+const hasLines = () => cartStore.getState().items.length > 0
+
+/** Also while a payment at one press goes on behind the screen: its cart must not be taken away or paid again. */
+const isBusy = () => tillStore.getState().dialog !== null
+
+export function useTillActions(entry: CodeEntry, focusSearch: () => void): TillActions {
+  const api = useApi()
+  const mayEnquire = useHasPermission('item_enquiry')
+  const mayRefund = useHasPermission('refunds')
+  const refresh = useRefreshAfterSale()
+  return useMemo(() => {
+    const open = tillStore.setState
+
+    const openers: Record<PosDialogName, () => void> = {
+      checkout() {
+        if (hasLines()) open({ dialog: 'checkout', checkout: { initialMethod: 'cash', autoConfirm: false } })
+      },
+      recall() {
+        if (heldSalesStore.getState().held.length === 0) toast.warning('لا توجد طلبات معلقة')
+        else open({ dialog: 'recall' })
+      },
+      enquiry() {
+        if (mayEnquire) open({ dialog: 'enquiry' })
+        else toast.error('لا تملك صلاحية استعلام الأسعار')
+      },
+      refund() {
+        if (mayRefund) open({ dialog: 'refund' })
+        else toast.error('ليس لديك صلاحية إجراء المرتجعات')
+      },
+      connection: () => open({ dialog: 'connection' }),
+    }
+
+    function clear(): void {
+      if (isBusy()) return
+      cartStore.getState().clear()
+      handoffStore.getState().clear()
+    }
+
+    return {
+      openDialog(name) {
+        if (posDialogNames.includes(name) && !isBusy()) openers[name]()
+      },
+      payAtOnce(method) {
+        // A bank transfer is confirmed with the digits of its notice, which somebody has to type.
+        if (hasLines() && !isBusy())
+          open({ dialog: 'checkout', checkout: { initialMethod: method, autoConfirm: method !== 'bankak' } })
+      },
+      hold() {
+        if (isBusy()) return
+        const { items } = cartStore.getState()
+        if (items.length === 0) {
+          toast.warning('السلة فارغة — لا يوجد شيء للتعليق')
+          return
+        }
+        // The next customer is served at once: the list has the lines before the server does.
+        void holdCart(api, items)
+        clear()
+        const label = heldSalesStore.getState().held.at(-1)?.label
+        toast.info(`تم تعليق "${label}" (${items.length} عنصر)`)
+      },
+      clear,
+      newInvoice() {
+        clear()
+        entry.reset()
+      },
+      refresh,
+      focusSearch,
+      isFullscreen: () => useAppStore.getState().posFullscreen,
+      toggleFullscreen() {
+        const { posFullscreen, setPosFullscreen } = useAppStore.getState()
+        setPosFullscreen(!posFullscreen)
+        setDocumentFullscreen(!posFullscreen)
+        if (!posFullscreen) toast.info('وضع الكاشير الكامل — للخروج: F11 أو Esc')
+        focusSearch()
+      },
+    }
+  }, [api, entry, focusSearch, mayEnquire, mayRefund, refresh])
+}
+
+/** A browser may refuse: the till then fills its window alone. */
+function setDocumentFullscreen(on: boolean): void {
+  if (on === (document.fullscreenElement !== null)) return
+  const change = on ? document.documentElement.requestFullscreen?.() : document.exitFullscreen()
+  change?.catch(() => undefined)
+}

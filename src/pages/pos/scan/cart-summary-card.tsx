@@ -1,0 +1,36 @@
+import { useMoney } from '#src/core/app-store.ts'
+import { formatQty } from '#src/core/numbers.ts'
+import { useCart } from '#src/domain/cart/cart-store.ts'
+import { cartGross, cartItemDiscount, cartQuantity, cartSubtotal } from '#src/domain/cart/totals.ts'
+import { classNames } from '#src/ui/class-names.ts'
+import { lessDiscount } from '../cart/cart-totals.tsx'
+
+/** The cart in figures, before tax and whatever the checkout adds. */
+export function CartSummaryCard() {
+  const items = useCart((cart) => cart.items)
+  const money = useMoney()
+  const discount = cartItemDiscount(items)
+  const figures = [
+    { label: 'الإجمالي قبل الخصم', value: money.format(cartGross(items)) },
+    { label: 'الخصم', value: lessDiscount(discount, money), isMarked: discount > 0 },
+    { label: 'الأصناف / القطع', value: `${items.length} / ${formatQty(cartQuantity(items))}` },
+  ]
+  return (
+    <div className="card shrink-0 px-3 py-1.5">
+      <div className="flex items-baseline justify-between gap-3">
+        <span className="font-bold text-secondary text-sm">الإجمالي</span>
+        <span className="num font-extrabold text-2xl text-primary-ink">
+          {money.format(cartSubtotal(items))}
+        </span>
+      </div>
+      <dl className="flex justify-between gap-3 border-border border-t pt-1 text-2xs">
+        {figures.map(({ label, value, isMarked }) => (
+          <div key={label}>
+            <dt className="text-secondary">{label}</dt>
+            <dd className={classNames('num font-bold text-xs', isMarked && 'text-danger')}>{value}</dd>
+          </div>
+        ))}
+      </dl>
+    </div>
+  )
+}

@@ -1,0 +1,111 @@
+import type { ApiClient } from '#src/core/api-client.ts'
+import { useSyncStatus } from '#src/core/sync-status.ts'
+import { cartStore } from '#src/domain/cart/cart-store.ts'
+import { cleanCode } from '#src/domain/catalogue/pos-catalogue.ts'
+import { heldProductLookup, posProductLookup } from '#src/domain/catalogue/product-lookup.ts'
+import type { PosProduct, UnitPack } from '#src/domain/catalogue/records.ts'
+import type { PosFeatures } from '#src/domain/settings/pos-settings.ts'
+import { toast } from '#src/ui/toast.tsx'
+import type { AddProduct } from '../layout/add-product.ts'
+import type { ScanOutcome } from './code-entry.ts'
+import { isScannable } from './scanned-codes.ts'
+import { packUnitPrice, type ScannedGoods, type ScanRules, scannedGoods } from './scanned-goods.ts'
+import { searchStore } from './search-store.ts'
+
+export type ScanTill = ScanRules & {
+  api: ApiClient
+  features: PosFeatures
+  addProduct: AddProduct
+  /** Says nothing when it refuses. */
+  addQuietly: AddProduct
+  /** Has the server look at what was sold from the device's copy. */
+  checkLater: (product: PosProduct) => void
+  /** Whether this user may define a product that nobody knows. */
+  canDefine: boolean
+}
+
+const isOffline = () => useSyncStatus.getState().status === 'offline'
+
+/** Turns a scanned or typed code into a line of the cart. Only a code that the till doesn't hold waits for the server. */
+export async function resolveScannedCode(text: string, till: ScanTill): Promise<ScanOutcome> {
+  const code = cleanCode(text)
+  if (code === '') return 'done'
+  try {
+    if (await sellHeld(code, till)) return 'done'
+    const goods = await scannedGoods(till.api, posProductLookup, code, till)
+    if (goods) {
+      await sell(goods, till.addProduct)
+      return 'done'
+    }
+    if (till.features.serials && !isOffline() && (await sellSerial(code, till))) return 'done'
+    return await sellOnlyMatch(code, till)
+  } catch (error) {
+    toast.error(error)
+    return 'keep'
+  }
+}
+
+async function sellHeld(code: string, till: ScanTill): Promise<boolean> {
+  const held = await scannedGoods(till.api, heldProductLookup, code, till)
+  if (!held || 'refusal' in held) return false
+  const refusal = await sell(held, till.addQuietly)
+  if (refusal === null) {
+    if (!isOffline() && !held.isPriced) till.checkLater(held.product)
+    return true
+  }
+  // Goods may have come in, or a date been mended, since the device took its copy.
+  const [current] = isOffline() ? [] : await posProductLookup.byIds(till.api, [held.product.id])
+  if (!current) toast.error(refusal)
+  else await sell({ ...held, product: current }, till.addProduct)
+  return true
+}
+
+async function sell(goods: ScannedGoods, add: AddProduct): Promise<string | null> {
+  if ('refusal' in goods) {
+    toast.error(goods.refusal)
+    return null
+  }
+  const { product, qty, pack } = goods
+  const refusal = await add(product, { qty, priceOverride: pack ? packUnitPrice(pack) : null })
+  if (refusal === null && pack) toast.success(packAdded(product, pack))
+  return refusal
+}
+
+const packAdded = ({ name, unit }: PosProduct, pack: UnitPack) =>
+  `تمت إضافة ${pack.name} (${pack.factor} ${unit}) — ${name}`
+
+async function sellSerial(code: string, { api, addProduct }: ScanTill): Promise<boolean> {
+  const found = await api
+    .select('serial_numbers', {
+      select: 'id,product_id,serial',
+      filters: { serial: `eq.${code}`, status: 'eq.in_stock' },
+      limit: 1,
+    })
+    .catch(() => [])
+  const [piece] = found as { id: string; product_id: string; serial: string }[]
+  const [product] = piece ? await posProductLookup.byIds(api, [piece.product_id]) : []
+  if (!piece || !product) return false
+  if ((await addProduct(product)) !== null) return true
+  const { items, updateSerialSelection } = cartStore.getState()
+  const index = items.findIndex((line) => line.productId === product.id)
+  const line = items[index]
+  if (line && !line.serialIds.includes(piece.id)) {
+    updateSerialSelection(index, [...line.serials, piece.serial], [...line.serialIds, piece.id])
+  }
+  toast.success(`أُضيف الجهاز بالسيريال: ${piece.serial}`)
+  return true
+}
+
+/** What is left is a name, or a part of one. */
+async function sellOnlyMatch(code: string, { api, addProduct, canDefine }: ScanTill): Promise<ScanOutcome> {
+  const [match, another] = await posProductLookup.search(api, code)
+  if (another) return 'keep'
+  if (match) {
+    searchStore.setState({ missingBarcode: null })
+    await addProduct(match)
+    return 'done'
+  }
+  toast.error(`لا يوجد منتج بهذا الباركود: ${code}`)
+  if (canDefine && isScannable(code)) searchStore.setState({ missingBarcode: code })
+  return 'done'
+}

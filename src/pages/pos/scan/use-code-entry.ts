@@ -1,0 +1,48 @@
+import { useEffect, useMemo, useRef } from 'react'
+import { useSetting } from '#src/core/app-store.ts'
+import { useApi } from '#src/core/runtime.tsx'
+import { heldProductLookup, posProductLookup } from '#src/domain/catalogue/product-lookup.ts'
+import {
+  isWeightBarcode,
+  parseWeightBarcodeFormat,
+  weightBarcodeFormatKey,
+} from '#src/domain/catalogue/weight-barcode.ts'
+import { usePosFeatures } from '#src/domain/settings/pos-settings.ts'
+import { type CodeEntry, createCodeEntry } from './code-entry.ts'
+import { resolveScannedCode, type ScanTill } from './resolve-scanned-code.ts'
+import { createServerCheck } from './server-check.ts'
+
+type CodeEntryOptions = Pick<ScanTill, 'addProduct' | 'addQuietly' | 'canDefine'> & {
+  focusSearch: () => void
+}
+
+/** The way of a code into the cart. It stays the same as long as the page, so that no scan meets two of them. */
+export function useCodeEntry({ focusSearch, ...options }: CodeEntryOptions): CodeEntry {
+  const api = useApi()
+  const features = usePosFeatures()
+  const setting = useSetting(weightBarcodeFormatKey)
+  const weightFormat = useMemo(() => parseWeightBarcodeFormat(setting), [setting])
+  const rules = { ...options, features, weightFormat }
+  const latest = useRef(rules)
+  useEffect(() => {
+    latest.current = rules
+  })
+
+  const entry = useMemo(() => {
+    const checkLater = createServerCheck(api, () => latest.current.features.wholesale)
+    return createCodeEntry({
+      resolve: (code) => resolveScannedCode(code, { ...latest.current, api, checkLater }),
+      async isKnown(code) {
+        const { features, weightFormat } = latest.current
+        const found =
+          (await heldProductLookup.byBarcode(api, code)) ?? (await posProductLookup.byBarcode(api, code))
+        if (found) return true
+        if (features.unitConversion && (await posProductLookup.byUnitBarcode(api, code))) return true
+        return features.weightBarcode && isWeightBarcode(code, weightFormat)
+      },
+      focusInput: focusSearch,
+    })
+  }, [api, focusSearch])
+  useEffect(() => entry.stop, [entry])
+  return entry
+}

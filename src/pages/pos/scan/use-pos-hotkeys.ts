@@ -1,0 +1,77 @@
+import { type RefObject, useEffect, useEffectEvent } from 'react'
+import type { TillActions } from '../layout/use-till-actions.ts'
+import type { CodeEntry } from './code-entry.ts'
+import { scannerKeyPattern } from './scanned-codes.ts'
+import { searchStore } from './search-store.ts'
+
+type Hotkeys = {
+  inputRef: RefObject<HTMLInputElement | null>
+  entry: CodeEntry
+  actions: TillActions
+}
+
+/** The function keys, and the scanner whose keys land beside the search box. */
+export function usePosHotkeys({ inputRef, entry, actions }: Hotkeys): void {
+  const onScannerKey = useEffectEvent((event: KeyboardEvent) => {
+    if (isDialogOpen() || event.ctrlKey || event.altKey || event.metaKey || event.isComposing) return
+    const target = event.target as Element
+    if (document.activeElement === inputRef.current || target.matches('input, textarea, select')) return
+    const { text } = searchStore.getState()
+    const isEnd = event.key === 'Enter' && text.trim() !== ''
+    if (!isEnd && !scannerKeyPattern.test(event.key)) return
+    // Nor may the key press the button or the line that has the focus.
+    event.preventDefault()
+    event.stopPropagation()
+    if (isEnd) entry.submit(text)
+    else entry.type(text + event.key)
+  })
+
+  const onFunctionKey = useEffectEvent((event: KeyboardEvent) => {
+    if (isDialogOpen()) return
+    const action = ownKeys[event.key]?.() ?? functionKeys[event.key]
+    if (!action) return
+    event.preventDefault()
+    action(actions)
+  })
+
+  /** From the empty search box to the line that was scanned last; Enter opens it. */
+  const toLines = () => {
+    const line = document.querySelector<HTMLElement>('tr[data-line][tabindex="0"]')
+    const isFree = document.activeElement === inputRef.current && searchStore.getState().text === ''
+    return isFree && line ? () => line.focus() : undefined
+  }
+  const ownKeys: Partial<Record<string, () => (() => void) | undefined>> = {
+    F1: () => () => inputRef.current?.focus(),
+    ArrowUp: toLines,
+    ArrowDown: toLines,
+    Escape() {
+      if (searchStore.getState().text !== '') return entry.reset
+      return actions.isFullscreen() ? actions.toggleFullscreen : undefined
+    },
+  }
+
+  useEffect(() => {
+    const scannerKey = (event: KeyboardEvent) => onScannerKey(event)
+    const functionKey = (event: KeyboardEvent) => onFunctionKey(event)
+    window.addEventListener('keydown', scannerKey, true)
+    window.addEventListener('keydown', functionKey)
+    return () => {
+      window.removeEventListener('keydown', scannerKey, true)
+      window.removeEventListener('keydown', functionKey)
+    }
+  }, [])
+}
+
+const functionKeys: Partial<Record<string, (actions: TillActions) => void>> = {
+  F2: (till) => till.openDialog('checkout'),
+  F3: (till) => till.clear(),
+  F4: (till) => till.openDialog('refund'),
+  F5: (till) => till.refresh(),
+  F6: (till) => till.hold(),
+  F7: (till) => till.openDialog('recall'),
+  F8: (till) => till.openDialog('enquiry'),
+  F9: (till) => till.newInvoice(),
+  F11: (till) => till.toggleFullscreen(),
+}
+
+const isDialogOpen = () => document.querySelector('[role="dialog"]') !== null
