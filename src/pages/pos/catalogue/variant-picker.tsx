@@ -1,6 +1,7 @@
 import type { BusinessGroup } from '#src/access/business-types.ts'
 import { useMoney } from '#src/core/app-store.ts'
 import { isTesterProduct } from '#src/domain/catalogue/bundles.ts'
+import { ColorSwatch } from '#src/domain/catalogue/color-swatch.tsx'
 import type { PosProduct } from '#src/domain/catalogue/records.ts'
 import type { PosFeatures } from '#src/domain/settings/pos-settings.ts'
 import { classNames } from '#src/ui/class-names.ts'
@@ -8,7 +9,6 @@ import { Modal } from '#src/ui/modal.tsx'
 import { Name } from '#src/ui/name.tsx'
 import type { VariantGroup } from './catalog-entries.ts'
 import { ChoiceList } from './choice-list.tsx'
-import { ColorSwatch } from './color-swatch.tsx'
 import { isUnavailable, pressEffect, serviceText, wholeStock } from './product-face.ts'
 
 export interface VariantPickerDialogProps {

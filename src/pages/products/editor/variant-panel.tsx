@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import { useMoney } from '#src/core/app-store.ts'
+import { swatchColors } from '#src/domain/catalogue/color-swatch.tsx'
 import { Button } from '#src/ui/button.tsx'
 import { Card } from '#src/ui/card.tsx'
 import { ChipPicker } from '#src/ui/chip-picker.tsx'
@@ -11,22 +12,6 @@ import { Badge, Notice } from '#src/ui/notice.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import { numberOrZero } from './product-form.ts'
 import type { ProductEditorState } from './use-product-editor.ts'
-
-const variantColourPresets: Readonly<Record<string, string>> = {
-  أبيض: 'white',
-  أسود: 'black',
-  أحمر: 'red',
-  أزرق: 'royalblue',
-  أخضر: 'green',
-  أصفر: 'gold',
-  رمادي: 'gray',
-  بني: 'saddlebrown',
-  وردي: 'hotpink',
-  برتقالي: 'darkorange',
-  بنفسجي: 'purple',
-  ذهبي: 'goldenrod',
-  فضي: 'silver',
-}
 
 type VariantLine = { color: string | null; size: string | null; barcode: string; qty: string; price: string }
 
@@ -75,8 +60,8 @@ export function VariantPanel({ editor }: { editor: ProductEditorState }) {
       {withColors && (
         <ChipPicker
           label="الألوان"
-          options={Object.keys(variantColourPresets)}
-          swatch={(color) => variantColourPresets[color]}
+          options={Object.keys(swatchColors)}
+          swatch={(color) => swatchColors[color]}
           value={colors}
           onChange={(chosen) => setVariants({ colors: chosen })}
           addLabel="إضافة لون مخصص"
@@ -143,7 +128,7 @@ const VariantName = ({ line: { color, size } }: { line: VariantLine }) => (
     {color && (
       <span
         className="size-3.5 shrink-0 rounded-full border border-border-strong"
-        style={{ background: variantColourPresets[color] ?? 'transparent' }}
+        style={{ background: swatchColors[color] ?? 'transparent' }}
       />
     )}
     <Name className="font-semibold">{[color, size].filter(Boolean).join(' - ')}</Name>
