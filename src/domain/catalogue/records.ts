@@ -19,7 +19,7 @@ export const priceTier = z.object({ qty: numberOrZero, price: numberOrZero })
 /** From `qty` units on, each costs `price`. */
 export type PriceTier = z.output<typeof priceTier>
 
-const unitPack = z.object({
+export const unitPack = z.object({
   name: z.string().default(''),
   /** Base units in one pack. */
   factor: z.number().default(1),

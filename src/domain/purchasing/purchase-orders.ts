@@ -4,7 +4,8 @@ import { validateRows } from '#src/core/rows.ts'
 import { rpcObject } from '#src/core/rpc.ts'
 import { type DateRange, dateRangeFilter } from '#src/ui/date-presets.ts'
 import { statusTable } from '#src/ui/status-table.ts'
-import { numberOrZero, optionalText, textOr } from '../catalogue/record-fields.ts'
+import { numberOrZero, optionalText, strictFlag, textOr, wholeListOf } from '../catalogue/record-fields.ts'
+import { unitPack } from '../catalogue/records.ts'
 import { branchesApi } from '../stock/branches.ts'
 
 export const purchaseOrderStatuses = statusTable([
@@ -47,21 +48,39 @@ const purchaseOrder = z
   .transform(({ suppliers, ...order }) => ({ ...order, supplier_name: suppliers?.name ?? null }))
 export type PurchaseOrder = z.output<typeof purchaseOrder>
 
-/** Quantities and the price are of the product's base unit, whatever pack was ordered. */
-const purchaseOrderItem = z.object({
-  id: z.string(),
-  purchase_order_id: z.string(),
-  product_id: z.string(),
-  product_name: z.string(),
-  quantity: numberOrZero,
-  unit_price: numberOrZero,
-  total: numberOrZero,
-  /** Of the ordered quantity; free pieces come in beside it. */
-  received_qty: numberOrZero,
-  free_qty: numberOrZero,
-  batch_number: optionalText,
-  created_at: z.string().optional(),
+const orderedProduct = z.object({
+  track_batch: strictFlag,
+  track_serial: strictFlag,
+  barcode: optionalText,
+  units_json: wholeListOf(unitPack),
 })
+
+/** Quantities and the price are of the product's base unit, whatever pack was ordered. */
+const purchaseOrderItem = z
+  .object({
+    id: z.string(),
+    purchase_order_id: z.string(),
+    product_id: z.string(),
+    product_name: z.string(),
+    quantity: numberOrZero,
+    unit_price: numberOrZero,
+    total: numberOrZero,
+    /** Of the ordered quantity; free pieces come in beside it. */
+    received_qty: numberOrZero,
+    free_qty: numberOrZero,
+    batch_number: optionalText,
+    created_at: z.string().optional(),
+    products: orderedProduct.nullable().default(null),
+  })
+  .transform(({ products, ...item }) => ({
+    ...item,
+    track_batch: products?.track_batch ?? false,
+    track_serial: products?.track_serial ?? false,
+    /** Of the product and of its packs. */
+    barcodes: [products?.barcode, ...(products?.units_json ?? []).map(({ barcode }) => barcode)].filter(
+      Boolean,
+    ),
+  }))
 export type PurchaseOrderItem = z.output<typeof purchaseOrderItem>
 
 export type PurchaseOrderItemInput = {
@@ -130,6 +149,7 @@ export const purchaseOrdersApi = {
   /** In the order in which they were entered. */
   async items(api: ApiClient, orderId: string): Promise<PurchaseOrderItem[]> {
     const rows = await api.select('purchase_order_items', {
+      select: '*,products(track_batch,track_serial,barcode,units_json)',
       filters: { purchase_order_id: `eq.${orderId}` },
       order: 'created_at.asc',
     })

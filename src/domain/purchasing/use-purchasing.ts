@@ -34,6 +34,7 @@ export function usePurchaseOrders(filter: PurchaseOrderFilter) {
   return useQuery({
     queryKey: queryKeys.list('purchase_orders', filter),
     queryFn: () => purchaseOrdersApi.list(api, filter),
+    placeholderData: keepPreviousData,
   })
 }
 
@@ -43,6 +44,25 @@ export function usePurchaseOrderItems(orderId: string | null) {
     queryKey: queryKeys.list('purchase_order_items', orderId),
     queryFn: () => purchaseOrdersApi.items(api, orderId ?? ''),
     enabled: Boolean(orderId),
+  })
+}
+
+/** An order and its items as they stand when goods arrive; what was read for another dialog may be old by then. */
+export function useArrivingOrder(orderId: string) {
+  const api = useApi()
+  return useQuery({
+    // A key of its own, which no refresh reads again: nothing may replace the quantities while they are typed in.
+    queryKey: queryKeys.list('arriving_order', orderId),
+    queryFn: async () => {
+      const [order, items] = await Promise.all([
+        purchaseOrdersApi.get(api, orderId),
+        purchaseOrdersApi.items(api, orderId),
+      ])
+      if (!order) throw new Error('أمر الشراء غير موجود')
+      return { order, items }
+    },
+    staleTime: Number.POSITIVE_INFINITY,
+    gcTime: 0,
   })
 }
 
@@ -64,6 +84,14 @@ export function useAllSuppliers(enabled = true) {
     queryFn: () => suppliersApi.all(api),
     staleTime: 60_000,
     enabled,
+  })
+}
+
+export function useActiveSuppliers() {
+  const api = useApi()
+  return useQuery({
+    queryKey: queryKeys.list('suppliers', { active: true }),
+    queryFn: () => suppliersApi.all(api, true),
   })
 }
 
@@ -102,6 +130,7 @@ export function useSupplierReturns(filter: SupplierReturnFilter) {
   return useQuery({
     queryKey: queryKeys.list('supplier_returns', filter),
     queryFn: () => supplierReturnsApi.list(api, filter),
+    placeholderData: keepPreviousData,
   })
 }
 

@@ -20,10 +20,10 @@ import { ExportButton } from '#src/ui/export-button.tsx'
 import { ListBody, useListState } from '#src/ui/list-body.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { StatPill } from '#src/ui/notice.tsx'
+import { RowCard } from '#src/ui/row-card.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import { BatchQtyDialog, NewBatchDialog } from './batch-dialogs.tsx'
 import { ProductFilter } from './chosen-product.tsx'
-import { RowCard } from './row-card.tsx'
 
 type OpenDialog = { kind: 'new'; product: ProductRecord } | { kind: 'quantity'; batch: BatchRecord } | null
 

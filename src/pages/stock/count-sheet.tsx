@@ -21,12 +21,12 @@ import { ListBody } from '#src/ui/list-body.tsx'
 import { Modal } from '#src/ui/modal.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { Badge } from '#src/ui/notice.tsx'
+import { RowCard } from '#src/ui/row-card.tsx'
 import { SearchBox } from '#src/ui/search-input.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import { CountQuantityDialog, CountQuantityField, type CountSheetCalls } from './count-quantity.tsx'
 import { countSheetParts, isCounted, itemsOfSheet } from './counted-items.ts'
-import { RowCard } from './row-card.tsx'
 import { useCountEntries } from './use-count-entries.ts'
 
 export interface CountSheetProps {

@@ -21,8 +21,8 @@ import { ExportButton } from '#src/ui/export-button.tsx'
 import { ListBody, useListState } from '#src/ui/list-body.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { Badge } from '#src/ui/notice.tsx'
+import { RowCard } from '#src/ui/row-card.tsx'
 import { NewAdjustmentDialog } from './new-adjustment-dialog.tsx'
-import { RowCard } from './row-card.tsx'
 import { SignedQuantity } from './signed-quantity.tsx'
 
 /** What people, counts and returns to suppliers changed in the stock, and the one place to change it by hand. */

@@ -20,10 +20,10 @@ import { ExportButton } from '#src/ui/export-button.tsx'
 import { ListBody, useListState } from '#src/ui/list-body.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { Badge, StatPill } from '#src/ui/notice.tsx'
+import { RowCard } from '#src/ui/row-card.tsx'
 import { SearchInput } from '#src/ui/search-input.tsx'
 import { ShownOfTotal } from '#src/ui/summary.tsx'
 import { ProductFilter } from './chosen-product.tsx'
-import { RowCard } from './row-card.tsx'
 import { SignedQuantity } from './signed-quantity.tsx'
 
 /** Of all products together; one product is shown whole, with its balances. */

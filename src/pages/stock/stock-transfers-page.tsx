@@ -21,9 +21,9 @@ import { Icon } from '#src/ui/icon.tsx'
 import { ListBody, useListState } from '#src/ui/list-body.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { Badge } from '#src/ui/notice.tsx'
+import { RowCard } from '#src/ui/row-card.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import { NewTransferDialog } from './new-transfer-dialog.tsx'
-import { RowCard } from './row-card.tsx'
 import { TransferDetailDialog } from './transfer-detail-dialog.tsx'
 
 type OpenDialog = { kind: 'new' } | { kind: 'detail'; transfer: StockTransferRow } | null

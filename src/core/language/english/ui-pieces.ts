@@ -12,4 +12,5 @@ export const texts: Record<string, string> = {
   'تفاصيل المجاميع': 'How the total comes about',
   المعروض: 'Showing',
   'تحديد الكل': 'Select all',
+  'كمية آخر صنف': 'quantity of the last item',
 }

@@ -1,0 +1,12 @@
+import { formatQtyCompact } from '#src/core/numbers.ts'
+import { Name } from '#src/ui/name.tsx'
+import type { BoughtProduct } from './order-lines.ts'
+
+export const BoughtProductName = ({ product }: { product: BoughtProduct }) => (
+  <span className="-mt-1.5 flex min-w-0 flex-col items-start">
+    <Name className="max-w-full font-bold">{product.name}</Name>
+    <span className="font-normal text-2xs text-secondary">
+      متاح: <span className="num">{formatQtyCompact(product.stock_qty)}</span> {product.unit}
+    </span>
+  </span>
+)
