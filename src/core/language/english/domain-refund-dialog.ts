@@ -18,7 +18,7 @@ export const texts: Record<string, string> = {
   'الفاتورة {} — إجمالي المرتجع {}': 'Invoice {} — refund total {}',
   'تم الاستبدال بنجاح': 'Exchange done',
   'تم المرتجع بنجاح': 'Refund done',
-  'تم إنشاء المرتجع بنجاح': 'Refund created',
+  'تم إنشاء المرتجع بنجاح': 'Return created',
   'سُجّل المرتجع بلا بديل': 'Refund posted without a replacement',
   'المرتجع {} مسجَّل — سلّم العميل {} نقداً': 'Refund {} is posted — hand the customer {} in cash',
   'استبدال سريع': 'Quick exchange',
