@@ -1,6 +1,7 @@
 import { type ComponentProps, type CSSProperties, isValidElement, type ReactNode } from 'react'
 import type { IconName } from '#src/core/icon-names.ts'
 import { useViewport } from '#src/core/use-viewport.ts'
+import { IconButton } from './button.tsx'
 import { classNames } from './class-names.ts'
 import { Icon } from './icon.tsx'
 import type { WidgetTone } from './notice.tsx'
@@ -25,11 +26,15 @@ export interface PageHeaderProps {
   subtitle?: ReactNode
   /** Buttons at the end of the row. On phones those with an icon lose their words, the primary one excepted. */
   actions?: ReactNode
+  /** For a screen below another one: a button before the title that leads back to it. */
+  onBack?: () => void
+  backLabel?: string
 }
 
-export function PageHeader({ title, subtitle, actions }: PageHeaderProps) {
+export function PageHeader({ title, subtitle, actions, onBack, backLabel = 'رجوع' }: PageHeaderProps) {
   return (
     <header className="flex min-h-9 items-center gap-x-4 gap-y-2 max-md:flex-wrap">
+      {onBack && <IconButton icon="arrow_back" title={backLabel} onClick={onBack} className="-me-3" />}
       <div className="flex min-w-0 flex-1 items-baseline gap-x-3">
         <h1 className="shrink-0 truncate font-extrabold text-lg text-primary-ink max-md:shrink md:text-xl">
           {title}

@@ -399,7 +399,8 @@ function Cell<Line extends object>({ column, line, index, calls, decimals }: Cel
         <input
           {...common}
           autoComplete="off"
-          dir={kind === 'code' ? 'ltr' : 'auto'}
+          // An empty field would read left to right, and its placeholder with it.
+          dir={kind === 'code' ? 'ltr' : value ? 'auto' : undefined}
           value={value}
           onChange={(event) => write(event.target.value)}
           className={classNames(cellField, kind === 'code' && 'text-left rtl:text-right')}

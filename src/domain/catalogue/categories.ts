@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
+import { countBy, validateRows } from '#src/core/rows.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { tableCrud } from '#src/core/table-crud.ts'
 import { type CategoryRecord, categoryOrder, categoryRecord } from './records.ts'
@@ -9,6 +10,8 @@ const crud = tableCrud('categories', categoryRecord)
 
 export const categoriesApi = {
   table: crud.table,
+
+  list: (api: ApiClient): Promise<CategoryRecord[]> => crud.list(api, { order: categoryOrder }),
 
   active: (api: ApiClient): Promise<CategoryRecord[]> =>
     crud.list(api, { filters: { is_active: 'is.true' }, order: categoryOrder, limit: 1000 }),
@@ -27,6 +30,46 @@ export const categoriesApi = {
   async create(api: ApiClient, name: string): Promise<CategoryRecord> {
     return crud.create(api, { name, sort_order: await this.nextSortOrder(api), is_active: true })
   },
+
+  /** All or none, in the order given. */
+  async createMany(api: ApiClient, names: readonly string[]): Promise<CategoryRecord[]> {
+    if (names.length === 0) return []
+    const first = await this.nextSortOrder(api)
+    const rows = names.map((name, index) => ({ name, sort_order: first + index, is_active: true }))
+    return validateRows(categoryRecord, await api.insert(crud.table, rows))
+  },
+
+  rename: (api: ApiClient, id: string, name: string): Promise<CategoryRecord> =>
+    crud.update(api, id, { name }),
+
+  setActive: (api: ApiClient, id: string, active: boolean): Promise<CategoryRecord> =>
+    crud.update(api, id, { is_active: active }),
+
+  remove: (api: ApiClient, id: string): Promise<void> => crud.remove(api, id),
+
+  /** How many products on sale each category has; one without any is missing. */
+  async productCounts(api: ApiClient): Promise<Map<string, number>> {
+    const filters = { is_active: 'is.true', category_id: 'not.is.null' }
+    const rows = await api.select('products', { select: 'category_id', filters })
+    return countBy(rows as { category_id: string }[], 'category_id')
+  },
+
+  /** On sale or not. */
+  countProducts: (api: ApiClient, id: string): Promise<number> =>
+    api.count('products', { category_id: `eq.${id}` }),
+}
+
+export function useCategories() {
+  const api = useApi()
+  return useQuery({ queryKey: queryKeys.list('categories'), queryFn: () => categoriesApi.list(api) })
+}
+
+export function useCategoryProductCounts() {
+  const api = useApi()
+  return useQuery({
+    queryKey: queryKeys.list('categories', { counts: true }),
+    queryFn: () => categoriesApi.productCounts(api),
+  })
 }
 
 export function useActiveCategories() {

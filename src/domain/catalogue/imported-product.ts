@@ -5,7 +5,7 @@ import { z } from 'zod'
  * Page and server read the same rules, and each refusal is the reason that stands beside the row.
  */
 
-const amount = (problem: string) => z.number(problem).min(0, problem)
+const amount = (problem: string, negative = problem) => z.number(problem).min(0, negative)
 const text = z.string().nullable()
 
 export const importedFields = z.object({
@@ -13,7 +13,7 @@ export const importedFields = z.object({
   barcode: text.optional(),
   category_id: z.guid('القسم غير موجود').nullable().optional(),
   cost_price: amount('سعر الشراء غير صالح').optional(),
-  sell_price: amount('سعر البيع غير صالح').optional(),
+  sell_price: amount('سعر البيع غير صالح', 'سعر البيع سالب').optional(),
   wholesale_price: amount('سعر الجملة غير صالح').nullable().optional(),
   min_stock: amount('الحد الأدنى غير صالح').optional(),
   unit: z.string().min(1).optional(),

@@ -190,9 +190,15 @@ export const productsApi = {
     return (await api.count(table, filters)) > 0
   },
 
+  /** Of all products, sold or not. */
+  async idsByBarcode(api: ApiClient): Promise<Map<string, string>> {
+    const rows = await api.select(table, { select: 'id,barcode', filters: { barcode: 'not.is.null' } })
+    const owners = rows as { id: string; barcode: string }[]
+    return new Map(owners.filter(({ barcode }) => barcode).map(({ id, barcode }) => [barcode, id]))
+  },
+
   async allBarcodes(api: ApiClient): Promise<Set<string>> {
-    const rows = await api.select(table, { select: 'barcode', filters: { barcode: 'not.is.null' } })
-    return new Set((rows as { barcode: string }[]).map((row) => row.barcode).filter(Boolean))
+    return new Set((await this.idsByBarcode(api)).keys())
   },
 
   /** Which of the names products have already, letter by letter. */

@@ -2,7 +2,7 @@ import { type FormEvent, useEffect, useRef, useState } from 'react'
 import { useNavigate, useParams } from 'react-router'
 import type { ProductRecord } from '#src/domain/catalogue/records.ts'
 import { useProduct } from '#src/domain/catalogue/use-products.ts'
-import { Button, IconButton } from '#src/ui/button.tsx'
+import { Button } from '#src/ui/button.tsx'
 import { Card, Page, PageHeader } from '#src/ui/card.tsx'
 import { mayLeave } from '#src/ui/form-dialog.tsx'
 import { NoticeBox } from '#src/ui/notice.tsx'
@@ -38,7 +38,7 @@ function NotLoaded({ query }: { query: ReturnType<typeof useProduct> }) {
   const leave = () => void navigate('/products')
   return (
     <Page>
-      <EditorHeader title="تعديل المنتج" onLeave={leave} />
+      <PageHeader title="تعديل المنتج" onBack={leave} />
       <Card>
         {query.error ? (
           <ErrorState error={query.error} onRetry={() => void query.refetch()} />
@@ -57,17 +57,6 @@ function NotLoaded({ query }: { query: ReturnType<typeof useProduct> }) {
     </Page>
   )
 }
-
-const EditorHeader = ({ title, onLeave }: { title: string; onLeave: () => void }) => (
-  <PageHeader
-    title={
-      <span className="flex items-center gap-1">
-        <IconButton icon="arrow_back" title="رجوع" onClick={onLeave} />
-        {title}
-      </span>
-    }
-  />
-)
 
 function EditorForm({ product }: { product: ProductRecord | null }) {
   const navigate = useNavigate()
@@ -99,7 +88,7 @@ function EditorForm({ product }: { product: ProductRecord | null }) {
 
   return (
     <Page>
-      <EditorHeader title={product ? 'تعديل المنتج' : 'إضافة منتج جديد'} onLeave={() => void leave()} />
+      <PageHeader title={product ? 'تعديل المنتج' : 'إضافة منتج جديد'} onBack={() => void leave()} />
       {product && !product.is_active && (
         <NoticeBox tone="warning">هذا المنتج موقوف عن البيع، وحفظه يعيده إلى البيع.</NoticeBox>
       )}

@@ -58,3 +58,12 @@ export function productExportColumns(
   ]
   return columns.filter((column) => column !== false)
 }
+
+/** The file that people fill in: the star marks what no product can be without. */
+export function buildProductTemplate(features: Parameters<typeof productExportColumns>[0]) {
+  const columns = productExportColumns(features)
+  return {
+    columns: columns.map(({ header }, index) => (index === 0 ? `${header}*` : header)),
+    rows: [columns.map(({ example }) => example)],
+  }
+}

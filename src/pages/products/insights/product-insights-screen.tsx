@@ -2,7 +2,6 @@ import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useHasPermission } from '#src/access/use-access.ts'
 import { useProductFeatures } from '#src/domain/catalogue/product-features.ts'
-import { IconButton } from '#src/ui/button.tsx'
 import { Page, PageHeader } from '#src/ui/card.tsx'
 import { allDatesRange } from '#src/ui/date-presets.ts'
 import { DateRangePicker } from '#src/ui/date-range.tsx'
@@ -27,12 +26,8 @@ export function ProductInsightsScreen() {
   return (
     <Page>
       <PageHeader
-        title={
-          <span className="flex items-center gap-1">
-            <IconButton icon="arrow_back" title="رجوع" onClick={() => void navigate('/products')} />
-            تقارير الأصناف
-          </span>
-        }
+        title="تقارير الأصناف"
+        onBack={() => void navigate('/products')}
         actions={<DateRangePicker dense value={range} onChange={setRange} />}
       />
       <Tabs label="تبويبات تقارير الأصناف" value={tab} onChange={setChosen} tabs={tabs} />

@@ -1,0 +1,42 @@
+import { useApi } from '#src/core/runtime.tsx'
+import { categoriesApi } from '#src/domain/catalogue/categories.ts'
+import type { CategoryRecord } from '#src/domain/catalogue/records.ts'
+import { TextField } from '#src/ui/fields.tsx'
+import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
+import { useAction } from '#src/ui/use-action.ts'
+
+export interface CategoryNameDialogProps {
+  /** Null for a new one. */
+  category: CategoryRecord | null
+  onClose: () => void
+}
+
+export function CategoryNameDialog({ category, onClose }: CategoryNameDialogProps) {
+  const api = useApi()
+  const form = useForm({ name: category?.name ?? '' }, ({ name }) => ({
+    name: name.trim() === '' && 'هذا الحقل مطلوب',
+  }))
+  const save = useAction({
+    async call(name: string) {
+      if (category) return categoriesApi.rename(api, category.id, name)
+      if (await categoriesApi.nameExists(api, name)) throw new Error('يوجد قسم بنفس الاسم')
+      return categoriesApi.create(api, name)
+    },
+    // Products and the till's tabs show the name as well.
+    refresh: [['categories'], ['pos-categories'], ['products']],
+    onDone: onClose,
+  })
+  return (
+    <FormDialog
+      size="sm"
+      title={category ? 'تعديل القسم' : 'إضافة قسم'}
+      form={form}
+      busy={save.busy}
+      onSubmit={() => save.run(form.values.name.trim())}
+      onClose={onClose}
+      submitLabel={category ? 'حفظ' : 'إضافة'}
+    >
+      <TextField autoFocus label="اسم القسم *" {...form.field('name')} />
+    </FormDialog>
+  )
+}

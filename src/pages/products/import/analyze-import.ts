@@ -1,0 +1,154 @@
+import { z } from 'zod'
+import { newId } from '#src/core/new-id.ts'
+import { normalizeDigits, parseNumber } from '#src/core/numbers.ts'
+import { type ImportedFields, importedFields } from '#src/domain/catalogue/imported-product.ts'
+import { cleanCode } from '#src/domain/catalogue/pos-catalogue.ts'
+import { plainCsvCell } from '#src/ui/csv.ts'
+import { parseCsvText } from '#src/ui/read-csv.ts'
+import { type ImportField, mapImportHeaders, normalizeArabicHeader } from './import-headers.ts'
+
+/** What one row of a file would do. */
+export interface ProductImportRow {
+  /** Of the product that it changes or makes. Made here, so that the row can be sent again and makes no second one. */
+  id: string
+  /** The head of the file is row 1. */
+  rowNumber: number
+  action: 'create' | 'update' | 'error'
+  /** Only what the file says. The category is still a name. */
+  fields: Omit<ImportedFields, 'category_id'>
+  /** Undefined where the file has no such column. */
+  category?: string | null
+  /** Null where the file says nothing: then the stock stays. */
+  stock: number | null
+  errors: string[]
+  warnings: string[]
+}
+
+export interface ProductImportAnalysis {
+  rows: ProductImportRow[]
+  createCount: number
+  updateCount: number
+  errorCount: number
+  /** The rows that can be written. */
+  validCount: number
+  /** Categories to be made, in the order in which the file names them. */
+  newCategories: string[]
+  /** Why nothing of the file can be read. */
+  fatalError?: string
+}
+
+const unreadable = (fatalError: string): ProductImportAnalysis => ({
+  rows: [],
+  createCount: 0,
+  updateCount: 0,
+  errorCount: 0,
+  validCount: 0,
+  newCategories: [],
+  fatalError,
+})
+
+export const parseImportNumber = (text: string): number | null => parseNumber(text.replaceAll('%', ''))
+
+/** `2027/12/31` or `31-12-2027`, with anything behind it, as `YYYY-MM-DD`; null for what is no day. */
+export function parseImportDate(text: string): string | null {
+  const plain = normalizeDigits(text.trim())
+  const [, year, month = '', day = ''] = /^(\d{4})[-/](\d{1,2})[-/](\d{1,2})/.exec(plain) ?? []
+  const [, dayFirst = '', monthSecond = '', yearLast] = /^(\d{1,2})[-/](\d{1,2})[-/](\d{4})/.exec(plain) ?? []
+  const parts = year ? [year, month, day] : [yearLast ?? '', monthSecond, dayFirst]
+  return z.iso.date().safeParse(parts.map((part) => part.padStart(2, '0')).join('-')).data ?? null
+}
+
+/** Says of each row of a file what it would do, and what is wrong with it. `idByBarcode` names the store's products. */
+export function analyzeProductImport(
+  text: string,
+  idByBarcode: ReadonlyMap<string, string>,
+  categories: readonly string[],
+): ProductImportAnalysis {
+  const [header = [], ...records] = parseCsvText(text)
+  if (records.length === 0) return unreadable('الملف فارغ أو لا يحتوي بيانات تحت العناوين')
+  const columns = mapImportHeaders(header)
+  if (!columns.has('name')) return unreadable('عمود «الاسم» مفقود — حمّل القالب واملأه ثم أعد المحاولة')
+
+  const seen = new Set<string>()
+  const known = new Set(categories.map(normalizeArabicHeader))
+  const newCategories = new Set<string>()
+  const rows = records.map((record, index) => {
+    const row = readRow(record, index + 2, columns, idByBarcode)
+    const { barcode } = row.fields
+    if (barcode && seen.has(barcode)) row.errors.push('الباركود مكرّر في الملف')
+    else if (barcode) seen.add(barcode)
+    if (row.category && !known.has(normalizeArabicHeader(row.category))) newCategories.add(row.category)
+    if (row.errors.length > 0) row.action = 'error'
+    return row
+  })
+  const count = (wanted: ProductImportRow['action']) => rows.filter(({ action }) => action === wanted).length
+  const errorCount = count('error')
+  return {
+    rows,
+    createCount: count('create'),
+    updateCount: count('update'),
+    errorCount,
+    validCount: rows.length - errorCount,
+    newCategories: [...newCategories],
+  }
+}
+
+function readRow(
+  record: readonly string[],
+  rowNumber: number,
+  columns: ReadonlyMap<ImportField, number>,
+  idByBarcode: ReadonlyMap<string, string>,
+): ProductImportRow {
+  /** Undefined where the file has no such column. */
+  const cell = (field: ImportField) => {
+    const column = columns.get(field)
+    return column === undefined ? undefined : plainCsvCell((record[column] ?? '').trim())
+  }
+  const text = (field: ImportField) => (columns.has(field) ? cell(field) || null : undefined)
+  // An empty cell says nothing, so that an update keeps what the product has. What is no number stays wrong: never 0.
+  const number = (field: ImportField) => {
+    const written = cell(field)
+    return written ? (parseImportNumber(written) ?? Number.NaN) : undefined
+  }
+
+  const barcode = text('barcode')
+  const expiry = text('expiry_date')
+  const expiryDate = expiry && parseImportDate(expiry)
+  const season = cell('season')
+  const brand = cell('brand')
+  const fields = withoutGaps({
+    name: cell('name') ?? '',
+    barcode: barcode && cleanCode(barcode),
+    cost_price: number('cost_price'),
+    sell_price: number('sell_price'),
+    wholesale_price: columns.has('wholesale_price') ? (number('wholesale_price') ?? null) : undefined,
+    min_stock: number('min_stock'),
+    unit: cell('unit') || undefined,
+    expiry_date: expiry && !expiryDate ? undefined : expiryDate,
+    scientific_name: text('scientific_name'),
+    warranty_months: number('warranty_months'),
+    color: text('color'),
+    size: text('size'),
+    description: text('description'),
+    attrs:
+      season || brand ? withoutGaps({ season: season || undefined, brand: brand || undefined }) : undefined,
+  })
+  const stock = number('stock_qty') ?? null
+  const errors = importedFields.safeParse(fields).error?.issues.map(({ message }) => message) ?? []
+  if (stock !== null && !(stock >= 0)) errors.push('الكمية غير صالحة')
+  const existing = fields.barcode ? idByBarcode.get(fields.barcode) : undefined
+  return {
+    id: existing ?? newId(),
+    rowNumber,
+    action: existing ? 'update' : 'create',
+    fields,
+    category: text('category'),
+    stock,
+    errors,
+    warnings: expiry && !expiryDate ? ['تاريخ الانتهاء غير مقروء'] : [],
+  }
+}
+
+/** Without the keys that have no value: a row writes only what it names. */
+const withoutGaps = <Fields extends object>(fields: Fields): Fields =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Fields

@@ -1,0 +1,53 @@
+// untranslated file: the words by which the columns of people's own spreadsheets are known
+
+/** In this order: a head that fits two fields belongs to the first that has no column yet. */
+export const productCsvHeaderAliases = {
+  name: ['الاسم', 'اسم المنتج', 'المنتج', 'الصنف', 'اسم الصنف'],
+  barcode: ['الباركود', 'باركود', 'الرمز', 'رمز المنتج', 'sku'],
+  category: ['القسم', 'التصنيف', 'المجموعة', 'الفئة'],
+  cost_price: ['سعر الشراء', 'التكلفة', 'سعر التكلفة', 'الشراء', 'سعر الجمله للشراء'],
+  sell_price: ['سعر البيع', 'البيع', 'السعر', 'سعر التجزئه'],
+  wholesale_price: ['سعر الجمله', 'الجمله'],
+  stock_qty: ['الكميه', 'المخزون', 'الرصيد', 'الكميه الافتتاحيه', 'الكميه المتوفره', 'كميه'],
+  min_stock: ['الحد الادني', 'حد الطلب', 'اقل كميه', 'حد اعاده الطلب'],
+  unit: ['الوحده', 'وحده القياس', 'وحده'],
+  expiry_date: ['تاريخ الانتهاء', 'الانتهاء', 'الصلاحيه', 'انتهاء'],
+  scientific_name: ['الاسم العلمي', 'الماده الفعاله', 'التركيب'],
+  warranty_months: ['الضمان', 'مده الضمان', 'ضمان بالاشهر', 'الكفاله'],
+  color: ['اللون', 'لون'],
+  size: ['المقاس', 'الحجم', 'مقاس'],
+  season: ['الموسم', 'المجموعه', 'موسم'],
+  brand: ['الماركه', 'العلامه التجاريه', 'ماركه', 'البراند'],
+  description: ['الوصف', 'ملاحظات', 'تفاصيل', 'وصف'],
+} as const
+
+export type ImportField = keyof typeof productCsvHeaderAliases
+
+const sameLetters: Record<string, string> = { إ: 'ا', أ: 'ا', آ: 'ا', ى: 'ي', ة: 'ه', ؤ: 'و', ئ: 'ي' }
+
+/** One form for all ways in which people write a head or a category: `سعر البيع (ر.س)*` is `سعر البيع`. */
+export const normalizeArabicHeader = (text: string): string =>
+  text
+    .toLowerCase()
+    // The stretching stroke and the vowel marks.
+    .replace(/[\u0640\u064B-\u0652]/g, '')
+    .replace(/[إأآىةؤئ]/g, (letter) => sameLetters[letter] ?? letter)
+    .replace(/\*|\([^)]*\)/g, ' ')
+    .replace(/\s+/g, ' ')
+    .trim()
+
+const fields = (Object.keys(productCsvHeaderAliases) as ImportField[]).map((field) => ({
+  field,
+  heads: new Set(productCsvHeaderAliases[field].map(normalizeArabicHeader)),
+}))
+
+/** In which column each field stands; of two that fit, the leftmost. */
+export function mapImportHeaders(header: readonly string[]): Map<ImportField, number> {
+  const columns = new Map<ImportField, number>()
+  for (const [index, cell] of header.entries()) {
+    const head = normalizeArabicHeader(cell)
+    const free = fields.find(({ field, heads }) => heads.has(head) && !columns.has(field))
+    if (free) columns.set(free.field, index)
+  }
+  return columns
+}

@@ -1,0 +1,284 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { ApiError } from '#src/core/api-error.ts'
+import { useOnline } from '#src/core/app-store.ts'
+import { withEnglish } from '#src/core/language/language.ts'
+import { formatQtyCompact } from '#src/core/numbers.ts'
+import { useApi } from '#src/core/runtime.tsx'
+import type { ImportStockMode } from '#src/domain/catalogue/imported-product.ts'
+import { type ImportProgress, importStart } from '#src/domain/catalogue/product-import.ts'
+import { productQueries } from '#src/domain/catalogue/refresh-products.ts'
+import { Button } from '#src/ui/button.tsx'
+import { PageHeader } from '#src/ui/card.tsx'
+import { ProgressBar } from '#src/ui/charts.tsx'
+import { FilterChip, ScrollRow } from '#src/ui/chips.tsx'
+import { confirmDialog } from '#src/ui/confirm.tsx'
+import { DataTable } from '#src/ui/data-table.tsx'
+import { Modal } from '#src/ui/modal.tsx'
+import { Name } from '#src/ui/name.tsx'
+import { Badge, type BadgeProps, Notice, StatPill } from '#src/ui/notice.tsx'
+import { toast } from '#src/ui/toast.tsx'
+import { useAction } from '#src/ui/use-action.ts'
+import type { ProductImportAnalysis, ProductImportRow } from './analyze-import.ts'
+import { type ProductImportResult, runProductImport, type StartedImport, startImport } from './run-import.ts'
+
+export interface AnalyzedFile {
+  name: string
+  analysis: ProductImportAnalysis
+}
+
+export interface ImportPreviewProps {
+  file: AnalyzedFile
+  onLeave: () => void
+  onOtherFile: () => void
+  onDone: (result: ProductImportResult) => void
+}
+
+export const importTitle = 'استيراد المنتجات'
+
+/** What a file would do, row by row, before anything is written. */
+export function ImportPreview({ file, onLeave, onOtherFile, onDone }: ImportPreviewProps) {
+  const { analysis } = file
+  const [stockMode, setStockMode] = useState<ImportStockMode>('set')
+  const [shown, setShown] = useState<ProductImportRow['action'] | null>(null)
+  const { run, busy, progress } = useImport(analysis, stockMode, onDone)
+  const begun = progress !== null
+
+  const pill = (action: ProductImportRow['action']) => ({
+    selected: shown === action,
+    onClick: () => setShown(shown === action ? null : action),
+  })
+  const total = analysis.validCount
+
+  /** What is left of a file that has stopped half way can't be written later without repeating what was. */
+  async function leaveTo(go: () => void): Promise<void> {
+    if (busy) return
+    const mayGo =
+      !begun ||
+      (await confirmDialog({
+        title: 'ترك الاستيراد قبل نهايته؟',
+        body: `كُتب ${progress.done} من ${total} صف، ولن يُكتب الباقي.`,
+        confirmLabel: 'ترك الباقي',
+        danger: true,
+      }))
+    if (mayGo) go()
+  }
+
+  return (
+    <>
+      <PageHeader title={importTitle} onBack={() => void leaveTo(onLeave)} />
+      <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
+        <h2 className="min-w-0 truncate font-bold text-sm max-md:flex-1">
+          {file.name ? <Name>{file.name}</Name> : 'معاينة'}
+        </h2>
+        {!analysis.fatalError && (
+          <div className="min-w-0 max-md:order-last max-md:basis-full">
+            <ScrollRow>
+              <StatPill label="جديد" tone="success" value={analysis.createCount} {...pill('create')} />
+              <StatPill
+                label={withEnglish('تحديث', 'Updates')}
+                value={analysis.updateCount}
+                {...pill('update')}
+              />
+              <StatPill
+                label="أخطاء"
+                tone={analysis.errorCount > 0 ? 'danger' : 'muted'}
+                value={analysis.errorCount}
+                {...pill('error')}
+              />
+            </ScrollRow>
+          </div>
+        )}
+        <Button
+          size="sm"
+          icon="upload"
+          disabled={busy}
+          onClick={() => void leaveTo(onOtherFile)}
+          className="ms-auto"
+        >
+          ملف آخر
+        </Button>
+      </div>
+      {analysis.fatalError ? (
+        <Notice kind="danger">{analysis.fatalError}</Notice>
+      ) : (
+        <>
+          <NewCategories names={analysis.newCategories} />
+          {analysis.updateCount > 0 && (
+            <fieldset disabled={begun || busy} className="flex flex-wrap items-center gap-2">
+              <legend className="float-start font-semibold text-secondary text-sm">
+                الكمية للمنتجات الموجودة:
+              </legend>
+              <FilterChip label="تعيين" active={stockMode === 'set'} onClick={() => setStockMode('set')} />
+              <FilterChip
+                label="إضافة للرصيد"
+                active={stockMode === 'add'}
+                onClick={() => setStockMode('add')}
+              />
+            </fieldset>
+          )}
+          <PreviewRows
+            rows={shown ? analysis.rows.filter(({ action }) => action === shown) : analysis.rows}
+          />
+          <footer className="card sticky bottom-0 z-2 flex flex-col gap-2 p-3">
+            {begun && !busy && (
+              <p role="status" className="font-semibold text-danger text-sm">
+                {`توقّف الاستيراد بعد ${progress.done} من ${total} صف — المتابعة تكمل من حيث توقّف ولا تكرّر شيئاً`}
+              </p>
+            )}
+            <Button
+              variant="primary"
+              className="w-full"
+              loading={busy}
+              disabled={total === 0}
+              onClick={() => void run()}
+            >
+              {total === 0
+                ? 'لا صفوف صالحة للاستيراد'
+                : begun && !busy
+                  ? 'متابعة الاستيراد'
+                  : `استيراد ${total} منتج`}
+            </Button>
+          </footer>
+          {begun && busy && <Running done={progress.done} total={total} />}
+        </>
+      )}
+    </>
+  )
+}
+
+const comma = () => withEnglish('، ', ', ')
+
+export const NewCategories = ({ names }: { names: readonly string[] }) =>
+  names.length > 0 && (
+    <p className="max-h-16 overflow-y-auto text-sm">
+      <span className="text-secondary">أقسام جديدة: </span>
+      <Name className="inline whitespace-normal">{names.join(comma())}</Name>
+    </p>
+  )
+
+/**
+ * Runs the import. After a failure the next call goes on at the first row that was not written; it comes by itself when
+ * the line had broken and is back.
+ */
+function useImport(
+  analysis: ProductImportAnalysis,
+  stockMode: ImportStockMode,
+  onDone: (result: ProductImportResult) => void,
+) {
+  const api = useApi()
+  const started = useRef<StartedImport | null>(null)
+  const [progress, setProgress] = useState<ImportProgress | null>(null)
+  const [waiting, setWaiting] = useState(false)
+  const { run, busy } = useAction({
+    async call(): Promise<ProductImportResult> {
+      started.current ??= await startImport(api, analysis, stockMode)
+      const from = progress ?? importStart()
+      setProgress(from)
+      return runProductImport(api, analysis, started.current, from, setProgress)
+    },
+    refresh: productQueries,
+    onDone,
+    onError(failure) {
+      setWaiting(failure instanceof ApiError && failure.isNetwork)
+      toast.error(failure)
+    },
+  })
+
+  const online = useOnline()
+  const goOn = useEffectEvent(() => {
+    setWaiting(false)
+    void run()
+  })
+  useEffect(() => {
+    if (waiting && online) goOn()
+  }, [waiting, online])
+
+  // What is left of the file would be lost with the page.
+  useEffect(() => {
+    if (!busy) return undefined
+    const ask = (event: BeforeUnloadEvent) => event.preventDefault()
+    window.addEventListener('beforeunload', ask)
+    return () => window.removeEventListener('beforeunload', ask)
+  }, [busy])
+
+  return { run, busy, progress }
+}
+
+/** Over the whole page, so that no press on the menu leaves a file half written. */
+const Running = ({ done, total }: { done: number; total: number }) => (
+  <Modal open busy size="sm" title="جارٍ الاستيراد…" onClose={() => undefined}>
+    <div role="status" className="flex flex-col gap-2 text-secondary text-sm">
+      {`كُتب ${done} من ${total} صف`}
+      <ProgressBar value={done / total} />
+    </div>
+  </Modal>
+)
+
+const actions: Record<ProductImportRow['action'], { label: () => string; tone: BadgeProps['tone'] }> = {
+  create: { label: () => 'جديد', tone: 'success' },
+  update: { label: () => withEnglish('تحديث', 'Update'), tone: 'primary' },
+  error: { label: () => 'خطأ', tone: 'danger' },
+}
+
+function PreviewRows({ rows }: { rows: readonly ProductImportRow[] }) {
+  return (
+    <section className="fills flex flex-col">
+      <div className="list-card card">
+        <DataTable
+          rows={rows}
+          rowKey={({ rowNumber }) => String(rowNumber)}
+          columns={[
+            {
+              key: 'action',
+              header: 'الصف',
+              width: 104,
+              cell: ({ rowNumber, action }) => (
+                <Badge tone={actions[action].tone}>
+                  <span className="num">#{rowNumber}</span> {actions[action].label()}
+                </Badge>
+              ),
+            },
+            { key: 'row', header: 'المنتج', cell: (row) => <ImportPreviewRow row={row} /> },
+          ]}
+        />
+      </div>
+    </section>
+  )
+}
+
+function ImportPreviewRow({ row: { fields, stock, warnings, errors, action } }: { row: ProductImportRow }) {
+  const { name, barcode, sell_price } = fields
+  // An update without a price leaves the product's own.
+  const price = sell_price ?? (action === 'update' ? undefined : 0)
+  return (
+    <div className="flex min-w-0 flex-col py-0.5">
+      <span className="font-semibold">{name ? <Name>{name}</Name> : '(بلا اسم)'}</span>
+      <span className="flex flex-wrap gap-x-4 text-secondary text-xs">
+        {barcode && <Detail label="باركود" value={barcode} />}
+        {price !== undefined && !Number.isNaN(price) && (
+          <Detail label={withEnglish('بيع', 'Price')} value={formatQtyCompact(price)} />
+        )}
+        {stock !== null && !Number.isNaN(stock) && <Detail label="كمية" value={formatQtyCompact(stock)} />}
+        {warnings.map((warning) => (
+          <span key={warning}>⚠ {warning}</span>
+        ))}
+      </span>
+      {errors.length > 0 && (
+        <span className="whitespace-normal font-semibold text-danger text-xs">
+          {errors.map((error, index) => (
+            <span key={error}>
+              {index > 0 && comma()}
+              {error}
+            </span>
+          ))}
+        </span>
+      )}
+    </div>
+  )
+}
+
+const Detail = ({ label, value }: { label: string; value: string }) => (
+  <span>
+    {label}: <span className="num">{value}</span>
+  </span>
+)

@@ -1,0 +1,78 @@
+import type { ApiClient } from '#src/core/api-client.ts'
+import { newId } from '#src/core/new-id.ts'
+import { categoriesApi } from '#src/domain/catalogue/categories.ts'
+import type { ImportedRow, ImportStockMode } from '#src/domain/catalogue/imported-product.ts'
+import { type ImportProgress, importProducts } from '#src/domain/catalogue/product-import.ts'
+import type { ProductImportAnalysis, ProductImportRow } from './analyze-import.ts'
+import { normalizeArabicHeader } from './import-headers.ts'
+
+/** An import once it has begun. It is kept until it has ended, so that it can go on after the line broke. */
+export interface StartedImport {
+  runId: string
+  rows: ImportedRow[]
+  stockMode: ImportStockMode
+  /** The names of those that it made. */
+  categoriesCreated: string[]
+}
+
+export interface ProductImportResult {
+  created: number
+  updated: number
+  /** The rows that the server refused. */
+  failed: { rowNumber: number; name: string; reason: string }[]
+  categoriesCreated: readonly string[]
+}
+
+/** Makes the categories that the store lacks and gives each row its own. */
+export async function startImport(
+  api: ApiClient,
+  analysis: ProductImportAnalysis,
+  stockMode: ImportStockMode,
+): Promise<StartedImport> {
+  const ids = new Map<string, string>()
+  const remember = (rows: readonly { id: string; name: string }[]) => {
+    for (const { id, name } of rows) ids.set(normalizeArabicHeader(name), id)
+  }
+  remember(await categoriesApi.list(api))
+  // Two ways of writing one name make one category, named as the file writes it first.
+  const missing = new Map<string, string>()
+  for (const name of analysis.newCategories) {
+    const key = normalizeArabicHeader(name)
+    if (!ids.has(key) && !missing.has(key)) missing.set(key, name)
+  }
+  const created = await categoriesApi.createMany(api, [...missing.values()])
+  remember(created)
+
+  const toRow = ({ id, action, fields, category, stock }: ProductImportRow): ImportedRow[] => {
+    if (action === 'error') return []
+    const category_id = category ? (ids.get(normalizeArabicHeader(category)) ?? null) : category
+    return [{ id, action, fields: { ...fields, category_id }, stock_qty: stock }]
+  }
+  return {
+    runId: newId(),
+    rows: analysis.rows.flatMap(toRow),
+    stockMode,
+    categoriesCreated: created.map(({ name }) => name),
+  }
+}
+
+/** Writes the rows from where `from` stands, as `importProducts` does, and tells the refused ones by their place in the file. */
+export async function runProductImport(
+  api: ApiClient,
+  { rows }: ProductImportAnalysis,
+  started: StartedImport,
+  from: ImportProgress,
+  report: (progress: ImportProgress) => void,
+): Promise<ProductImportResult> {
+  const { created, updated, failed } = await importProducts(api, started, from, report)
+  const reasons = new Map(failed.map(({ id, reason }) => [id, reason]))
+  return {
+    created,
+    updated,
+    failed: rows.flatMap(({ id, rowNumber, fields: { name } }) => {
+      const reason = reasons.get(id)
+      return reason === undefined ? [] : { rowNumber, name, reason }
+    }),
+    categoriesCreated: started.categoriesCreated,
+  }
+}
