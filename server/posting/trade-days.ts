@@ -8,16 +8,19 @@ export interface CountedTrade {
   exchanged: string[]
 }
 
+/** Leaves with the commit: neither statement may wait for the other, or it would come after the transaction. */
 export async function addToDays(db: Db, { sales, refunds, exchanged }: CountedTrade): Promise<void> {
-  if (sales.length > 0) await addSales(db, sales)
-  if (refunds.length + exchanged.length > 0) await addRefunds(db, refunds, exchanged)
+  await Promise.all([
+    sales.length > 0 && addSales(db, sales),
+    refunds.length + exchanged.length > 0 && addRefunds(db, refunds, exchanged),
+  ])
 }
 
 async function addSales(db: Db, sales: CountedTrade['sales']): Promise<void> {
   await db.rows`
     with counted as (
       select s.id, c.sign, case c.sign when 1 then s.booked_on else s.voided_on end as day, s.total, s.tax, s.discount,
-             1 - least(1, s.discount / nullif(s.subtotal, 0)) as kept,
+             s.total - s.tax - s.extra_fee as goods,
              exists (select from refunds r where r.exchange_sale_id = s.id) as is_exchange
         from jsonb_to_recordset(${JSON.stringify(sales)}::jsonb) as c (id uuid, sign int) join sales s on s.id = c.id
     ), paid as (
@@ -25,9 +28,10 @@ async function addSales(db: Db, sales: CountedTrade['sales']): Promise<void> {
              coalesce(sum(amount) filter (where method <> 'cash'), 0) as bank
         from counted c join tenders t on t.source_id = c.id and t.source_type = 'sale' group by c.id
     ), lines as (
-      select c.id, c.day, i.product_id, sum(c.sign * i.quantity) as quantity,
-             sum(c.sign * i.total * coalesce(c.kept, 1)) as amount, sum(c.sign * i.discount) as discount
-        from counted c join sale_items i on i.sale_id = c.id group by c.id, c.day, i.product_id
+      -- Each product's part of what the goods brought, so that products and categories add up to the sales.
+      select c.id, c.day, i.product_id, c.sign * sum(i.quantity) as quantity, c.sign * sum(i.discount) as discount,
+             c.sign * c.goods * sum(i.total) / nullif(sum(sum(i.total)) over (partition by c.id), 0) as amount
+        from counted c join sale_items i on i.sale_id = c.id group by c.id, c.day, c.sign, c.goods, i.product_id
     ), days as (
       insert into trade_days (day, invoices, exchange_count, sales, exchange_sales, tax, discounts, cash, bank)
       select c.day, sum(sign), coalesce(sum(sign) filter (where is_exchange), 0),
@@ -44,7 +48,7 @@ async function addSales(db: Db, sales: CountedTrade['sales']): Promise<void> {
       returning day
     )
     insert into product_days (day, product_id, quantity, amount)
-    select day, coalesce(product_id, '00000000-0000-0000-0000-000000000000'), sum(quantity), round(sum(amount), 4)
+    select day, coalesce(product_id, '00000000-0000-0000-0000-000000000000'), sum(quantity), coalesce(round(sum(amount), 4), 0)
       from lines where (select count(*) from days) > 0 group by 1, 2 order by 1, 2
     on conflict (tenant_id, day, product_id) do update
       set quantity = product_days.quantity + excluded.quantity, amount = product_days.amount + excluded.amount`

@@ -6,11 +6,19 @@ import { newCustomer, newProduct, saleOf, sell } from '#tests/harness/till.ts'
 
 it('every report answers, and agrees with the others and with the ledger', async () => {
   const shop = await newStore()
+  await shop.owner.insert('settings', [
+    { key: 'loyalty_enabled', value: '1' },
+    { key: 'loyalty_earn_rate', value: '10' },
+  ])
   const tea = await newProduct(shop, { sell_price: 10, cost_price: 6 })
   const saad = await newCustomer(shop)
   const sold = saleOf([{ product: tea, quantity: 4, discount: 2 }])
   await sell(shop.owner, sold)
-  const onCredit = saleOf([{ product: tea, quantity: 2 }], { payment_method: 'credit', customer_id: saad.id })
+  const onCredit = saleOf([{ product: tea, quantity: 2 }], {
+    payment_method: 'credit',
+    customer_id: saad.id,
+    loyalty_earn: 2,
+  })
   await sell(shop.owner, onCredit)
   const dropped = saleOf([{ product: tea, quantity: 9 }])
   await sell(shop.owner, dropped)
@@ -51,6 +59,15 @@ it('every report answers, and agrees with the others and with the ledger', async
   ])
   expect(await read('report_pdf_details')).toMatchObject({ top_customers: [{ cnt: 1, balance: 11.5 }] })
   expect(await read('customers_inactive', { p_days: 0 })).toHaveLength(1)
+  expect(await read('loyalty_summary')).toMatchObject({
+    earned: 2.3,
+    redeemed: 0,
+    top_customer: { customer_id: saad.id, points: 2.3 },
+  })
+  expect(await read('loyalty_summary', { p_to: '2020-01-01' })).toMatchObject({
+    count: 0,
+    top_customer: null,
+  })
   const cashier = await shop.as('cashier')
   await expect(cashier.rpc('dashboard_summary', {})).rejects.toMatchObject({ status: 403 })
 })

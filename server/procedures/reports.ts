@@ -13,17 +13,30 @@ export const dashboard_summary = procedure({
   may: figures,
   args: z.object(period),
   run: async (db, { p_from, p_to }) => {
+    const today = await beginReport(db)
     // None waits for another: they leave in one packet.
     const parts = await Promise.all([
       tradeOf(db, p_from, p_to),
       goodsAndParties(db),
-      latest(db),
+      latest(db, today),
       paymentsOf(db, p_from, p_to),
       wholeHistory(db),
     ])
     return Object.assign({ from: p_from, to: p_to }, ...parts)
   },
 })
+
+/**
+ * Comes before the statements of a report: the database plans each of them for the period that is asked for, in place of
+ * once for all, and gives them one processor, for the others belong to the tills. Answers the store's today, which the
+ * statements take as a value: of a day that it still has to compute, the database can't tell how few rows it has.
+ */
+async function beginReport(db: Db): Promise<string> {
+  const begun = await db.row<{ today: string }>`
+    select app.today() as today, set_config('plan_cache_mode', 'force_custom_plan', true),
+           set_config('max_parallel_workers_per_gather', '0', true)`
+  return begun?.today as string
+}
 
 interface Trade {
   today_sales: number
@@ -72,7 +85,7 @@ const profitOf = (trade: Trade) =>
 
 const goodsAndParties = (db: Db) => db.row`
   with low as (
-    select id, name, stock_qty, min_stock, unit from products p where app.runs_low(p)
+    select id, name, stock_qty, min_stock, unit from products where is_active and is_low
   )
   select (select count(*) from products where is_active) as product_count,
          (select count(*) from customers where is_active) as customer_count,
@@ -88,23 +101,25 @@ const goodsAndParties = (db: Db) => db.row`
     from (select count(*), coalesce(sum(total), 0) as total from purchase_orders where status in ('pending', 'partial')) o,
          (select count(*), coalesce(sum(amount), 0) as total from transfer_reconciliations where status = 'pending') t`
 
-const latest = (db: Db) => db.row`
-  select (select jsonb_agg(jsonb_build_object('date', d.day::date, 'label', app.weekday(d.day::date),
-                                              'value', coalesce(t.sales, 0)) order by d.day)
-            from generate_series(app.today() - 6, app.today(), '1 day') as d (day)
-            left join trade_days t on t.day = d.day) as week_chart,
-         (select coalesce(jsonb_agg(s), '[]') from (
-            select id, invoice_number, total, payment_method, created_at from sales
-             where status = 'completed' order by created_at desc limit 6) s) as recent_sales,
-         (select coalesce(jsonb_agg(p order by qty desc), '[]') from (
-            select p.id as product_id, coalesce(p.name, '—') as pn, sum(d.quantity) as qty, sum(d.amount) as amt
-              from product_days d left join products p on p.id = d.product_id
-             where day >= date_trunc('month', app.today()) group by p.id, p.name having sum(d.quantity) > 0
-             order by qty desc limit 8) p) as top_products,
-         (select coalesce(sum(sales), 0) from trade_days where day >= date_trunc('month', app.today())) as this_month_sales,
-         (select coalesce(sum(sales), 0) from trade_days
-           where day >= date_trunc('month', app.today()) - interval '1 month' and day < date_trunc('month', app.today()))
-           as prev_month_sales`
+const latest = (db: Db, today: string) => {
+  const month = `${today.slice(0, 7)}-01`
+  return db.row`
+    select (select jsonb_agg(jsonb_build_object('date', d.day::date, 'label', app.weekday(d.day::date),
+                                                'value', coalesce(t.sales, 0)) order by d.day)
+              from generate_series(${today}::date - 6, ${today}::date, '1 day') as d (day)
+              left join trade_days t on t.day = d.day) as week_chart,
+           (select coalesce(jsonb_agg(s), '[]') from (
+              select id, invoice_number, total, payment_method, created_at from sales
+               where status = 'completed' order by created_at desc limit 10) s) as recent_sales,
+           (select coalesce(jsonb_agg(p order by qty desc), '[]') from (
+              select p.id as product_id, coalesce(p.name, '—') as pn, sum(d.quantity) as qty, sum(d.amount) as amt
+                from product_days d left join products p on p.id = d.product_id
+               where day >= ${month}::date group by p.id, p.name having sum(d.quantity) > 0
+               order by qty desc limit 8) p) as top_products,
+           (select coalesce(sum(sales), 0) from trade_days where day >= ${month}::date) as this_month_sales,
+           (select coalesce(sum(sales), 0) from trade_days
+             where day >= (${month}::date - interval '1 month')::date and day < ${month}::date) as prev_month_sales`
+}
 
 const paymentsOf = (db: Db, from: string | null, to: string | null) => db.row`
   with asked as (select coalesce(${from}::date, '-infinity') as first, coalesce(${to}::date, 'infinity') as last)
@@ -130,19 +145,20 @@ async function wholeHistory(db: Db): Promise<object> {
 export const report_overview = procedure({
   may: reports,
   args: z.object(period),
-  run: async (db, { p_from, p_to }) => db.row`
+  run: async (db, { p_from, p_to }) => {
+    const today = await beginReport(db)
+    return db.row`
     with asked as (select coalesce(${p_from}::date, '-infinity') as first, coalesce(${p_to}::date, 'infinity') as last),
     channels as (
-      select coalesce(s.sale_channel = 'wholesale', false) as is_wholesale, sum(c.sign * (s.total - s.tax)) as total,
-             sum(c.sign) as count
-        from app.counted_sales(${p_from}, ${p_to}) c join sales s on s.id = c.sale_id group by 1
+      select coalesce(sale_channel = 'wholesale', false) as is_wholesale, sum(sign * (total - tax)) as total, sum(sign) as count
+        from app.counted_sales(${p_from}, ${p_to}) group by 1
     ), stagnant as (
       select p.name, p.stock_qty, p.cost_price, p.stock_qty * p.cost_price as tied, last.day as last_sale
         from products p
         left join lateral (select day from product_days d where d.product_id = p.id and quantity > 0
                             order by day desc limit 1) last on true
        where is_active and not is_service and stock_qty > 0 and created_at < now() - interval '90 days'
-         and coalesce(last.day < app.today() - 90, true)
+         and coalesce(last.day < ${today}::date - 90, true)
     )
     select (select coalesce(sum(total), 0) from purchase_receipts, asked where day between first and last) as purchases_received,
            (select coalesce(jsonb_agg(c order by v desc), '[]') from (
@@ -155,32 +171,38 @@ export const report_overview = procedure({
            (select coalesce(sum(total) filter (where not is_wholesale), 0) from channels) as retail_sales,
            (select coalesce(sum(count) filter (where not is_wholesale), 0) from channels) as retail_count,
            (select coalesce(sum(tied), 0) from stagnant) as stagnant_value,
-           (select coalesce(jsonb_agg(s), '[]') from (select * from stagnant order by tied desc limit 20) s) as stagnant_list`,
+           (select coalesce(jsonb_agg(s), '[]') from (select * from stagnant order by tied desc limit 500) s) as stagnant_list`
+  },
 })
 
 export const report_top_products = procedure({
   may: reports,
   args: z.object({ ...period, p_limit: z.number().int().min(1).max(100).default(8) }),
-  run: (db, { p_from, p_to, p_limit }) => db.rows`
+  run: async (db, { p_from, p_to, p_limit }) => {
+    await beginReport(db)
+    return db.rows`
     select p.id as product_id, coalesce(p.name, '—') as pn, sum(d.quantity) as qty, sum(d.amount) as amt
       from product_days d left join products p on p.id = d.product_id
      where day between coalesce(${p_from}::date, '-infinity') and coalesce(${p_to}::date, 'infinity')
-     group by p.id, p.name having sum(d.quantity) > 0 order by amt desc, pn limit ${p_limit}`,
+     group by p.id, p.name having sum(d.quantity) > 0 order by amt desc, pn limit ${p_limit}`
+  },
 })
 
 export const report_sales = procedure({
   may: figures,
   args: z.object({ ...period, p_group: z.enum(['hour', 'day']).default('hour') }),
-  run: (db, { p_from, p_to, p_group }) =>
-    p_group === 'hour'
+  run: async (db, { p_from, p_to, p_group }) => {
+    await beginReport(db)
+    return p_group === 'hour'
       ? db.rows`
-        select extract(hour from s.created_at at time zone app.time_zone())::text as key, null as label,
-               sum(c.sign) as invoices, sum(c.sign * (s.total - s.tax)) as total
-          from app.counted_sales(${p_from}, ${p_to}) c join sales s on s.id = c.sale_id
-         group by 1 order by 1`
+        with zone as materialized (select app.time_zone() as name)
+        select extract(hour from created_at at time zone zone.name)::text as key, null as label, sum(sign) as invoices,
+               sum(sign * (total - tax)) as total
+          from zone, app.counted_sales(${p_from}, ${p_to}) group by 1 order by 1`
       : db.rows`
         select day::text as key, app.weekday(day) as label, invoices, sales + exchange_sales as total from trade_days
-         where day between coalesce(${p_from}::date, '-infinity') and coalesce(${p_to}::date, 'infinity') order by day`,
+         where day between coalesce(${p_from}::date, '-infinity') and coalesce(${p_to}::date, 'infinity') order by day`
+  },
 })
 
 export const report_tax = procedure({
@@ -213,16 +235,24 @@ interface AgedParty {
  * What each party owes, or is owed, by the age of its open lines. Advances lower the youngest amounts first come; what
  * was settled after the day counts as open on it.
  */
-const agedParties = (db: Db, args: z.output<typeof aging>) => db.rows<AgedParty>`
-  with asked as (select coalesce(${args.p_as_of ?? null}::date, app.today()) as day), open as (
-    select l.party_id, (l.debit > 0) = (${args.p_account_code} = '1103') as is_owed,
-           case when ${args.p_basis} = 'due' then coalesce(l.due_date, l.posting_date) else l.posting_date end as since,
-           l.amount_residual + coalesce((
-             select sum(s.amount) from settlements s
-               join journal_entry_lines other on other.id = case when s.debit_line_id = l.id then s.credit_line_id else s.debit_line_id end
-              where l.id in (s.debit_line_id, s.credit_line_id) and other.posting_date > asked.day), 0) as amount, asked.day
-      from asked join journal_entry_lines l on l.account_code = ${args.p_account_code} and l.posting_date <= asked.day
-     where l.amount_residual > 0 or asked.day < app.today()
+async function agedParties(db: Db, args: z.output<typeof aging>): Promise<AgedParty[]> {
+  const today = await beginReport(db)
+  const day = args.p_as_of ?? today
+  const { p_account_code: account, p_basis: basis } = args
+  return db.rows<AgedParty>`
+  with settled_since as (
+    select other, amount from journal_entry_lines l cross join lateral (
+      select credit_line_id as other, amount from settlements where debit_line_id = l.id
+      union all select debit_line_id, amount from settlements where credit_line_id = l.id) s
+     where l.account_code = ${account} and l.posting_date > ${day}::date
+  ), parts as (
+    select id, amount_residual as amount from journal_entry_lines
+     where account_code = ${account} and posting_date <= ${day}::date and amount_residual > 0
+    union all select other, amount from settled_since
+  ), open as (
+    select l.party_id, (l.debit > 0) = (${account} = '1103') as is_owed, parts.amount, ${day}::date as day,
+           case when ${basis} = 'due' then coalesce(l.due_date, l.posting_date) else l.posting_date end as since
+      from parts join journal_entry_lines l on l.id = parts.id where l.posting_date <= ${day}::date
   ), parties as (
     select party_id, sum(case when is_owed then amount else -amount end) as total,
            sum(amount) filter (where is_owed and since >= day) as not_due,
@@ -237,6 +267,7 @@ const agedParties = (db: Db, args: z.output<typeof aging>) => db.rows<AgedParty>
          coalesce(to_30, 0) as to_30, coalesce(to_60, 0) as to_60, coalesce(to_90, 0) as to_90, coalesce(older, 0) as older
     from parties p left join customers c on c.id = p.party_id left join suppliers s on s.id = p.party_id
    where abs(total) > 0.001 order by total desc, name`
+}
 
 export const report_aging = procedure({
   may: (caller) => reports(caller) || can(caller, 'aged_balances'),
@@ -284,17 +315,37 @@ export const customers_inactive = procedure({
      order by last.created_at desc nulls last, c.name limit ${p_limit}`,
 })
 
+export const loyalty_summary = procedure({
+  may: (caller) => figures(caller) || can(caller, 'loyalty'),
+  args: z.object(period),
+  run: (db, { p_from, p_to }) => db.row`
+    with entries as (
+      select * from loyalty_point_entries
+       where created_at >= coalesce(app.day_start(${p_from}), '-infinity') and created_at < coalesce(app.day_start(${p_to}::date + 1), 'infinity')
+    )
+    select coalesce(sum(points) filter (where kind = 'earn'), 0) as earned,
+           coalesce(sum(abs(points)) filter (where kind = 'redeem'), 0) as redeemed,
+           coalesce(sum(points) filter (where kind not in ('earn', 'redeem')), 0) as adjusted, count(*) as count,
+           (select to_jsonb(t) from (
+              select c.id as customer_id, c.name, sum(e.points) as points from entries e join customers c on c.id = e.customer_id
+               where kind = 'earn' group by c.id, c.name having sum(e.points) > 0 order by points desc, max(e.created_at) desc limit 1) t) as top_customer
+      from entries`,
+})
+
 export const report_pdf_details = procedure({
   may: reports,
   args: z.object(period),
   run: async (db, { p_from, p_to }) => {
     const setting = await settingsInForce(db)
+    await beginReport(db)
     const details = await db.row`
     with asked as (select coalesce(${p_from}::date, '-infinity') as first, coalesce(${p_to}::date, 'infinity') as last)
     select (select coalesce(jsonb_agg(t), '[]') from (
-              select k.name, sum(c.sign) as cnt, sum(c.sign * (s.total - s.tax)) as total, k.balance
-                from app.counted_sales(${p_from}, ${p_to}) c join sales s on s.id = c.sale_id join customers k on k.id = s.customer_id
-               group by k.id, k.name, k.balance having sum(c.sign) > 0 order by total desc limit 10) t) as top_customers,
+              select k.name, cnt, c.total, k.balance from (
+                select customer_id, sum(sign) as cnt, sum(sign * (total - tax)) as total
+                  from app.counted_sales(${p_from}, ${p_to}) where customer_id is not null
+                 group by customer_id having sum(sign) > 0 order by 3 desc limit 10) c
+                join customers k on k.id = c.customer_id order by c.total desc) t) as top_customers,
            (select coalesce(jsonb_agg(t), '[]') from (
               select s.name, sum(r.total) as total, s.balance
                 from asked join purchase_receipts r on r.day between first and last
@@ -306,10 +357,10 @@ export const report_pdf_details = procedure({
            (select coalesce(jsonb_agg(t), '[]') from (
               select invoice_number, s.created_at, k.name as customer_name, s.total, s.payment_method
                 from asked join sales s on s.booked_on between first and last left join customers k on k.id = s.customer_id
-               where status = 'completed' order by s.created_at desc limit 20) t) as recent_sales,
+               where status = 'completed' order by s.booked_on desc, s.created_at desc limit 20) t) as recent_sales,
            (select coalesce(jsonb_agg(t), '[]') from (
-              select name, stock_qty, min_stock from products p where app.runs_low(p)
-               order by stock_qty - min_stock, name limit 50) t) as low_stock_list,
+              select name, stock_qty, min_stock from products where is_active and is_low
+               order by stock_qty - min_stock, name limit 500) t) as low_stock_list,
            (select coalesce(jsonb_agg(t), '[]') from (
               select coalesce(u.display_name, s.user_name) as display_name, sum(total_sales) as total_sales,
                      sum(total_refunds) as total_refunds, sum(total_expenses) as total_expenses, sum(coalesce(difference, 0)) as difference

@@ -48,7 +48,9 @@ create table products (
   stock_qty numeric not null default 0,
   min_stock numeric not null default 0,
   max_stock numeric not null default 0,
-  is_low boolean generated always as (not is_service and stock_qty <= min_stock) stored,
+  -- Sold out, or about to be: what somebody should order. Bundles live on the stock of their parts.
+  is_low boolean generated always as (not is_service and stock_qty <= min_stock
+    and jsonb_typeof(attrs -> 'bundle_components') is distinct from 'array') stored,
   min_order_qty numeric not null default 0,
   color text,
   size text,

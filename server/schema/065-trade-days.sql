@@ -41,11 +41,12 @@ create index last_day_of_product on product_days (tenant_id, product_id, day des
 -- The sales that count in a period of local days: each once on the day that booked it, and with the sign -1 on the day
 -- that voided it. Reports that need more than `trade_days` start from here.
 create function app.counted_sales(from_day date, to_day date)
-  returns table (sale_id uuid, day date, sign int) language sql stable parallel safe as $$
-  select id, booked_on, 1 from store.sales
+  returns table (sale_id uuid, day date, sign int, total numeric, tax numeric, customer_id uuid, sale_channel text, created_at timestamptz)
+  language sql stable parallel safe as $$
+  select id, booked_on, 1, total, tax, customer_id, sale_channel, created_at from store.sales
    where tenant_id = app.store_id() and booked_on between coalesce(from_day, '-infinity') and coalesce(to_day, 'infinity')
   union all
-  select id, voided_on, -1 from store.sales
+  select id, voided_on, -1, total, tax, customer_id, sale_channel, created_at from store.sales
    where tenant_id = app.store_id() and voided_on between coalesce(from_day, '-infinity') and coalesce(to_day, 'infinity')
 $$;
 
@@ -62,11 +63,6 @@ create function app.running_costs(from_day date, to_day date) returns numeric la
     select sum(sales + exchange_sales - refunds - exchanges) from store.trade_days
      where tenant_id = app.store_id() and day between coalesce(from_day, '-infinity') and coalesce(to_day, 'infinity')), 0)
 $$;
-
--- Sold out, or about to be: what somebody should order. Bundles live on the stock of their parts.
-create function app.runs_low(product store.products) returns boolean language sql immutable parallel safe
-  return (product).is_active and not (product).is_service and (product).stock_qty <= (product).min_stock
-    and jsonb_typeof((product).attrs -> 'bundle_components') is distinct from 'array';
 
 create function app.weekday(day date) returns text language sql immutable parallel safe
   return (array['الاثنين', 'الثلاثاء', 'الأربعاء', 'الخميس', 'الجمعة', 'السبت', 'الأحد'])[extract(isodow from day)::int];

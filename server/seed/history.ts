@@ -18,6 +18,7 @@ interface Product {
   stock_qty: number
   tax_rate_id: string | null
   tax_rate: number
+  is_service: boolean
 }
 
 interface Person {
@@ -110,7 +111,7 @@ export async function writeHistory(
     const supplier = pick(store.suppliers)
     const stock = await read<{ id: string; stock_qty: number }>(morning, 'select id, stock_qty from products')
     const left = new Map(stock.map((row) => [row.id, row.stock_qty]))
-    const low = store.products.filter((product) => (left.get(product.id) ?? 0) < 200)
+    const low = store.products.filter((product) => !product.is_service && (left.get(product.id) ?? 0) < 200)
     if (low.length === 0) return
     const items = low.map((product) => ({
       product_id: product.id,
@@ -271,7 +272,12 @@ function refusedOnly(error: unknown): void {
   if (!(error instanceof Refusal)) throw error
 }
 
-const callerOf = (storeId: string, by: Person, at: Date): Caller => ({
+/** Somebody of the store at a moment of its past. */
+export const callerOf = (
+  storeId: string,
+  by: Pick<Person, 'user_id' | 'role' | 'display_name'>,
+  at: Date,
+): Caller => ({
   storeId,
   userId: by.user_id,
   role: by.role,
@@ -300,7 +306,7 @@ async function openStore(database: Database, slug: string) {
     const people = await db.rows<Person>`
       select user_id, display_name, role from staff where tenant_id = ${store.id} and is_active order by created_at`
     const products = await db.rows<Product>`
-      select p.id, p.name, unit, sell_price, cost_price, stock_qty, tax_rate_id, coalesce(t.rate, ${store.tax_rate}) as tax_rate
+      select p.id, p.name, unit, sell_price, cost_price, stock_qty, tax_rate_id, is_service, coalesce(t.rate, ${store.tax_rate}) as tax_rate
         from products p left join tax_rates t on t.tenant_id = p.tenant_id and t.id = p.tax_rate_id
        where p.tenant_id = ${store.id} and p.is_active order by p.name`
     const suppliers = await db.rows<{ id: string }>`select id from suppliers where tenant_id = ${store.id}`

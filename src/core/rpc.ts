@@ -1,4 +1,4 @@
-import type { z } from 'zod'
+import { z } from 'zod'
 import type { ProcedureArgs } from '#server/procedures/contract.ts'
 import type { ApiClient, ProcedureName } from './api-client.ts'
 import { ApiError } from './api-error.ts'
@@ -35,5 +35,21 @@ export function rpcRows<Name extends ProcedureName, T>(
   return async (api, args, { signal, idempotencyKey } = {}) => {
     const reply = await api.rpc(procedure, args, signal, idempotencyKey)
     return validateRows(schema, Array.isArray(reply) ? reply : [])
+  }
+}
+
+/**
+ * A list of figures that are added up: a row that does not fit fails the whole of it, for a sum without that row would
+ * be wrong and nobody would see it. Empty when the reply is no list.
+ */
+export function rpcFigures<Name extends ProcedureName, T>(
+  procedure: Name,
+  schema: z.ZodType<T>,
+): (api: ApiClient, args?: ProcedureArgs[Name]) => Promise<T[]> {
+  return async (api, args) => {
+    const reply = await api.rpc(procedure, args)
+    const parsed = z.array(schema).safeParse(Array.isArray(reply) ? reply : [])
+    if (parsed.success) return parsed.data
+    throw new ApiError('رد غير متوقع من الخادم', 500, 'bad_response', parsed.error.issues)
   }
 }

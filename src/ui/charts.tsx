@@ -306,7 +306,7 @@ export function DonutChart({ label, rows, format, decimals }: ShareProps) {
           <b className="num max-w-full text-sm">{format(whole)}</b>
         </span>
       </div>
-      <Parts {...{ rows, format, decimals }} className="min-w-48 flex-1" />
+      <Parts {...{ rows, format, decimals }} className="min-w-60 flex-1" />
     </figure>
   )
 }

@@ -113,6 +113,12 @@ export function dateRangeLabel(range: DateRange): string {
   return preset === 'day' || preset === 'range' ? days : `${datePresetLabels[preset]} (${days})`
 }
 
+/** For buttons and the labels of figures: `هذا الشهر`, `2026/12/01 – 2026/12/19`. */
+export function dateRangeShortLabel(range: DateRange): string {
+  const { preset } = range
+  return preset === 'day' || preset === 'range' ? dateRangeLabel(range) : datePresetLabels[preset]
+}
+
 /** The last day that the period holds. */
 export function lastDay({ end }: DateRange): string | undefined {
   return end && todayIso(addDays(end, -1))

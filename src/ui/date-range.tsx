@@ -1,5 +1,5 @@
 import { useId, useRef, useState } from 'react'
-import { formatDate, todayIso } from '#src/core/dates.ts'
+import { todayIso } from '#src/core/dates.ts'
 import { Button } from './button.tsx'
 import { FilterChip, ScrollRow } from './chips.tsx'
 import { classNames } from './class-names.ts'
@@ -10,6 +10,7 @@ import {
   type DateRange,
   datePresetLabels,
   dateRangePreset,
+  dateRangeShortLabel,
   dayRange,
   lastDay,
 } from './date-presets.ts'
@@ -49,7 +50,7 @@ export function DateRangePicker({ value, onChange, dense = false }: DateRangePic
       {dense ? (
         <span ref={buttonRef} className="inline-flex">
           <Button {...trigger} icon="calendar" title="الفترة" data-testid="date-range">
-            {shortLabel(value)}
+            {dateRangeShortLabel(value)}
             <Icon name="expand_more" size={14} className="text-secondary" />
           </Button>
         </span>
@@ -66,7 +67,7 @@ export function DateRangePicker({ value, onChange, dense = false }: DateRangePic
           <span ref={buttonRef} className="inline-flex">
             <FilterChip
               icon="calendar"
-              label={ownDays ? shortLabel(value) : 'فترة محددة'}
+              label={ownDays ? dateRangeShortLabel(value) : 'فترة محددة'}
               active={ownDays}
               onClick={trigger.onClick}
             />
@@ -137,12 +138,4 @@ function OwnDays({ value, onChange }: DateRangePickerProps) {
       </Button>
     </form>
   )
-}
-
-function shortLabel(range: DateRange): string {
-  const { preset, start } = range
-  if (preset !== 'day' && preset !== 'range') return datePresetLabels[preset]
-  const last = lastDay(range)
-  if (!start || !last) return start ? `بدءاً من ${formatDate(start)}` : `حتى ${formatDate(last)}`
-  return start === last ? formatDate(start) : `${formatDate(start)} – ${formatDate(last)}`
 }

@@ -44,7 +44,7 @@ export function printableDocument(document: PrintableDocument, now: Date = new D
     style: `@page { margin: 10mm; ${document.paper ? `size: ${document.paper};` : ''} }`,
     body: `${documentHead(store, `<h1>${htmlEscape(title)}</h1>${subtitle ? `<p>${figures(subtitle)}</p>` : ''}`)}
 ${facts.length ? `<dl class="facts">${pairs(facts)}</dl>` : ''}
-<main>${filled.map(tableHtml).join('\n')}</main>
+<main>${filled.map(printedTable).join('\n')}</main>
 ${sums.length ? `<dl class="sums">${pairs(sums)}</dl>` : ''}
 ${notes ? `<p class="notes">${htmlEscape(notes)}</p>` : ''}
 ${signatures.length ? `<div class="signatures">${signatures.map((name) => `<span>${htmlEscape(name)}</span>`).join('')}</div>` : ''}
@@ -85,7 +85,8 @@ ${store.logo ? `<img src="${htmlEscape(store.logo)}" alt="">` : ''}
 </header>`
 }
 
-function tableHtml({ heading, columns, rows, totals, half }: PrintedTable): string {
+/** One table with its heading, as HTML, for documents that arrange their tables themselves. */
+export function printedTable({ heading, columns, rows, totals, half }: PrintedTable): string {
   const line = (tag: 'th' | 'td', cells: readonly string[]) =>
     `<tr>${cells.map((cell) => `<${tag}>${figures(cell)}</${tag}>`).join('')}</tr>`
   return `<section${half ? ' class="half"' : ''}>${heading ? `<h2>${htmlEscape(heading)}</h2>` : ''}

@@ -1,17 +1,7 @@
 import { randomUUID } from 'node:crypto'
+import { median } from '#tests/harness/median.ts'
 import { database, newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
-
-/** Middle of the times that `work` took, in milliseconds. */
-async function median(times: number, work: () => Promise<unknown>): Promise<number> {
-  const taken: number[] = []
-  for (let turn = 0; turn < times; turn++) {
-    const start = performance.now()
-    await work()
-    taken.push(performance.now() - start)
-  }
-  return taken.sort((a, b) => a - b)[Math.floor(times / 2)] as number
-}
 
 export async function bench() {
   const shop = await newStore({ type: 'grocery' })

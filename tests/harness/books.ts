@@ -38,7 +38,7 @@ export async function faultsInBooks(storeId: string, from = database()) {
       select 'a day''s goods are not its trade', t.day::text from store.trade_days t
        where tenant_id = ${storeId} and abs(sales + exchange_sales - (select coalesce(sum(amount), 0) from store.product_days p
          where p.tenant_id = t.tenant_id and p.day = t.day) - (select coalesce(sum(credit - debit), 0) from store.account_days a
-         where a.tenant_id = t.tenant_id and a.day = t.day and account_code = '4104')) > 0.01 * invoices + 0.5
+         where a.tenant_id = t.tenant_id and a.day = t.day and account_code = '4104')) > 0.0005 * (invoices + 10)
       union all
       select 'a customer''s balance is not the open amounts', c.name from store.customers c
        where tenant_id = ${storeId} and balance <> (select coalesce(sum(amount_residual * sign(debit - credit)), 0)
@@ -67,6 +67,8 @@ export async function faultsInBooks(storeId: string, from = database()) {
            from store.journal_entry_lines l where l.tenant_id = a.tenant_id and l.account_code = a.code)
          + (select coalesce(sum(quantity * unit_cost), 0) from store.stock_movements m
              where m.tenant_id = a.tenant_id and type = 'opening')
+         -- Goods of a sale that waits for its transfer are gone and booked later.
+         - (select coalesce(sum(cogs), 0) from store.sales s where s.tenant_id = a.tenant_id and status = 'pending')
          -- Average costs have four decimals, which large stocks show.
          - (select sum(stock_qty * cost_price) from store.products p where p.tenant_id = a.tenant_id)) > 0.5`,
   )
