@@ -6,7 +6,7 @@ import { invalidateProductQueries } from '../catalogue/refresh-products.ts'
 export function useRefreshAfterSale(): () => void {
   const queries = useQueryClient()
   return useCallback(() => {
-    void invalidateProductQueries(queries, ['pos-categories', 'sales', 'refunds'])
+    void invalidateProductQueries(queries, ['pos-categories', 'sales', 'sales-stats', 'refunds'])
     // A sold piece must not be offered again, not even for the moment until the list is renewed.
     for (const root of ['serial_numbers', 'product_batches']) queries.removeQueries({ queryKey: [root] })
   }, [queries])
