@@ -48,7 +48,7 @@ interface RowLimit {
 export const allows = (caller: Caller, who: Who): boolean =>
   typeof who === 'function' ? who(caller) : holds(caller, who)
 
-const managersWith = (permission: PermissionKey) => (caller: Caller) =>
+export const managersWith = (permission: PermissionKey) => (caller: Caller) =>
   isManager(caller) && can(caller, permission)
 
 /** Every screen that shows the ledger or the money of the treasury. */
@@ -235,7 +235,7 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
     read: 'staff',
     rows: {
       ...ownSales(
-        ['id', 'offline_ref', 'exchange_of'],
+        ['id', 'offline_ref'],
         (row) => `(${row}.user_id = app.user_id() or ${row}.status = 'held')`,
       ),
       // A cashier types the last digits of the receipt in his hand, often only one or two.

@@ -20,7 +20,7 @@ async function addSales(db: Db, sales: CountedTrade['sales']): Promise<void> {
   await db.rows`
     with counted as (
       select s.id, c.sign, case c.sign when 1 then s.booked_on else s.voided_on end as day, s.total, s.tax, s.discount,
-             s.total - s.tax - s.extra_fee as goods,
+             s.total - s.tax - s.extra_fee as goods, s.day as made_on, s.user_id, s.payment_method,
              exists (select from refunds r where r.exchange_sale_id = s.id) as is_exchange
         from jsonb_to_recordset(${JSON.stringify(sales)}::jsonb) as c (id uuid, sign int) join sales s on s.id = c.id
     ), paid as (
@@ -46,6 +46,14 @@ async function addSales(db: Db, sales: CountedTrade['sales']): Promise<void> {
         tax = trade_days.tax + excluded.tax, discounts = trade_days.discounts + excluded.discounts,
         cash = trade_days.cash + excluded.cash, bank = trade_days.bank + excluded.bank
       returning day
+    ), sellers as (
+      insert into seller_days (day, user_id, payment_method, invoices, total, discount, tax)
+      select made_on, coalesce(user_id, '00000000-0000-0000-0000-000000000000'), payment_method, sum(sign), sum(sign * total),
+             sum(sign * discount), sum(sign * tax)
+        from counted where (select count(*) from days) > 0 group by 1, 2, 3 order by 1, 2, 3
+      on conflict (tenant_id, day, user_id, payment_method) do update
+        set invoices = seller_days.invoices + excluded.invoices, total = seller_days.total + excluded.total,
+            discount = seller_days.discount + excluded.discount, tax = seller_days.tax + excluded.tax
     )
     insert into product_days (day, product_id, quantity, amount)
     select day, coalesce(product_id, '00000000-0000-0000-0000-000000000000'), sum(quantity), coalesce(round(sum(amount), 4), 0)

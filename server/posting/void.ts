@@ -41,19 +41,7 @@ export async function voidSale(db: Db, caller: Caller, saleId: string, reason: s
     [saleId, reason, caller.userId],
   )
 
-  // The money leaves the drawer that took it while that shift runs, else the drawer of whoever voids.
-  const running =
-    await db.value<string>`select id from shifts where id = ${sale.shift_id} and status = 'open' for share`
-  const shiftId =
-    running ?? (await shiftFor(db, { shiftId: null, userId: caller.userId, at: momentOf(caller) }))
-  const taken = await db.rows<{ method: TenderMethod; amount: number }>`
-    select method, sum(amount) as amount from tenders where source_id = ${saleId} group by method`
-  const today = await db.value<string>`select app.today()`
-  await takeTender(
-    db,
-    { sourceType: 'void', sourceId: saleId, userId: caller.userId, shiftId, day: today as string },
-    taken.map(({ method, amount }) => ({ method, amount: -amount })),
-  )
+  const shifts = await handBackMoney(db, caller, { id: saleId, shiftId: sale.shift_id })
   const entries = await db.rows<{ id: string }>`
     select id from journal_entries where source_id = ${saleId} and source_type in ('sale', 'sale_cogs') order by created_at`
   for (const entry of entries) {
@@ -64,8 +52,31 @@ export async function voidSale(db: Db, caller: Caller, saleId: string, reason: s
     })
   }
   await bookCostDifference(db, { sourceId: saleId }, goods)
-  await correctClosedShift(db, shiftId)
-  await correctClosedShift(db, sale.shift_id === shiftId ? null : sale.shift_id)
+  for (const shift of shifts) await correctClosedShift(db, shift)
+}
+
+/**
+ * The money leaves the drawer that took it while that shift runs, else the drawer of whoever undoes the sale. Answers the
+ * shifts whose figures this changes.
+ */
+export async function handBackMoney(
+  db: Db,
+  caller: Caller,
+  sale: { id: string; shiftId: string | null },
+): Promise<ReadonlySet<string | null>> {
+  const running =
+    await db.value<string>`select id from shifts where id = ${sale.shiftId} and status = 'open' for share`
+  const shiftId =
+    running ?? (await shiftFor(db, { shiftId: null, userId: caller.userId, at: momentOf(caller) }))
+  const taken = await db.rows<{ method: TenderMethod; amount: number }>`
+    select method, sum(amount) as amount from tenders where source_id = ${sale.id} group by method`
+  const today = await db.value<string>`select app.today()`
+  await takeTender(
+    db,
+    { sourceType: 'void', sourceId: sale.id, userId: caller.userId, shiftId, day: today as string },
+    taken.map(({ method, amount }) => ({ method, amount: -amount })),
+  )
+  return new Set([shiftId, sale.shiftId])
 }
 
 /** Puts back what a sale took: into the same batches, at the same cost, its serials in stock again. */

@@ -9,6 +9,7 @@ import type * as purchasing from './purchasing.ts'
 import type * as reports from './reports.ts'
 import type * as restaurant from './restaurant.ts'
 import type * as sales from './sales.ts'
+import type * as salesLists from './sales-lists.ts'
 import type * as security from './security.ts'
 import type * as shifts from './shifts.ts'
 import type * as staff from './staff.ts'
@@ -27,6 +28,7 @@ type Areas = typeof attendance &
   typeof purchasing &
   typeof restaurant &
   typeof sales &
+  typeof salesLists &
   typeof security &
   typeof shifts &
   typeof staff &

@@ -46,10 +46,6 @@ create table coupons (
   unique (tenant_id, code)
 );
 
--- The refunded sale that a replacement sale names in its notes, as the till words them.
-create function app.exchanged_sale(notes text) returns uuid language sql immutable strict parallel safe
-  return app.as_uuid(substring(notes from 'استبدال - مرتجع ([0-9a-fA-F-]{36})')); -- untranslated: the till's own words in a note
-
 create table sales (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,
   id uuid not null default gen_random_uuid(),
@@ -91,7 +87,6 @@ create table sales (
   -- The store's days on which the ledger booked it and took it back.
   booked_on date,
   voided_on date,
-  exchange_of uuid generated always as (app.exchanged_sale(notes)) stored,
   day date not null default app.today(),
   created_at timestamptz not null default app.now(),
   updated_at timestamptz,
@@ -113,8 +108,8 @@ create index sales_of_user on sales (tenant_id, user_id, created_at desc);
 create index sales_of_shift on sales (tenant_id, shift_id) where shift_id is not null;
 create index sales_of_source on sales (tenant_id, source_id) where source_id is not null;
 create index sales_by_offline_ref on sales (tenant_id, offline_ref) where offline_ref is not null;
-create index sales_unfinished on sales (tenant_id, status, created_at) where status in ('held', 'pending');
-create index sales_exchanges on sales (tenant_id, exchange_of) where exchange_of is not null;
+create index sales_of_method on sales (tenant_id, payment_method, created_at desc);
+create index sales_not_completed on sales (tenant_id, status, created_at) where status in ('held', 'pending', 'voided');
 
 -- Every movement with the product's name and the document's, as people read it.
 create view stock_ledger with (security_invoker = true) as

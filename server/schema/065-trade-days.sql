@@ -38,6 +38,20 @@ create table product_days (
 );
 create index last_day_of_product on product_days (tenant_id, product_id, day desc) include (quantity);
 
+-- The completed sales as the sales list adds them up: with VAT, on the day that stands on the receipt. Sales that nobody
+-- is known for have zeros for their seller.
+create table seller_days (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  day date not null,
+  user_id uuid not null,
+  payment_method text not null,
+  invoices int not null,
+  total numeric not null,
+  discount numeric not null,
+  tax numeric not null,
+  primary key (tenant_id, day, user_id, payment_method)
+);
+
 -- The sales that count in a period of local days: each once on the day that booked it, and with the sign -1 on the day
 -- that voided it. Reports that need more than `trade_days` start from here.
 create function app.counted_sales(from_day date, to_day date)
@@ -67,4 +81,4 @@ $$;
 create function app.weekday(day date) returns text language sql immutable parallel safe
   return (array['الاثنين', 'الثلاثاء', 'الأربعاء', 'الخميس', 'الجمعة', 'السبت', 'الأحد'])[extract(isodow from day)::int];
 
-select app.protect(array['trade_days', 'product_days']);
+select app.protect(array['trade_days', 'product_days', 'seller_days']);

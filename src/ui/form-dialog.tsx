@@ -17,6 +17,8 @@ export interface FormDialogProps extends Pick<ModalProps, 'title' | 'size' | 'da
   /** There is nothing to save yet. */
   disabled?: boolean
   submitLabel?: string
+  /** Where "إلغاء" would sound like the work itself, as when an invoice is cancelled. */
+  cancelLabel?: string
   submitIcon?: IconName
   danger?: boolean
   /** Further buttons, before the two that every form has. */
@@ -36,6 +38,7 @@ export function FormDialog({
   busy = false,
   disabled = false,
   submitLabel = 'حفظ',
+  cancelLabel = 'إلغاء',
   submitIcon,
   danger = false,
   actions,
@@ -76,7 +79,7 @@ export function FormDialog({
         <>
           {actions}
           <Button disabled={busy} onClick={() => void leave()}>
-            إلغاء
+            {cancelLabel}
           </Button>
           <Button
             type="submit"

@@ -40,6 +40,12 @@ export async function faultsInBooks(storeId: string, from = database()) {
          where p.tenant_id = t.tenant_id and p.day = t.day) - (select coalesce(sum(credit - debit), 0) from store.account_days a
          where a.tenant_id = t.tenant_id and a.day = t.day and account_code = '4104')) > 0.0005 * (invoices + 10)
       union all
+      select 'a day of the sales list is not its sales', day::text from (
+        select day, invoices, total from store.seller_days where tenant_id = ${storeId}
+        union all
+        select day, -1, -total from store.sales where tenant_id = ${storeId} and status = 'completed') d
+       group by day having sum(invoices) <> 0 or sum(total) <> 0
+      union all
       select 'a customer''s balance is not the open amounts', c.name from store.customers c
        where tenant_id = ${storeId} and balance <> (select coalesce(sum(amount_residual * sign(debit - credit)), 0)
          from store.journal_entry_lines l where l.tenant_id = c.tenant_id and l.party_id = c.id and account_code = '1103')

@@ -2,7 +2,9 @@ import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcObject } from '#src/core/rpc.ts'
+import { allDatesRange, type DateRange, dateRangeParams } from '#src/ui/date-presets.ts'
 import { round4 } from '../cart/rounding.ts'
+import { optionalText } from '../catalogue/record-fields.ts'
 import { type RefundableSale, refundableSale } from './refund-plan.ts'
 import {
   type RefundItemRow,
@@ -12,12 +14,38 @@ import {
   type ZatcaDocumentRef,
 } from './sale-records.ts'
 import { zatcaDocument } from './sales.ts'
-import { staffNamesCache } from './staff-names.ts'
 
-export type RefundListRow = Pick<
-  RefundRow,
-  'id' | 'refund_number' | 'sale_id' | 'user_id' | 'total' | 'reason' | 'created_at'
-> & { user_name: string | null; invoice_number: string | null }
+const refundListRow = refundRow
+  .pick({
+    id: true,
+    refund_number: true,
+    sale_id: true,
+    user_id: true,
+    total: true,
+    reason: true,
+    created_at: true,
+  })
+  .extend({ user_name: optionalText, invoice_number: optionalText, exchange_sale_id: optionalText })
+export type RefundListRow = z.output<typeof refundListRow>
+
+const sum = z.object({ count: z.number(), total: z.number() })
+const refundList = z.object({
+  /** All that the filters leave, on whatever page. */
+  found: sum,
+  /** Whatever the filters say. */
+  today: sum,
+  rows: z.array(z.unknown()),
+})
+
+export type RefundsQuery = {
+  /** Part of the number of the invoice or the refund, or of the name of who took the goods back. */
+  search?: string
+  date?: DateRange
+  userId?: string | null
+  /** Counted from 0. */
+  page?: number
+  pageSize?: number
+}
 
 export type RefundInput = {
   saleId: string
@@ -67,37 +95,22 @@ const refundReply = z
 const readRefundableSale = rpcObject('refundable_sale', refundableSale)
 const postRefund = rpcObject('post_refund', refundReply)
 
-function listRow(refund: RefundRow, names?: ReadonlyMap<string, string>): RefundListRow {
-  const { id, refund_number, sale_id, user_id, total, reason, created_at, sales } = refund
-  return {
-    id,
-    refund_number,
-    sale_id,
-    user_id,
-    user_name: (user_id && names?.get(user_id)) || null,
-    total,
-    reason,
-    created_at,
-    invoice_number: sales?.invoice_number ?? null,
-  }
-}
+const readRefunds = rpcObject('list_refunds', refundList)
 
 export const refundsApi = {
   /** Newest first. */
   async list(
     api: ApiClient,
-    { userId, limit = 500 }: { userId?: string | null; limit?: number } = {},
-  ): Promise<RefundListRow[]> {
-    const [rows, names] = await Promise.all([
-      api.select('refunds', {
-        select: '*,sales(invoice_number)',
-        filters: userId ? { user_id: `eq.${userId}` } : {},
-        order: 'created_at.desc',
-        limit,
-      }),
-      staffNamesCache.read(api),
-    ])
-    return validateRows(refundRow, rows).map((refund) => listRow(refund, names))
+    { search = '', date = allDatesRange, userId = null, page = 0, pageSize = 50 }: RefundsQuery = {},
+  ) {
+    const { rows, ...sums } = await readRefunds(api, {
+      ...dateRangeParams(date),
+      p_search: search,
+      p_user_id: userId,
+      p_limit: pageSize,
+      p_offset: page * pageSize,
+    })
+    return { ...sums, rows: validateRows(refundListRow, rows) }
   },
 
   async items(api: ApiClient, refundId: string): Promise<RefundItemRow[]> {
@@ -105,12 +118,12 @@ export const refundsApi = {
     return validateRows(refundItemRow, rows)
   },
 
-  async bySale(api: ApiClient, saleId: string): Promise<RefundListRow[]> {
+  async bySale(api: ApiClient, saleId: string): Promise<RefundRow[]> {
     const rows = await api.select('refunds', {
       filters: { sale_id: `eq.${saleId}` },
       order: 'created_at.desc',
     })
-    return validateRows(refundRow, rows).map((refund) => listRow(refund))
+    return validateRows(refundRow, rows)
   },
 
   /** The sale with what of its lines can still come back: `planRefund` says what that is worth. */

@@ -39,13 +39,6 @@ export const saleLookupApi = {
       'created_at.desc',
     ),
 
-  /** The sale that replaced the goods of this refunded one: its notes name it, and `exchange_of` finds it quickly. */
-  async exchangeSale(api: ApiClient, refundedSaleId: string): Promise<SaleLookupRow | null> {
-    // untranslated: the till writes these words into the sale's notes
-    const notes = `ilike.*استبدال - مرتجع ${refundedSaleId}*`
-    return (await find(api, { notes, exchange_of: `eq.${refundedSaleId}` }))[0] ?? null
-  },
-
   async items(api: ApiClient, saleId: string): Promise<SaleItemLight[]> {
     return validateRows(
       saleItemLight,

@@ -76,9 +76,14 @@ describe('a sale', () => {
     }
     expect(await saleLookupApi.findByInvoice(cashier, '(*')).toBeNull()
     const query = { search: number, page: 0, pageSize: 10, payment: 'cash' }
-    const { rows, total } = await salesApi.page(shop.owner, query)
-    expect([total, rows[0]?.id, rows[0]?.user_name, rows[0]?.total]).toEqual([1, sold.saleId, 'cashier', 23])
-    expect(await salesApi.stats(shop.owner, query)).toMatchObject({ count: 1, total: 23, tax: 3, cash: 1 })
+    const rows = await salesApi.page(shop.owner, query)
+    expect(rows).toMatchObject([{ id: sold.saleId, user_name: 'cashier', total: 23 }])
+    expect((await salesApi.stats(shop.owner, query)).all).toMatchObject({
+      count: 1,
+      total: 23,
+      tax: 3,
+      cash: 1,
+    })
     expect(await salesApi.items(cashier, sold.saleId)).toMatchObject([{ product_id: tea.id, quantity: 2 }])
   })
 
@@ -90,7 +95,7 @@ describe('a sale', () => {
     await salesApi.voidSale(shop.owner, sold.saleId, 'خطأ', key)
     await expect(salesApi.voidSale(shop.owner, sold.saleId)).rejects.toThrow('الفاتورة ملغاة مسبقاً')
     const query = { search: sold.invoiceNumber, payment: 'all' }
-    expect(await salesApi.stats(shop.owner, query)).toMatchObject({ count: 0, total: 0 })
+    expect((await salesApi.stats(shop.owner, query)).all).toMatchObject({ listed: 1, count: 0, total: 0 })
   })
 })
 
@@ -116,19 +121,11 @@ describe('a refund', () => {
     await expect(refundsApi.create(shop.owner, refund)).rejects.toMatchObject({ code: 'refund_exceeds_sale' })
     expect(await refundsApi.bySale(shop.owner, sold.saleId)).toHaveLength(1)
     expect(await refundsApi.items(shop.owner, first.id)).toMatchObject([{ product_id: tea.id, quantity: 2 }])
-    expect((await refundsApi.list(shop.owner))[0]).toMatchObject({
+    expect((await refundsApi.list(shop.owner)).rows[0]).toMatchObject({
       id: first.id,
       invoice_number: sold.invoiceNumber,
       user_name: 'المالك',
     })
-  })
-
-  it('leads to the sale that replaced the goods', async () => {
-    const tea = await newProduct(shop)
-    const sold = await sell([{ id: tea.id, quantity: 1 }])
-    expect(await saleLookupApi.exchangeSale(cashier, sold.saleId)).toBeNull()
-    const other = await sell([{ id: tea.id, quantity: 1 }], { notes: `استبدال - مرتجع ${sold.saleId}` })
-    expect((await saleLookupApi.exchangeSale(cashier, sold.saleId))?.id).toBe(other.saleId)
   })
 })
 

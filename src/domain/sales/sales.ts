@@ -1,6 +1,9 @@
+import { z } from 'zod'
 import type { ApiClient, Filters } from '#src/core/api-client.ts'
 import { validateRows } from '#src/core/rows.ts'
-import { allDatesRange, type DateRange, dateRangeFilter } from '#src/ui/date-presets.ts'
+import { rpcObject } from '#src/core/rpc.ts'
+import { allDatesRange, type DateRange, dateRangeParams } from '#src/ui/date-presets.ts'
+import { round4 } from '../cart/rounding.ts'
 import {
   type SaleItemBatch,
   type SaleItemRow,
@@ -24,54 +27,66 @@ export type SalesQuery = {
   date?: DateRange
 }
 
-export type SalesStats = {
-  total: number
-  count: number
-  discount: number
-  tax: number
+/** What the sales of one seller add up to; a voided sale counts nowhere, and a transfer only once it was found. */
+const sellerFigures = z.object({
+  /** Null for sales of nobody known. */
+  user_id: z.string().nullable(),
+  /** Rows of the list, whatever their state. */
+  listed: z.number(),
+  count: z.number(),
+  total: z.number(),
+  discount: z.number(),
+  tax: z.number(),
   /** Numbers of sales, not amounts. */
-  cash: number
-  credit: number
-  pendingReconciliationCount: number
-  pendingReconciliationTotal: number
-  /** By user id; empty for sales without one. */
-  byUser: Map<string, { count: number; total: number }>
+  cash: z.number(),
+  credit: z.number(),
+  pending_count: z.number(),
+  pending_total: z.number(),
+})
+type SellerFigures = z.output<typeof sellerFigures>
+
+export type SalesFigures = Omit<SellerFigures, 'user_id'>
+export type SalesStats = {
+  all: SalesFigures
+  /** The one who sold most comes first. */
+  sellers: (SellerFigures & { user_name: string | null })[]
 }
+
+const readFigures = rpcObject('sales_figures', z.object({ sellers: z.array(sellerFigures) }))
+
+const noSales: SalesFigures = {
+  listed: 0,
+  count: 0,
+  total: 0,
+  discount: 0,
+  tax: 0,
+  cash: 0,
+  credit: 0,
+  pending_count: 0,
+  pending_total: 0,
+}
+
+const added = (one: SalesFigures, other: SalesFigures): SalesFigures => ({
+  listed: one.listed + other.listed,
+  count: one.count + other.count,
+  total: round4(one.total + other.total),
+  discount: round4(one.discount + other.discount),
+  tax: round4(one.tax + other.tax),
+  cash: one.cash + other.cash,
+  credit: one.credit + other.credit,
+  pending_count: one.pending_count + other.pending_count,
+  pending_total: round4(one.pending_total + other.pending_total),
+})
 
 const table = 'sales'
 const withCustomer = '*,customers(name,phone,vat_number)'
 
-/** The characters that have a meaning in a filter become blanks. */
-const cleanSearch = (search: string) => search.replace(/[,()*]/g, ' ').trim()
-
-export function salesListFilters(
-  query: Omit<SalesQuery, 'page' | 'pageSize'>,
-  customerIds: readonly string[],
-): Filters {
-  const text = cleanSearch(query.search)
-  const isTransfers = query.payment === 'pending_reconciliation'
-  const ofCustomers =
-    customerIds.length > 0 ? `,customer_id.in.(${customerIds.map((id) => `"${id}"`).join(',')})` : ''
-  return {
-    // Carts that are put aside are no sales.
-    status: isTransfers ? 'eq.pending' : 'neq.held',
-    ...dateRangeFilter(query.date ?? allDatesRange),
-    ...(query.payment !== 'all' && !isTransfers && { payment_method: `eq.${query.payment}` }),
-    ...(query.userId && { user_id: `eq.${query.userId}` }),
-    ...(text && { or: `(invoice_number.ilike.*${text}*${ofCustomers})` }),
-  }
-}
-
-async function customersNamed(api: ApiClient, search: string): Promise<string[]> {
-  const text = cleanSearch(search)
-  if (text === '') return []
-  const rows = await api.select('customers', {
-    select: 'id',
-    filters: { name: `ilike.*${text}*` },
-    limit: 50,
-  })
-  return (rows as { id: unknown }[]).map((row) => String(row.id))
-}
+const filterArgs = ({ search, payment, userId, date }: Omit<SalesQuery, 'page' | 'pageSize'>) => ({
+  ...dateRangeParams(date ?? allDatesRange),
+  p_search: search,
+  p_payment: payment,
+  p_user_id: userId || null,
+})
 
 async function toSaleListRows(api: ApiClient, rows: readonly unknown[]): Promise<SaleListRow[]> {
   const sales = validateRows(saleRow, rows)
@@ -98,25 +113,29 @@ export async function zatcaDocument(api: ApiClient, select: string, filters: Fil
 
 /** Posted sales, as the back office reads and voids them. */
 export const salesApi = {
-  async page(api: ApiClient, query: SalesQuery): Promise<{ rows: SaleListRow[]; total: number | null }> {
-    const from = query.page * query.pageSize
-    const { rows, total } = await api.page(table, {
-      select: withCustomer,
-      filters: salesListFilters(query, await customersNamed(api, query.search)),
-      order: 'created_at.desc',
-      from,
-      to: from + query.pageSize - 1,
+  /** Newest first. */
+  async page(api: ApiClient, { page, pageSize, ...filters }: SalesQuery): Promise<SaleListRow[]> {
+    const rows = await api.rpc('list_sales', {
+      ...filterArgs(filters),
+      p_limit: pageSize,
+      p_offset: page * pageSize,
     })
-    return { rows: await toSaleListRows(api, rows), total }
+    return toSaleListRows(api, Array.isArray(rows) ? rows : [])
   },
 
+  /** The sums of all rows that the filters leave. */
   async stats(api: ApiClient, query: Omit<SalesQuery, 'page' | 'pageSize'>): Promise<SalesStats> {
-    const rows = await api.select(table, {
-      select: 'total,discount,tax,payment_method,status,user_id',
-      filters: salesListFilters(query, await customersNamed(api, query.search)),
-      limit: 5000,
-    })
-    return salesStats(rows as StatsRow[])
+    const [{ sellers }, names] = await Promise.all([
+      readFigures(api, filterArgs(query)),
+      staffNamesCache.read(api),
+    ])
+    return {
+      all: sellers.reduce<SalesFigures>(added, noSales),
+      sellers: sellers.map((seller) => ({
+        ...seller,
+        user_name: (seller.user_id && names.get(seller.user_id)) || null,
+      })),
+    }
   },
 
   byInvoice: (api: ApiClient, invoiceNumber: string) =>
@@ -160,46 +179,4 @@ export const salesApi = {
     const columns = 'id,icv,status,subtype,uuid,signed_xml'
     return (await zatcaDocument(api, columns, { sale_id: `eq.${saleId}` })) as ZatcaDocumentRef | null
   },
-}
-
-type StatsRow = {
-  total: number | null
-  discount: number | null
-  tax: number | null
-  payment_method: string | null
-  status: string | null
-  user_id: string | null
-}
-
-/** A transfer that nobody has found yet is no turnover, and a voided sale counts nowhere. */
-export function salesStats(rows: readonly StatsRow[]): SalesStats {
-  const stats: SalesStats = {
-    total: 0,
-    count: 0,
-    discount: 0,
-    tax: 0,
-    cash: 0,
-    credit: 0,
-    pendingReconciliationCount: 0,
-    pendingReconciliationTotal: 0,
-    byUser: new Map(),
-  }
-  for (const row of rows) {
-    const status = row.status ?? 'completed'
-    const total = row.total ?? 0
-    if (status === 'pending') {
-      stats.pendingReconciliationCount += 1
-      stats.pendingReconciliationTotal += total
-    }
-    if (status !== 'completed') continue
-    stats.count += 1
-    stats.total += total
-    stats.discount += row.discount ?? 0
-    stats.tax += row.tax ?? 0
-    if (row.payment_method === 'cash') stats.cash += 1
-    if (row.payment_method === 'credit') stats.credit += 1
-    const own = stats.byUser.get(row.user_id ?? '') ?? { count: 0, total: 0 }
-    stats.byUser.set(row.user_id ?? '', { count: own.count + 1, total: own.total + total })
-  }
-  return stats
 }

@@ -43,7 +43,7 @@ export const texts: Record<string, string> = {
   'عرض: {}': 'Offer: {}',
   'خصم الكوبون ({})': 'Coupon discount ({})',
   'الضريبة ({}%)': 'Tax ({}%)',
-  'ضريبة {}%': 'Tax {}%',
+  'ضريبة {}%': 'VAT {}%',
   'المبلغ الآجل': 'On credit',
   'تم البيع — {}': 'Sold — {}',
   'تم (Enter)': 'Done (Enter)',
