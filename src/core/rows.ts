@@ -21,3 +21,13 @@ export function validateRows<T>(schema: z.ZodType<T>, rows: readonly unknown[]):
     console.warn(`${count} of ${rows.length} rows left out — ${problem}`)
   return valid
 }
+
+/** How many rows name each value in a column; a value that none names is missing. */
+export function countBy<Column extends string>(
+  rows: readonly Readonly<Record<Column, string>>[],
+  column: Column,
+): Map<string, number> {
+  const counts = new Map<string, number>()
+  for (const row of rows) counts.set(row[column], (counts.get(row[column]) ?? 0) + 1)
+  return counts
+}
