@@ -1,8 +1,10 @@
 import { z } from 'zod'
+import { formatQtyCompact } from '#src/core/numbers.ts'
 import { recordActivity } from '../activity.ts'
 import { momentOf } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { account, firstOpenDay } from '../posting/ledger.ts'
+import { movePoints } from '../posting/loyalty.ts'
 import { bookMoney } from '../posting/party-payment.ts'
 import { tenderMethod } from '../posting/tenders.ts'
 import { procedure } from '../procedure.ts'
@@ -39,7 +41,7 @@ export const post_customer_payment = procedure({
     if (before) return before
     const customer = await db.row<{ name: string }>`
       select name from customers where id = ${payment.customer_id} for no key update`
-    if (!customer) throw new Refusal('العميل غير موجود', { status: 409, code: '23503' })
+    if (!customer) throw noCustomer()
     const at = payment.created_at ?? momentOf(caller)
     const day = (await db.value<string>`select app.local_date(${at})`) as string
     const written = await db.row`
@@ -71,6 +73,70 @@ export const post_customer_payment = procedure({
     return { ...(await paymentReply(db, payment.id)), entry_number: entry?.entry_number ?? null }
   },
 })
+
+export const loyalty_adjust = procedure({
+  may: 'loyalty',
+  args: z.object({
+    p_customer_id: z.guid(),
+    /** Below zero they are taken off. */
+    p_points: z.coerce.number().refine((points) => points !== 0),
+    p_note: z.string().trim().min(1),
+    p_kind: z.literal('adjust').optional(),
+  }),
+  run: async (db, { p_customer_id, p_points, p_note }) => {
+    const customer = await db.row<{ name: string; loyalty_points: number }>`
+      select name, loyalty_points from customers where id = ${p_customer_id} for no key update`
+    if (!customer) throw noCustomer()
+    if (p_points < 0 && customer.loyalty_points + p_points < 0) {
+      throw new Refusal(`الخصم يتجاوز الرصيد (${formatQtyCompact(customer.loyalty_points)})`, { status: 409 })
+    }
+    const balance = await movePoints(db, {
+      customerId: p_customer_id,
+      kind: 'adjust',
+      points: p_points,
+      note: p_note,
+    })
+    await recordActivity(db, {
+      action: 'loyalty_adjust',
+      entityType: 'customer',
+      entityId: p_customer_id,
+      details: `${customer.name}: ${p_points} — ${p_note}`,
+    })
+    return balance
+  },
+})
+
+export const lead_status_counts = procedure({
+  may: 'leads',
+  args: z.object({}),
+  run: (db) => db.rows`select status, count(*)::int as c from leads group by status`,
+})
+
+export const convert_lead = procedure({
+  may: 'leads',
+  args: z.object({ p_lead_id: z.guid() }),
+  run: async (db, { p_lead_id }) => {
+    const lead = await db.row<{ converted_customer_id: string | null }>`
+      select converted_customer_id from leads where id = ${p_lead_id} for update`
+    if (!lead) throw new Refusal('العميل المحتمل غير موجود', { status: 409, code: '23503' })
+    if (lead.converted_customer_id) throw new Refusal('محوَّل مسبقاً إلى عميل', { status: 409 })
+    const customer = await db.row<{ id: string; name: string }>`
+      insert into customers (name, phone, email, notes) select name, phone, email, notes from leads where id = ${p_lead_id}
+      returning id, name`
+    await db.rows`
+      update leads set converted_customer_id = ${customer?.id ?? null}, status = 'won', updated_at = app.now()
+       where id = ${p_lead_id}`
+    await recordActivity(db, {
+      action: 'convert_lead',
+      entityType: 'lead',
+      entityId: p_lead_id,
+      details: customer?.name ?? null,
+    })
+    return customer
+  },
+})
+
+const noCustomer = () => new Refusal('العميل غير موجود', { status: 409, code: '23503' })
 
 const paymentReply = (db: Db, id: string) => db.row`
   select p.id, p.entry_id as journal_entry_id, e.entry_number, c.balance as balance_after

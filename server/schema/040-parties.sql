@@ -14,6 +14,8 @@ create table customers (
   credit_limit numeric not null default 0,
   -- Above zero the customer owes the store, below it the store holds a deposit. Equals the ledger's open amounts.
   balance numeric not null default 0,
+  -- Reaching the limit counts, as `isOverCreditLimit` says at the till.
+  is_over_limit boolean not null generated always as (credit_limit > 0 and balance >= credit_limit) stored,
   loyalty_points numeric not null default 0,
   customer_type text not null default 'retail' check (customer_type in ('retail', 'wholesale', 'insurer')),
   price_list_id uuid,

@@ -28,7 +28,7 @@ export type CustomersQuery = {
   page: number
   pageSize: number
   search: string
-  filter: string
+  filter: 'all'
   date: DateRange
 }
 
@@ -40,7 +40,7 @@ export function registerBackOfficeReads(load: () => Promise<BackOfficeReads>): v
 }
 
 const firstCustomers: CustomersQuery = {
-  page: 1,
+  page: 0,
   pageSize: 25,
   search: '',
   filter: 'all',

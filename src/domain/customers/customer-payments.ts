@@ -2,12 +2,14 @@ import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { newId } from '#src/core/new-id.ts'
+import { toNumber } from '#src/core/numbers.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcRows } from '#src/core/rpc.ts'
 import { isConnectivityError } from '#src/offline/failures.ts'
 import { enqueueOutboxOp } from '#src/offline/outbox.ts'
-import { isWaitingHere } from '#src/offline/outbox-counts.ts'
+import { isWaitingHere, listPendingOutboxOps } from '#src/offline/outbox-counts.ts'
 import { toast } from '#src/ui/toast.tsx'
+import { round4 } from '../cart/rounding.ts'
 import { numberOrZero, optionalText, textOr } from '../catalogue/record-fields.ts'
 
 const statementLine = z.object({
@@ -109,6 +111,13 @@ export const customerPaymentsApi = {
       return keepHere()
     }
   },
+}
+
+/** The sum of a customer's payments that wait on this device. */
+export async function paidOnThisDevice(customerId: string): Promise<number> {
+  const ops = await listPendingOutboxOps(useAppStore.getState().tenant?.id, 'customer_payment')
+  const own = ops.filter(({ payload }) => payload.customer_id === customerId)
+  return round4(own.reduce((sum, { payload }) => sum + toNumber(payload.amount as number), 0))
 }
 
 const methodLabels: Readonly<Record<string, string>> = {

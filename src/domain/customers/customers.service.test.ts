@@ -1,9 +1,10 @@
 import { beforeAll, expect, it } from 'vitest'
 import { allDatesRange } from '#src/ui/date-presets.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
+import { newProduct, saleOf, sell } from '#tests/harness/till.ts'
 import { customerPaymentsApi, fetchCustomerStatement } from './customer-payments.ts'
 import { type CustomerInput, type CustomerPageQuery, customersApi } from './customers.ts'
-import { customerStats } from './records.ts'
+import { customerMatches, customerStats } from './records.ts'
 
 let shop: TestStore
 beforeAll(async () => {
@@ -44,12 +45,10 @@ it('customers are found, changed, filtered by debt and removed', async () => {
   ])
   expect(await fetchCustomerStatement(owner, mona.id)).toMatchObject([{ credit: 40, debit: 0 }])
 
-  const page = (filter: CustomerPageQuery['filter'], ids?: string[], search = '') =>
-    customersApi.page(owner, { page: 0, pageSize: 1, search, date: allDatesRange, filter }, ids)
+  const page = (filter: CustomerPageQuery['filter'], search = '') =>
+    customersApi.page(owner, { page: 0, pageSize: 1, search, date: allDatesRange, filter })
   expect(await page('debtors')).toMatchObject({ rows: [], total: 0 })
   expect(await page('no_debt')).toMatchObject({ rows: [{ id: mona.id }], total: 2 })
-  expect(await page('over_limit', [])).toEqual({ rows: [], total: 0 })
-  expect(await page('over_limit', [saad.id, mona.id])).toMatchObject({ rows: [{ id: saad.id }], total: 2 })
   expect(customerStats(await customersApi.light(owner, allDatesRange))).toMatchObject({
     total: 2,
     totalBalance: -40,
@@ -58,6 +57,42 @@ it('customers are found, changed, filtered by debt and removed', async () => {
   await customersApi.remove(owner, saad.id)
   expect(await customersApi.get(owner, saad.id)).toBeNull()
   await expect(customersApi.update(owner, saad.id, {})).rejects.toThrow('لم يُرجِع الخادم العميل المُحدَّث')
+})
+
+it('a list is filtered before it is cut into pages, and a device filters its copy alike', async () => {
+  const store = await newStore()
+  const product = await newProduct(store, { sell_price: 100 })
+  const debts = [
+    ['سالم العلي', 115, 115],
+    ['سالم الحربي', 200, 115],
+    ['سالم الشهري', 100, 115],
+    ['نورة', 50, 115],
+    ['سالم بلا حد', 0, 115],
+    ['سالم بلا دين', 10, 0],
+  ] as const
+  for (const [name, credit_limit, debt] of debts) {
+    const { id } = await customersApi.create(store.owner, input(name, { credit_limit }))
+    // Sold already, on a till without a connection: nobody refuses it for its limit.
+    const header = { customer_id: id, payment_method: 'credit', offline_synced: true }
+    if (debt > 0) await sell(store.owner, saleOf([{ product, quantity: 1 }], header))
+  }
+
+  const over = { search: 'سالم', date: allDatesRange, filter: 'over_limit' as const }
+  const pages = [0, 1].map((page) => customersApi.page(store.owner, { ...over, page, pageSize: 1 }))
+  const found = (await Promise.all(pages)).map(({ rows, total }) => [rows[0]?.name, total])
+  expect(found).toEqual([
+    ['سالم الشهري', 2],
+    ['سالم العلي', 2],
+  ])
+
+  const all = await customersApi.all(store.owner)
+  for (const filter of ['all', 'debtors', 'over_limit', 'no_debt'] as const) {
+    const wanted = { search: 'سالم', date: allDatesRange, filter }
+    const names = (rows: readonly { name: string }[]) => rows.map(({ name }) => name).sort()
+    const onServer = names(await customersApi.matching(store.owner, wanted))
+    expect(onServer.length).toBeGreaterThan(0)
+    expect(names(all.filter(customerMatches(wanted)))).toEqual(onServer)
+  }
 })
 
 it('nothing is paid for nothing', async () => {

@@ -11,9 +11,11 @@ import { type DateRange, dateRangeFilter } from '#src/ui/date-presets.ts'
 import { toast } from '#src/ui/toast.tsx'
 import {
   type CustomerBalanceRow,
+  type CustomerFilter,
   type CustomerRecord,
   customerBalanceRow,
   customerRecord,
+  customerStats,
 } from './records.ts'
 
 export type CustomerInput = {
@@ -30,24 +32,31 @@ export type CustomerInput = {
   attrs?: Record<string, unknown>
 }
 
-export type CustomerPageQuery = {
+export type CustomerPageQuery = CustomerFilter & {
   /** Counted from 0. */
   page: number
   pageSize: number
-  search: string
-  date: DateRange
-  filter: 'all' | 'debtors' | 'no_debt' | 'over_limit'
 }
 
 const table = 'customers'
-const mostCustomers = 20_000
+const mostOnDevice = 20_000
 const byNameOrPhone = (text: string) => searchFilter(text, ['name', 'phone'])
 const parse = (rows: readonly unknown[]) => validateRows(customerRecord, rows)
 
-const balanceFilters: Partial<Record<CustomerPageQuery['filter'], Filters>> = {
+// Imported customers share their moment: without a second order they would change places between the pages.
+const newestFirst = 'created_at.desc,id.asc'
+
+const balanceFilters: Partial<Record<CustomerFilter['filter'], Filters>> = {
   debtors: { balance: 'gt.0' },
+  over_limit: { is_over_limit: 'is.true' },
   no_debt: { balance: 'lte.0' },
 }
+
+const filtersOf = ({ search, date, filter }: CustomerFilter): Filters => ({
+  ...dateRangeFilter(date),
+  ...byNameOrPhone(search),
+  ...balanceFilters[filter],
+})
 
 export const customersApi = {
   table,
@@ -57,7 +66,6 @@ export const customersApi = {
     const rows = await api.select(table, {
       select: 'id,balance,credit_limit,customer_type',
       filters: dateRangeFilter(date),
-      limit: mostCustomers,
     })
     return validateRows(customerBalanceRow, rows).map((row) => ({
       ...row,
@@ -65,33 +73,27 @@ export const customersApi = {
     }))
   },
 
-  /** Who is over the limit is known from the light list, and comes as ids. */
   async page(
     api: ApiClient,
-    { page, pageSize, search, date, filter }: CustomerPageQuery,
-    overLimitIds: readonly string[] = [],
+    { page, pageSize, ...filter }: CustomerPageQuery,
   ): Promise<{ rows: CustomerRecord[]; total: number | null }> {
-    const from = page * pageSize
-    const order = 'created_at.desc'
-    const filters = { ...dateRangeFilter(date), ...byNameOrPhone(search) }
-    if (filter === 'over_limit') {
-      const ids = overLimitIds.slice(from, from + pageSize)
-      if (ids.length === 0) return { rows: [], total: overLimitIds.length }
-      const found = await api.select(table, { filters: { ...filters, id: `in.(${ids.join(',')})` }, order })
-      const rows = parse(found)
-      return { rows, total: search.trim() ? rows.length : overLimitIds.length }
-    }
-    const answer = await api.page(table, {
-      filters: { ...filters, ...balanceFilters[filter] },
-      order,
-      from,
-      to: from + pageSize - 1,
+    const { rows, total } = await api.page(table, {
+      filters: filtersOf(filter),
+      order: newestFirst,
+      from: page * pageSize,
+      to: (page + 1) * pageSize - 1,
     })
-    return { rows: parse(answer.rows), total: answer.total }
+    return { rows: parse(rows), total }
   },
 
+  /** All that a filter leaves, for exports. */
+  async matching(api: ApiClient, filter: CustomerFilter): Promise<CustomerRecord[]> {
+    return parse(await api.select(table, { filters: filtersOf(filter), order: newestFirst }))
+  },
+
+  /** The newest ones, for a device without a connection. */
   async all(api: ApiClient): Promise<CustomerRecord[]> {
-    return parse(await api.select(table, { order: 'created_at.desc', limit: mostCustomers }))
+    return parse(await api.select(table, { order: 'created_at.desc', limit: mostOnDevice }))
   },
 
   async get(api: ApiClient, id: string): Promise<CustomerRecord | null> {
@@ -146,6 +148,10 @@ export const customersApi = {
     await api.delete(table, { id: `eq.${id}` })
   },
 }
+
+/** The figures over all customers who were registered in the period. */
+export const fetchCustomerStats = async (api: ApiClient, date: DateRange) =>
+  customerStats(await customersApi.light(api, date))
 
 /** A customer as it will stand on the server once its document has been posted. */
 function queuedCustomer({

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { type DateRange, inDateRange } from '#src/ui/date-presets.ts'
 import { lenientFlag, numberOrZero, optionalText, textOr } from '../catalogue/record-fields.ts'
 
 /** A customer as the till reads one. */
@@ -40,6 +41,12 @@ export const customerBalanceRow = z.object({
 })
 export type CustomerBalanceRow = z.output<typeof customerBalanceRow>
 
+export type CustomerFilter = {
+  search: string
+  date: DateRange
+  filter: 'all' | 'debtors' | 'no_debt' | 'over_limit'
+}
+
 /** What is wrong with a phone number, or nothing; it may be left out. */
 export function validatePhone(text: string): string | undefined {
   const digits = text.replace(/[\s()-]/g, '')
@@ -48,6 +55,21 @@ export function validatePhone(text: string): string | undefined {
 
 export const isOverCreditLimit = ({ balance, credit_limit }: Pick<Customer, 'balance' | 'credit_limit'>) =>
   credit_limit > 0 && balance >= credit_limit
+
+/** What the server leaves of a list, for the copy that a device keeps. */
+export function customerMatches({ search, date, filter }: CustomerFilter) {
+  const wanted = search.trim().toLowerCase()
+  const owes: Record<CustomerFilter['filter'], (one: Customer) => boolean> = {
+    all: () => true,
+    debtors: ({ balance }) => balance > 0,
+    over_limit: isOverCreditLimit,
+    no_debt: ({ balance }) => balance <= 0,
+  }
+  return (one: CustomerRecord) =>
+    (one.name.toLowerCase().includes(wanted) || (one.phone?.includes(wanted) ?? false)) &&
+    owes[filter](one) &&
+    inDateRange(date, one.created_at)
+}
 
 export function customerStats(customers: readonly CustomerBalanceRow[]) {
   const stats = { total: customers.length, totalBalance: 0, debtors: 0, overLimit: 0, wholesale: 0 }

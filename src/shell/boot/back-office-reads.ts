@@ -1,4 +1,4 @@
-import { customersApi } from '#src/domain/customers/customers.ts'
+import { customersApi, fetchCustomerStats } from '#src/domain/customers/customers.ts'
 import { shiftsApi } from '#src/domain/shifts/shifts.ts'
 import type { BackOfficeReads } from '#src/offline/prefetch.ts'
 
@@ -11,8 +11,8 @@ export const backOfficeReads: BackOfficeReads = {
   expenses: noScreenYet,
   expenseCategories: noScreenYet,
   vouchers: noScreenYet,
-  customerStats: noScreenYet,
-  customersPage: noScreenYet,
+  customerStats: fetchCustomerStats,
+  customersPage: customersApi.page,
   activeAccounts: noScreenYet,
   customerNames: noScreenYet,
   supplierNames: noScreenYet,

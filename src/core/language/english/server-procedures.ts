@@ -1,6 +1,9 @@
 export const texts: Record<string, string> = {
   'دفعة مقدمة من': 'Advance from',
   'تحصيل من': 'Received from',
+  'الخصم يتجاوز الرصيد ({})': 'That is more than the balance ({})',
+  'العميل المحتمل غير موجود': 'Lead not found',
+  'محوَّل مسبقاً إلى عميل': 'Already a customer',
   'الطرف غير موجود': 'Party not found',
   'هذه الوردية تخص متجراً آخر': 'This shift belongs to another store',
   'هذه الوردية تخص مستخدماً آخر': 'This shift belongs to another user',
