@@ -11,7 +11,11 @@ export function translatedElement(type: ElementType, props: unknown, key?: Key):
 }
 
 export function translatedElements(type: ElementType, props: unknown, key?: Key): ReactElement {
-  return jsxs(type, getLanguage() === 'en' ? translateProps(type, props) : props, key)
+  if (getLanguage() !== 'en') return jsxs(type, props, key)
+  const translated = translateProps(type, props)
+  // Texts and values between two tags may have become one text.
+  const isList = Array.isArray((translated as { children?: unknown } | undefined)?.children)
+  return isList ? jsxs(type, translated, key) : jsx(type, translated, key)
 }
 
 export { translatedElement as jsx, translatedElements as jsxs }
