@@ -168,12 +168,13 @@ describe('a cashier', () => {
   })
 
   it('parks a cart and removes it, and no posted sale', async () => {
-    const [held] = (await cashier.insert('sales', { invoice_number: 'HOLD-1', held_items: [] })) as Array<{
-      id: string
-    }>
-    expect(
-      await store.owner.select('sales', { select: 'status', filters: { id: `eq.${held?.id}` } }),
-    ).toEqual([{ status: 'held' }])
+    const forged = { user_id: crypto.randomUUID(), booked_on: '2027-01-01' }
+    const cart = { invoice_number: 'HOLD-1', held_items: [], total: 1000, ...forged }
+    const [held] = (await cashier.insert('sales', cart)) as Array<{ id: string }>
+    const { id: cashierId } = (await cashier.auth('/user', undefined, { method: 'GET' })) as { id: string }
+    expect(await store.owner.select('sales', { filters: { id: `eq.${held?.id}` } })).toMatchObject([
+      { status: 'held', user_id: cashierId, booked_on: null },
+    ])
     expect(await cashier.delete('sales', { id: `eq.${held?.id}`, status: 'eq.held' })).toBe(1)
     await expect(cashier.delete('sales', { id: `eq.${ownSale}` })).rejects.toMatchObject({ status: 409 })
     // A search that may find one sale of somebody else must not delete it.
@@ -193,6 +194,16 @@ it('holds a right by its own key, whatever the role', async () => {
   await expect(taxes.update('products', { sell_price: 1 }, { name: 'eq.شاي' })).rejects.toMatchObject({
     status: 403,
   })
+})
+
+it.each([
+  ['NaN', 'cost_price'],
+  ['Infinity', 'min_stock'],
+  [6281007012345, 'sell_price'],
+  [-5, 'cost_price'],
+])('takes no %s for a number in %s', async (value, column) => {
+  const insert = store.owner.insert('products', { name: 'شاي', [column]: value })
+  await expect(insert).rejects.toMatchObject({ status: 400 })
 })
 
 it('keeps what is settled as it is', async () => {

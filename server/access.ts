@@ -246,6 +246,8 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
     insert: ['pos', 'sales'],
     delete: ['pos', 'sales'],
     accepts: { status: ['held'] },
+    // With a day of its own a parked cart would count in reports.
+    kept: ['booked_on', 'voided_on'],
     refuses: [
       {
         on: ['delete'],

@@ -182,12 +182,17 @@ it('a key that another store or person has used answers nothing of theirs', asyn
   expect(await post(manager, 'QT')).toBe('QT-000002')
 }, 120_000)
 
+const lostPermission = {
+  name: 'update_staff_member',
+  args: { p_display_name: '', p_role: 'cashier', p_permissions: { pos: false } },
+}
 const madeCashier = { name: 'update_staff_member', args: { p_display_name: '', p_role: 'cashier' } }
 
 it.each([
   ['admin', 'was let go', { name: 'set_staff_active', args: { p_active: false } }],
   ['admin', 'was made a cashier', madeCashier],
   ['manager', 'was made a cashier', madeCashier],
+  ['cashier', 'may no longer sell', lostPermission],
 ])('a former %s who %s reaches nothing with the old token', async (role, _name, change) => {
   const store = await newStore()
   const person = await store.as(role)

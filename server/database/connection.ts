@@ -142,7 +142,7 @@ function opening(caller: Caller | null, isReading = caller?.readOnly): string {
   )
   // A support preview has no session, and neither has who is just signing in.
   if (caller?.sessionId) {
-    const claims = [caller.sessionId, caller.deviceId, caller.role]
+    const claims = [caller.sessionId, caller.deviceId, caller.role, JSON.stringify(caller.permissions)]
     steps.push(`app.assert_session(${claims.map((text) => (text ? pg.escapeLiteral(text) : 'null'))})`)
   }
   return `begin${isReading ? ' read only' : ''}; select ${steps.join(', ')}`

@@ -1,4 +1,5 @@
 import type { Db } from '../database/connection.ts'
+import { Refusal } from '../refusal.ts'
 import { account, type EntryLine, lockParties, type PostedEntry, postEntry, settle } from './ledger.ts'
 import { correctClosedShift, shiftFor } from './shifts.ts'
 import { type TenderMethod, takeTender } from './tenders.ts'
@@ -32,6 +33,10 @@ export async function bookMoney(db: Db, document: MoneyDocument): Promise<Booked
     { method, amount },
   ])
   const moneyAccount = accounts.get(method) ?? account.cash
+  // Its entry would say nothing, while the money leaves the drawer.
+  if (document.counter.account === moneyAccount) {
+    throw new Refusal('الحساب المقابل هو حساب النقد نفسه — اختر حساباً آخر', { code: 'same_account' })
+  }
   const entry = await postEntry(db, {
     sourceType,
     sourceId: id,

@@ -23,7 +23,8 @@ type PricedLine = Pick<SaleItemInput, 'id' | 'product_id' | 'unit_price' | 'quan
 export async function underpricedLines(
   db: Db,
   lines: readonly PricedLine[],
-  isWholesale = false,
+  /** `given`: special prices that are being written, and can't speak for themselves. */
+  { isWholesale = false, given = [] }: { isWholesale?: boolean; given?: readonly string[] } = {},
 ): Promise<UnderpricedLine[]> {
   const wanted = lines.map(({ id, product_id, unit_price, quantity, meta }) => {
     const options = chosenOptions(meta?.modifiers).map((option) => option.option_id)
@@ -39,7 +40,8 @@ export async function underpricedLines(
   }>`
     select i.id as item, i.unit_price, i.quantity, p.id, p.name, p.sell_price, p.wholesale_price, p.price_tiers, p.units_json,
            (select coalesce(sum(price_delta), 0) from modifier_options o where o.id = any (i.options)) as extra,
-           least((select min(price) from customer_prices c where c.product_id = p.id and price > 0),
+           least((select min(price) from customer_prices c
+                   where c.product_id = p.id and price > 0 and c.id <> all (${given}::uuid[])),
                  (select min(price) from price_list_items l join price_lists t on t.id = l.price_list_id and t.is_active
                    where l.product_id = p.id and price > 0)) as least
       from jsonb_to_recordset(${JSON.stringify(wanted)}::jsonb)

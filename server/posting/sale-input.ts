@@ -1,13 +1,11 @@
 import { z } from 'zod'
+import { amountAboveZero, largestAmount } from '../arguments.ts'
 import { foodOrderInput } from './food-order.ts'
 
 // A queued sale has already happened: whatever can be read of it is read, and only what cannot is refused. Amounts that
 // no till can show are no late sale but a broken or invented one.
 
-/** Beyond it a number no longer holds the four decimals that travel. */
-const most = 99_999_999_999
-
-const shown = z.number().gt(-0.01).lte(most)
+const shown = z.number().gt(-0.01).lte(largestAmount)
 /** Less than a coin below zero is left over from rounding. */
 const amount = z
   .unknown()
@@ -49,7 +47,7 @@ export const saleInput = z.object({
   payment_details: record.transform((details) => details ?? null),
   due_date: z.iso.date().nullish().catch(null),
   // What the customer had paid in advance lies below zero.
-  prev_balance: z.coerce.number().gte(-most).lte(most).nullish().catch(null),
+  prev_balance: z.coerce.number().gte(-largestAmount).lte(largestAmount).nullish().catch(null),
   coupon_id: identifier,
   coupon_code: text,
   held_id: identifier,
@@ -71,13 +69,12 @@ export const saleInput = z.object({
 })
 export type SaleInput = z.output<typeof saleInput>
 
-const quantity = z.coerce.number().positive().lte(most)
-const component = z.object({ product_id: z.guid(), qty: quantity })
-const modifier = z.object({ component_product_id: z.guid(), component_qty: quantity.catch(1) })
+const component = z.object({ product_id: z.guid(), qty: amountAboveZero })
+const modifier = z.object({ component_product_id: z.guid(), component_qty: amountAboveZero.catch(1) })
 const chosenOption = z.object({ option_id: z.guid() })
 const ruleDiscount = z.object({
   rule_id: z.string().catch(''),
-  amount: z.coerce.number().positive().lte(most),
+  amount: amountAboveZero,
 })
 export type RuleDiscountInput = z.output<typeof ruleDiscount>
 /** The members that fit; the others are left out. */
@@ -109,7 +106,7 @@ export const saleItemInput = z.object({
   serials_json: z.array(z.string()).nullish().catch(null),
   serial_ids: z.array(z.guid()).nullish().catch(null),
   batch_picks: z
-    .array(z.object({ batch_id: z.guid(), qty: z.coerce.number().positive() }))
+    .array(z.object({ batch_id: z.guid(), qty: amountAboveZero }))
     .nullish()
     .catch(null),
   meta: record,

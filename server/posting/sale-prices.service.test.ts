@@ -50,6 +50,17 @@ describe('a price below what the product costs anybody', () => {
     })) as { id: string }[]
     await sell(cashier, at(cheap, {}, { meta: { modifiers: [{ option_id: option?.id }] } }))
   })
+
+  it('is asked for when it becomes a customer’s own', async () => {
+    const [mona] = (await cashier.insert('customers', { name: 'منى' })) as { id: string }[]
+    const own = { customer_id: mona?.id, product_id: milk.id }
+    await expect(cashier.insert('customer_prices', { ...own, price: 1 })).rejects.toMatchObject({
+      code: 'approval_needed',
+    })
+    const [row] = (await cashier.insert('customer_prices', { ...own, price: 9 })) as { id: string }[]
+    const lowered = cashier.update('customer_prices', { price: 1 }, { id: `eq.${row?.id}` })
+    await expect(lowered).rejects.toMatchObject({ code: 'approval_needed' })
+  })
 })
 
 describe('a discount', () => {
@@ -88,7 +99,9 @@ describe('a discount', () => {
     await expect(cashier.insert('order_items', { ...line, unit_price: 1 })).rejects.toMatchObject({
       code: 'approval_needed',
     })
-    await shop.owner.insert('order_items', { ...line, unit_price: 1 })
+    const [granted] = (await shop.owner.insert('order_items', { ...line, unit_price: 1 })) as { id: string }[]
+    const more = cashier.update('order_items', { quantity: 50 }, { id: `eq.${granted?.id}` })
+    await expect(more).rejects.toMatchObject({ code: 'approval_needed' })
     await cashier.insert('order_items', { ...line, unit_price: 10 })
     await sell(cashier, at(1, { source_document: { kind: 'order', id: order?.id } }))
 

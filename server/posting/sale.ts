@@ -268,7 +268,7 @@ async function saleContext(
     sourceDocument(db, sale),
     saleFacts(db, caller, sale, userId),
     runningPromotions(db, sale, items),
-    underpricedLines(db, items, sale.sale_channel === 'wholesale'),
+    underpricedLines(db, items, { isWholesale: sale.sale_channel === 'wholesale' }),
   ])
   if (!row) throw new Refusal('المتجر غير موجود', { status: 404 })
   const partyOf = (id: string | null) => (id ? row.parties[id] : undefined)

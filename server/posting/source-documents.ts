@@ -106,8 +106,20 @@ export async function grantPrices(
     db,
     lines.map((line) => ({ ...line, id: randomUUID() })),
   )
-  const isGift = cheap.length > 0 || lines.some((line) => line.discount > 0)
-  if (isGift && !(await spendDiscountApproval(db))) {
-    throw new Refusal(missingApproval, { status: 403, code: 'approval_needed' })
-  }
+  if (cheap.length > 0 || lines.some((line) => line.discount > 0)) await assertApproved(db)
+}
+
+/** The same for prices of single customers: the till believes the lowest, whoever buys. */
+export async function grantSpecialPrices(db: Db, caller: Caller, rows: readonly string[]): Promise<void> {
+  if (can(caller, 'price_edit')) return
+  const prices = await db.rows<{ id: string; product_id: string; unit_price: number }>`
+    select id, product_id, price as unit_price from customer_prices where id = any(${rows}::uuid[]) and price > 0`
+  const lines = prices.map((price) => ({ ...price, quantity: 1, meta: null }))
+  const cheap = await underpricedLines(db, lines, { given: rows })
+  if (cheap.length > 0) await assertApproved(db)
+}
+
+async function assertApproved(db: Db): Promise<void> {
+  if (await spendDiscountApproval(db)) return
+  throw new Refusal(missingApproval, { status: 403, code: 'approval_needed' })
 }

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { formatQtyCompact } from '#src/core/numbers.ts'
 import { recordActivity } from '../activity.ts'
+import { amountAboveZero } from '../arguments.ts'
 import { momentOf } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { account, firstOpenDay } from '../posting/ledger.ts'
@@ -27,7 +28,7 @@ export const post_customer_payment = procedure({
     p_payment: z.object({
       id: z.guid(),
       customer_id: z.guid(),
-      amount: z.coerce.number().positive(),
+      amount: amountAboveZero,
       payment_method: z.string().nullish(),
       type: z.enum(['payment', 'deposit']).nullish(),
       notes: z.string().nullish(),

@@ -1,14 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { round4 } from '#src/domain/cart/rounding.ts'
-import { text } from '../arguments.ts'
+import { amount, amountAboveZero, text } from '../arguments.ts'
 import { momentOf } from '../caller.ts'
 import { createOrder, receiveOrder } from '../posting/purchasing.ts'
 import { paySupplier, returnToSupplier } from '../posting/suppliers.ts'
 import { procedure } from '../procedure.ts'
 
 const moment = z.iso.datetime({ offset: true }).nullish()
-const amount = z.coerce.number().min(0)
 
 export const create_purchase_order = procedure({
   may: 'purchase_orders',
@@ -76,7 +75,7 @@ export const post_supplier_payment = procedure({
     p_payment: z.object({
       id: z.guid().nullish(),
       supplier_id: z.guid(),
-      amount: z.coerce.number().positive(),
+      amount: amountAboveZero,
       payment_method: z.enum(['cash', 'bank_transfer', 'check', 'card', 'transfer', 'bank']).default('cash'),
       is_advance: z.boolean().default(false),
       notes: text,
@@ -110,7 +109,7 @@ export const post_supplier_return = procedure({
         z.object({
           product_id: z.guid(),
           product_name: z.string(),
-          quantity: z.coerce.number().positive().transform(round4),
+          quantity: amountAboveZero.transform(round4),
           unit_price: amount,
         }),
       )

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
+import { amount } from '../arguments.ts'
 import { isManager } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { correctClosedShift, settleShift, shiftFigures } from '../posting/shifts.ts'
@@ -64,7 +65,7 @@ export const current_shift = procedure({
 export const open_shift = procedure({
   may: ['shifts', 'pos'],
   args: z.object({
-    p_opening: z.coerce.number().min(0).default(0),
+    p_opening: amount.default(0),
     p_user_id: z.guid().nullish(),
     p_tenant_id: z.guid().nullish(),
     /** Made by the device: an opening that comes again, after a lost answer or from the queue, carries it again. */
@@ -131,7 +132,7 @@ export const close_shift = procedure({
   may: ['shifts', 'pos'],
   args: z.object({
     p_shift_id: z.guid(),
-    p_closing: z.number().min(0).nullish(),
+    p_closing: amount.nullish(),
     p_notes: z.string().nullish(),
     p_closed_at: z.iso.datetime({ offset: true }).nullish(),
   }),

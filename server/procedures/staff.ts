@@ -118,7 +118,11 @@ export const set_staff_active = procedure({
     }
     await db.rows`
       update staff set is_active = ${p_active} where tenant_id = ${storeId} and user_id = ${p_user_id}`
-    if (!p_active) await endSessions(db, p_user_id, { storeId })
+    if (!p_active) {
+      await endSessions(db, p_user_id, { storeId })
+      await db.rows`
+        delete from platform.posting_keys where tenant_id = ${storeId} and account_id = ${p_user_id}`
+    }
     await recordStaff(db, p_active ? 'staff_activated' : 'staff_deactivated', p_user_id, member.display_name)
     return null
   },

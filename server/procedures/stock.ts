@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { formatQtyCompact } from '#src/core/numbers.ts'
 import { round4 } from '#src/domain/cart/rounding.ts'
 import { recordActivity } from '../activity.ts'
-import { text } from '../arguments.ts'
+import { amount, amountAboveZero, text } from '../arguments.ts'
 import { momentOf } from '../caller.ts'
 import { adjustStock } from '../posting/adjustments.ts'
 import { openBatches } from '../posting/batches.ts'
@@ -21,7 +21,7 @@ export const post_stock_adjustment = procedure({
     p_adj: z.object({
       product_id: z.guid(),
       type: z.enum(['add', 'remove', 'damage']),
-      quantity: z.coerce.number().positive(),
+      quantity: amountAboveZero,
       reason: text,
       branch_id: z.guid().nullish(),
       created_at: z.iso.datetime({ offset: true }).nullish(),
@@ -133,7 +133,7 @@ export const set_main_branch = procedure({
   },
 })
 
-const transferLine = z.object({ product_id: z.guid(), qty: z.coerce.number().positive().transform(round4) })
+const transferLine = z.object({ product_id: z.guid(), qty: amountAboveZero.transform(round4) })
 
 export const create_stock_transfer = procedure({
   may: 'stock_transfers',
@@ -181,8 +181,8 @@ export const add_product_batch = procedure({
       product_id: z.guid(),
       batch_number: z.string().trim().min(1),
       expiry_date: z.iso.date().nullish(),
-      qty: z.coerce.number().positive().transform(round4),
-      cost_price: z.coerce.number().min(0).default(0),
+      qty: amountAboveZero.transform(round4),
+      cost_price: amount.default(0),
     }),
   }),
   run: async (db, { p_batch: batch }) => {

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { recordActivity } from '../activity.ts'
+import { amount, amountAboveZero, text } from '../arguments.ts'
 import { momentOf } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { account, firstOpenDay, lockParties } from '../posting/ledger.ts'
@@ -10,10 +11,6 @@ import { Refusal } from '../refusal.ts'
 import { postingFor } from '../rights.ts'
 
 const moment = z.iso.datetime({ offset: true })
-const text = z
-  .string()
-  .nullish()
-  .transform((value) => value?.trim() || null)
 
 export const post_expense = procedure({
   may: 'expenses',
@@ -22,7 +19,7 @@ export const post_expense = procedure({
       id: z.guid(),
       user_id: z.guid().nullish(),
       title: z.string().trim().min(1),
-      amount: z.coerce.number().min(0),
+      amount,
       category: text,
       cost_center: text,
       cost_center_id: z.guid().nullish(),
@@ -86,7 +83,7 @@ export const post_voucher = procedure({
       id: z.guid(),
       user_id: z.guid().nullish(),
       type: z.enum(['receipt', 'payment']),
-      amount: z.coerce.number().positive(),
+      amount: amountAboveZero,
       account_code: z.string().min(1),
       method: z.enum(['cash', 'bank']).default('cash').catch('cash'),
       party_type: z.enum(['customer', 'supplier']).nullish(),

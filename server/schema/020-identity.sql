@@ -64,8 +64,8 @@ create index sessions_of_device on sessions (tenant_id, device_id);
 create index sessions_moved on sessions (tenant_id, moved_to) where moved_to is not null;
 
 -- Opens every request of somebody who has signed in. An access token stands for half an hour by itself: it counts only
--- while its session and its device do, and a role above the cashier's only while its person has it.
-create function app.assert_session(session uuid, device uuid, claimed text) returns void
+-- while its session and its device do, and while its person has the role and the permissions that it names.
+create function app.assert_session(session uuid, device uuid, role text, permissions jsonb) returns void
 language plpgsql stable security definer as $$
 begin
   if not exists (
@@ -73,9 +73,9 @@ begin
      where s.id = session and s.revoked_at is null
        and not exists (select from platform.devices d
                         where d.tenant_id = s.tenant_id and d.id = device and d.revoked_at is not null)
-       and (claimed = 'cashier'
-            or exists (select from store.staff m
-                        where m.tenant_id = s.tenant_id and m.user_id = s.account_id and m.is_active and m.role = claimed)))
+       and exists (select from store.staff m
+                    where m.tenant_id = s.tenant_id and m.user_id = s.account_id and m.is_active
+                      and m.role = assert_session.role and m.permissions = assert_session.permissions))
   then
     raise exception 'The session has ended' using errcode = 'VS401';
   end if;

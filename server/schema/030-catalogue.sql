@@ -71,6 +71,9 @@ create table products (
   created_at timestamptz not null default app.now(),
   updated_at timestamptz not null default app.now(),
   primary key (tenant_id, id),
+  -- A price that is no number would make every sum of the books none.
+  check (sell_price between 0 and 99999999999 and cost_price between 0 and 99999999999
+         and coalesce(wholesale_price, 0) between 0 and 99999999999),
   foreign key (tenant_id, category_id) references categories,
   foreign key (tenant_id, tax_rate_id) references tax_rates
 )
@@ -136,7 +139,7 @@ create table product_batches (
   product_id uuid not null,
   batch_number text not null,
   expiry_date date,
-  qty numeric not null default 0,
+  qty numeric not null default 0 check (qty >= 0),
   cost_price numeric not null default 0,
   purchase_order_id uuid,
   branch_id uuid,

@@ -129,6 +129,18 @@ create index lines_open on journal_entry_lines (tenant_id, account_code, party_i
 create index lines_of_party on journal_entry_lines (tenant_id, party_id, account_code) where party_id is not null;
 create index lines_of_cost_center on journal_entry_lines (tenant_id, cost_center_id) where cost_center_id is not null;
 
+-- A customer or supplier whom the books name stays: what is owed must have somebody who owes it.
+create function app.guard_booked_party() returns trigger language plpgsql as $$
+begin
+  if exists (select from store.journal_entry_lines where tenant_id = old.tenant_id and party_id = old.id) then
+    raise foreign_key_violation using message = 'the party is still named by journal entries';
+  end if;
+  return old;
+end
+$$;
+create trigger guard_booked_party before delete on customers for each row execute function app.guard_booked_party();
+create trigger guard_booked_party before delete on suppliers for each row execute function app.guard_booked_party();
+
 -- What each account moved on each day, so that a trial balance does not add up millions of lines.
 -- Closing entries are kept apart: statements of a period leave them out.
 create table account_days (

@@ -53,7 +53,7 @@ async function readCatalogue(database: Database): Promise<Catalogue> {
                        'isNullable', not a.attnotnull,
                        'default', case when a.attgenerated = '' then pg_get_expr(d.adbin, d.adrelid) end,
                        'isOwn', a.attgenerated <> '' or a.attidentity = 'a'
-                                or coalesce(pg_get_expr(d.adbin, d.adrelid) = 'app.user_id()', false)) order by a.attnum)
+                                or coalesce(pg_get_expr(d.adbin, d.adrelid) ~ '^(app\.)?user_id\(\)$', false)) order by a.attnum)
                 from pg_attribute a left join pg_attrdef d on d.adrelid = a.attrelid and d.adnum = a.attnum
                where a.attrelid = c.oid and a.attnum > 0 and not a.attisdropped) as columns,
              coalesce((select json_agg(a.attname)

@@ -2,7 +2,7 @@ import type { Caller } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { enterCounts } from '../posting/counts.ts'
 import { nextNumber } from '../posting/numbers.ts'
-import { type DocumentKind, grantPrices } from '../posting/source-documents.ts'
+import { type DocumentKind, grantPrices, grantSpecialPrices } from '../posting/source-documents.ts'
 import { moveStock } from '../posting/stock.ts'
 import { forbidden } from '../refusal.ts'
 import { keepPictures } from './pictures.ts'
@@ -44,6 +44,13 @@ function asksForPrices(kind: DocumentKind, priced: readonly string[]) {
   return { insert, update }
 }
 
+const asksForSpecialPrices: TableHook = (db, _rows, caller) => (written) =>
+  grantSpecialPrices(
+    db,
+    caller,
+    written.map(({ key }) => key),
+  )
+
 const productPictures = ['image_path', 'image_url']
 
 interface TableHooks {
@@ -83,9 +90,10 @@ export const tableHooks: Readonly<Record<string, TableHooks>> = {
       return undefined
     },
   },
+  customer_prices: { insert: asksForSpecialPrices, update: asksForSpecialPrices },
   quotations: asksForPrices('quotation', ['items_json']),
-  order_items: asksForPrices('order', ['unit_price', 'product_id', 'order_id']),
-  repair_order_items: asksForPrices('repair', ['unit_price', 'product_id', 'repair_id']),
+  order_items: asksForPrices('order', ['unit_price', 'quantity', 'product_id', 'order_id']),
+  repair_order_items: asksForPrices('repair', ['unit_price', 'qty', 'product_id', 'repair_id']),
   // Parked carts: no other sale is written through its table.
   sales: asksForPrices('held', ['held_items']),
   prescriptions: {

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { allows } from '../access.ts'
+import { largestAmount } from '../arguments.ts'
 import type { Caller } from '../caller.ts'
 import type { Database, Db } from '../database/connection.ts'
 import { forbidden, Refusal } from '../refusal.ts'
@@ -204,6 +205,9 @@ function acceptedRow(table: OpenTable, row: Row, isNew: boolean): Row {
     if (!isNew && fixed.includes(name)) {
       throw new Refusal('لا يُعدَّل هذا الحقل مباشرة', { status: 403, code: '42501', details: name })
     }
+    if (column.type === 'numeric' && !isAmount(value)) {
+      throw new Refusal('البيانات المرسلة غير صالحة', { code: '22003', details: name })
+    }
     accepted[name] = value
   }
   for (const [name, values] of Object.entries(accepts)) {
@@ -214,6 +218,9 @@ function acceptedRow(table: OpenTable, row: Row, isNew: boolean): Row {
   }
   return accepted
 }
+
+/** The database would take "NaN" and "Infinity" for numbers, and every sum with one of them is lost. */
+const isAmount = (value: unknown) => value == null || Math.abs(Number(value)) <= largestAmount
 
 function assertMayUpdate(caller: Caller, { access }: OpenTable, columns: string[]): void {
   if (access.update && allows(caller, access.update)) return

@@ -76,6 +76,63 @@ export async function faultsInBooks(storeId: string, from = database()) {
          -- Goods of a sale that waits for its transfer are gone and booked later.
          - (select coalesce(sum(cogs), 0) from store.sales s where s.tenant_id = a.tenant_id and status = 'pending')
          -- Average costs have four decimals, which large stocks show.
-         - (select sum(stock_qty * cost_price) from store.products p where p.tenant_id = a.tenant_id)) > 0.5`,
+         - (select sum(stock_qty * cost_price) from store.products p where p.tenant_id = a.tenant_id)) > 0.5
+      union all
+      select 'a day''s figures are not its sales', day::text from (
+        select day, -invoices as invoices, -tax as tax, -cash - bank as paid from store.trade_days where tenant_id = ${storeId}
+        union all
+        select c.day, c.sign, c.sign * s.tax, c.sign * (select coalesce(sum(amount), 0) from store.tenders t
+                 where t.tenant_id = s.tenant_id and t.source_id = s.id and source_type = 'sale')
+          from store.sales s cross join lateral (values (booked_on, 1), (voided_on, -1)) c (day, sign)
+         where s.tenant_id = ${storeId} and c.day is not null) d
+       group by day having (sum(invoices), sum(tax), sum(paid)) <> (0, 0, 0)
+      union all
+      select 'a day''s goods are not what was sold', coalesce(product_id::text, '') from (
+        select day, product_id, -quantity as quantity from store.product_days where tenant_id = ${storeId}
+        union all
+        select c.day, coalesce(i.product_id, '00000000-0000-0000-0000-000000000000'), c.sign * i.quantity
+          from store.sales s join store.sale_items i on i.tenant_id = s.tenant_id and i.sale_id = s.id
+         cross join lateral (values (booked_on, 1), (voided_on, -1)) c (day, sign)
+         where s.tenant_id = ${storeId} and c.day is not null) d
+       group by day, product_id having sum(quantity) <> 0
+      union all
+      select 'the tax account is not the tax of sales and refunds', code from store.accounts a
+       where tenant_id = ${storeId} and code = '2103' and (select coalesce(sum(credit - debit), 0) from store.journal_entry_lines l
+         where l.tenant_id = a.tenant_id and l.account_code = a.code)
+         <> (select coalesce(sum(tax), 0) from store.sales s where s.tenant_id = a.tenant_id and status = 'completed')
+          - (select coalesce(sum(tax), 0) from store.refunds r where r.tenant_id = a.tenant_id)
+      union all
+      select 'more came back than was sold', i.id::text from store.sale_items i
+       where tenant_id = ${storeId} and quantity < (select sum(quantity) from store.refund_items r
+         where r.tenant_id = i.tenant_id and r.sale_item_id = i.id)
+      union all
+      select 'points are not the sum of their entries', c.name from store.customers c
+       where tenant_id = ${storeId} and loyalty_points <> (select coalesce(sum(points), 0) from store.loyalty_point_entries e
+         where e.tenant_id = c.tenant_id and e.customer_id = c.id)
+      union all
+      select 'a coupon was not counted once a sale', c.code from store.coupons c
+       where tenant_id = ${storeId} and used_count <> (select count(*) from store.sales s
+         where s.tenant_id = c.tenant_id and s.coupon_id = c.id and status in ('completed', 'pending'))
+      union all
+      select 'a serial number is sold and no sale has it', serial from store.serial_numbers n
+       where tenant_id = ${storeId} and status = 'sold' and not exists (select from store.sales s
+         where s.tenant_id = n.tenant_id and s.id = n.sale_id and s.status in ('completed', 'pending'))
+      union all
+      select 'an order is not paid what its receipts are', o.po_number from store.purchase_orders o
+       where tenant_id = ${storeId} and paid <> (select coalesce(sum(l.credit - l.amount_residual), 0)
+         from store.purchase_receipts r join store.journal_entries e on e.tenant_id = r.tenant_id and e.source_id = r.id
+         join store.journal_entry_lines l on l.tenant_id = e.tenant_id and l.entry_id = e.id and l.account_code = '2101' and l.credit > 0
+        where r.tenant_id = o.tenant_id and r.purchase_order_id = o.id)
+      union all
+      select 'what was missing in drawers is not booked', s.id::text from store.shifts s
+       where tenant_id = ${storeId} and status = 'closed' and coalesce(difference, 0) <> coalesce((
+         select sum(l.debit - l.credit) from store.journal_entries e
+           join store.journal_entry_lines l on l.tenant_id = e.tenant_id and l.entry_id = e.id and l.account_code not in ('5201', '4102')
+          where e.tenant_id = s.tenant_id and e.source_id = s.id and e.source_type = 'shift_difference'), 0)
+      union all
+      select 'the chain of e-invoices is broken', icv::text from (
+        select icv, pih, row_number() over chain as place, lag(invoice_hash) over chain as before
+          from store.zatca_invoices where tenant_id = ${storeId} window chain as (order by icv)) z
+       where icv <> place or (before is not null and pih is distinct from before)`,
   )
 }

@@ -51,4 +51,6 @@ export const texts: Record<string, string> = {
     'The shift on this device was closed — the invoice counts in your open shift',
   'الوردية التي على هذا الجهاز أُغلقت — افتح وردية جديدة، فنقد هذه الفاتورة لم يُحتسب في أي درج':
     'The shift on this device was closed — open a new one: the cash of this invoice counts in no drawer',
+  'الحساب المقابل هو حساب النقد نفسه — اختر حساباً آخر':
+    'The other account is the cash account itself — choose another one',
 }
