@@ -120,3 +120,19 @@ it('says that the number of a waiting sale will change, and when a credit sale i
   expect(lines).toContain('رقم مؤقت — يُستبدل برقم رسمي عند الاتصال')
   expect(lines).toContain('Due date = 2026/03/06 (in 1 days)')
 })
+
+it('taxes what the discount of the invoice leaves of each line', () => {
+  const line = { ...bread, zatcaCode: 'S', taxRate: 15, taxAmount: 6 }
+  expect(printed({ discount: 10, tax: 6 }, { country: 'SA' }, {}, [line])).toContain(
+    'ضريبة 15% — الأساسية (S) = 40.00 ⃁ ⇒ 6.00 ⃁',
+  )
+})
+
+it.each([
+  ['ar', {}, 'شكراً لزيارتكم'],
+  ['en', {}, 'Thank you for your visit'],
+  ['ar', { receipt_footer: 'نراكم قريباً\nشكراً لزيارتكم' }, 'نراكم قريباً شكراً لزيارتكم'],
+])('thanks once in %s with %j', (receipt_lang, settings, words) => {
+  const lines = printed({}, { receipt_lang, ...settings })
+  expect(lines.filter((line) => /شكراً|Thank|نراكم/.test(line)).join(' ')).toBe(words)
+})

@@ -144,8 +144,8 @@ export function describeReceipt(receipt: ReceiptModel, given: ReceiptContext): R
     },
     ...(taxes.length > 0 ? [rule, { kind: 'rows', part: 'taxes', rows: taxes } as const] : []),
     rule,
-    ...text('footer', context.footerText),
-    ...text('thanks', label('شكراً لزيارتكم')),
+    ...text('footer', withoutThanks(context.footerText)),
+    ...text('thanks', label(thanks)),
     ...section('footer'),
     ...(box.length > 0 ? [{ kind: 'rows', part: 'box', rows: box } as const] : []),
     ...text(
@@ -165,6 +165,15 @@ export function describeReceipt(receipt: ReceiptModel, given: ReceiptContext): R
   ]
 }
 
+const thanks = 'شكراً لزيارتكم'
+
+/** The usual footer says what every receipt says by itself, in its own language. */
+const withoutThanks = (footer: string | null) =>
+  footer
+    ?.split('\n')
+    .filter((line) => line.trim() !== thanks)
+    .join('\n')
+
 /** A simplified Saudi invoice is named under its code only. */
 function headTitle(receipt: ReceiptModel, context: ReceiptContext): string | null {
   const isCreditNote = receipt.docKind === 'credit_note'
@@ -176,7 +185,12 @@ const amountIfAny = (label: string, amount: number, money: MoneyFormatter): Amou
   amount > 0 ? [{ label, value: money.format(amount) }] : []
 
 function taxRows(receipt: ReceiptModel, context: ReceiptContext, money: MoneyFormatter): AmountRow[] {
-  const groups = taxBreakdown(receipt.items, isSaudiReceipt(context), money.decimals)
+  const { items, subtotal, discount } = receipt
+  const together = items.reduce((sum, { total }) => sum + total, 0)
+  // Each line bears its share of the invoice's discount: what it is taxed on is less than its price.
+  const share = together > 0 ? Math.max(0, subtotal - discount) / together : 1
+  const taxed = items.map((item) => ({ ...item, total: item.total * share }))
+  const groups = taxBreakdown(taxed, isSaudiReceipt(context), money.decimals)
   if (!showTaxGroups(groups)) return []
   return groups.map((group) => ({
     label: taxGroupLabel(context.lang, group),

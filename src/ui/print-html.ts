@@ -76,8 +76,12 @@ function printInFrame(html: string, timeoutMs: number): Promise<void> {
       .then(() => {
         if (signal.aborted) return undefined
         printing = true
+        const focused = document.activeElement
         page.focus()
         page.print()
+        // Where no dialog asks, the next scan is typed already.
+        window.focus()
+        if (focused instanceof HTMLElement) focused.focus({ preventScroll: true })
         return rest(350).then(() => finish(12_000))
       })
       .catch(() => {

@@ -144,7 +144,8 @@ export const salesApi = {
   byId: (api: ApiClient, id: string) => oneSale(api, { id: `eq.${id}` }),
 
   async items(api: ApiClient, saleId: string): Promise<SaleItemRow[]> {
-    return validateRows(saleItemRow, await api.select('sale_items', { filters: { sale_id: `eq.${saleId}` } }))
+    const ofSale = { filters: { sale_id: `eq.${saleId}` }, order: 'position' }
+    return validateRows(saleItemRow, await api.select('sale_items', ofSale))
   },
 
   /** The batches that the lines were taken from; none when they cannot be read. */

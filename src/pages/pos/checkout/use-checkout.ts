@@ -33,7 +33,7 @@ export function useCheckout({
 }: Omit<CheckoutDialogProps, 'open' | 'onClose' | 'onDone'> & { onSold: (sold: SoldCheckout) => void }) {
   const api = useApi()
   const rules = useCheckoutRules()
-  const receiptOptions = useDefaultReceiptOptions().data ?? null
+  const receiptOptions = useDefaultReceiptOptions().data
   const [form, setForm] = useState<CheckoutForm>(() =>
     openingForm({
       initialMethod,
