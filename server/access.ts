@@ -181,7 +181,7 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
   },
   inventory_count_items: {
     read: 'inventory_count',
-    updates: [{ who: 'inventory_count', columns: ['actual_qty'] }],
+    updates: [{ who: 'inventory_count', columns: ['actual_qty', 'counted_at'] }],
     refuses: [
       {
         on: ['update'],

@@ -29,17 +29,27 @@ export async function beginCount(db: Db, branch: string | null | undefined, note
     select ${id}, ${branchId}, ${notes}, count(*) from goods returning id, total_items`
 }
 
-/** A quantity was entered: it is compared with what the place holds now. */
-export async function enterCounts(db: Db, itemIds: readonly string[]): Promise<void> {
+/**
+ * A quantity was entered: it is compared with what the place holds now. One that only now gets through was entered `at`
+ * an earlier moment, and is compared with what the place held then.
+ */
+export async function enterCounts(
+  db: Db,
+  itemIds: readonly string[],
+  at: string | null = null,
+): Promise<void> {
   const changed = await db.query<{ count_id: string }>(
     `update inventory_count_items i
         set counted_at = held.at, expected_qty = held.qty, difference = coalesce(i.actual_qty - held.qty, 0)
-       from (select i.id, case when i.actual_qty is not null then app.now() end as at, coalesce(s.qty, 0) as qty
+       from (select i.id, case when i.actual_qty is not null then m.at end as at,
+                    coalesce(s.qty, 0) - case when m.at < app.now() then coalesce((select sum(quantity) from stock_movements
+                      where product_id = i.product_id and branch_id = c.branch_id and created_at > m.at), 0) else 0 end as qty
                from inventory_count_items i join inventory_counts c on c.id = i.count_id
+               cross join lateral (select least(app.now(), greatest(c.created_at, coalesce($2::timestamptz, app.now()))) as at) m
                left join branch_stock s on s.branch_id = c.branch_id and s.product_id = i.product_id
               where i.id = any($1::uuid[])) held
       where i.id = held.id returning i.count_id`,
-    [itemIds],
+    [itemIds, at],
   )
   for (const countId of new Set(changed.map(({ count_id }) => count_id))) {
     // Waits for a completion that runs at this moment.

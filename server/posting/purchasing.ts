@@ -17,7 +17,7 @@ import {
   type ReceivedLine,
 } from './receipt-plan.ts'
 import { bookCostDifference, lockProducts, type Movement, moveStock, type StockAfter } from './stock.ts'
-import { lockSupplier } from './suppliers.ts'
+import { assertAllKnown, lockSupplier } from './suppliers.ts'
 
 export interface NewOrder {
   supplierId: string | null
@@ -41,7 +41,7 @@ export async function createOrder(db: Db, order: NewOrder): Promise<{ id: string
   const { total, tax } = orderAmounts(order.items, order.tax, decimals)
   const id = randomUUID()
   const number = await nextNumber(db, 'purchase_order', 'PO')
-  const written = await db.rows`
+  const written = await db.rows<{ product_id: string }>`
     with header as (
       insert into purchase_orders (id, po_number, supplier_id, total, tax_amount, tax_inclusive, notes, day, created_at)
       values (${id}, ${number}, ${order.supplierId}, ${total}, ${tax}, ${order.tax.inclusive}, ${order.notes},
@@ -49,15 +49,15 @@ export async function createOrder(db: Db, order: NewOrder): Promise<{ id: string
     )
     insert into purchase_order_items (purchase_order_id, product_id, product_name, quantity, unit_price, free_qty,
       batch_number, total)
-    select ${id}, p.id, i.product_name, round(i.quantity, 4), i.unit_price, round(i.free_qty, 4), i.batch_number,
+    select ${id}, p.id, i.product_name, i.quantity, i.unit_price, i.free_qty, i.batch_number,
            app.money(i.quantity * i.unit_price)
       from rows from (jsonb_to_recordset(${JSON.stringify(order.items)}::jsonb)
         as (product_id uuid, product_name text, quantity numeric, unit_price numeric, free_qty numeric, batch_number text)
       ) with ordinality i
       join products p on p.id = i.product_id and not p.is_service
      order by i.ordinality
-    returning id`
-  if (written.length < order.items.length) throw notFound('المنتج غير موجود')
+    returning product_id`
+  assertAllKnown(order.items, written)
   return { id, po_number: number }
 }
 

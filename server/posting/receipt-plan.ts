@@ -15,6 +15,8 @@ export interface OrderedItem {
 export interface ReceivedLine {
   item_id: string
   qty: number
+  /** What had come of the item when its quantity was entered. */
+  received_qty?: number | null
 }
 
 export interface OrderTax {
@@ -87,6 +89,13 @@ export function planReceipt<Item extends OrderedItem, Line extends ReceivedLine>
   const pieces = lines.map((line): Piece<Item, Line> => {
     const item = items.find(({ id }) => id === line.item_id)
     if (!item) throw new Refusal('بند الاستلام ليس من هذا الأمر', { status: 409, code: 'not_ordered' })
+    // Two people with one delivery note, or one after a lost answer: the same goods would come in once more.
+    if ((line.received_qty ?? item.received_qty) !== item.received_qty) {
+      throw new Refusal(`استُلمت كمية من الصنف «${item.product_name}» منذ فتح هذه النافذة — راجع المتبقي`, {
+        status: 409,
+        code: 'received_meanwhile',
+      })
+    }
     if (gifts.delete(item)) return { item, line, paid: 0, free: item.free_qty }
     const before = received.get(item.id) ?? 0
     const paid = Math.min(line.qty, openQuantity(item, before, line.qty))

@@ -75,6 +75,16 @@ const paymentReply = (db: Db, id: string) => db.row`
     from supplier_payments p join suppliers s on s.id = p.supplier_id left join journal_entries e on e.id = p.entry_id
    where p.id = ${id}`
 
+/** Names the product that was deleted, or is a service by now, among what may be hundreds of lines. */
+export function assertAllKnown(
+  lines: readonly { product_id: string; product_name: string }[],
+  written: readonly { product_id: string }[],
+): void {
+  const known = new Set(written.map((line) => line.product_id))
+  const missing = lines.find((line) => !known.has(line.product_id))
+  if (missing) throw notFound(`الصنف «${missing.product_name}» حُذف أو صار خدمة — أزله من القائمة`)
+}
+
 export interface SupplierReturn {
   supplierId: string
   notes: string | null
@@ -110,7 +120,7 @@ export async function returnToSupplier(
   )
   const id = randomUUID()
   const number = await nextNumber(db, 'supplier_return', 'SR')
-  const written = await db.rows`
+  const written = await db.rows<{ product_id: string }>`
     with header as (
       insert into supplier_returns (id, return_number, supplier_id, branch_id, total, tax_amount, notes, day, created_at)
       values (${id}, ${number}, ${supplierId}, ${branchId}, ${total}, ${tax}, ${notes}, app.local_date(${at}), ${at})
@@ -124,8 +134,8 @@ export async function returnToSupplier(
     )
     insert into supplier_return_items (id, return_id, product_id, product_name, quantity, unit_price, total)
     select id, ${id}, product_id, product_name, quantity, unit_price, app.money(quantity * unit_price) from goods
-    returning id`
-  if (written.length < lines.length) throw notFound('المنتج غير موجود')
+    returning product_id`
+  assertAllKnown(lines, written)
   const moved = await moveStock(db, { type: 'supplier_return', sourceId: id, sourceLabel: number }, leaving)
   const day = await db.value<string>`select app.local_date(${at})`
   const document = { sourceId: id, date: await firstOpenDay(db, day) }

@@ -24,9 +24,9 @@ export const create_purchase_order = procedure({
         z.object({
           product_id: z.guid(),
           product_name: z.string(),
-          quantity: amount,
+          quantity: amount.transform(round4),
           unit_price: amount,
-          free_qty: amount.default(0),
+          free_qty: amount.default(0).transform(round4),
           batch_number: text,
         }),
       )
@@ -51,6 +51,7 @@ export const receive_purchase_order = procedure({
         z.object({
           item_id: z.guid(),
           qty: amount.transform(round4),
+          received_qty: amount.nullish(),
           batch_number: text,
           expiry_date: z.iso.date().nullish(),
           serials: z.array(z.string().trim().min(1)).nullish(),

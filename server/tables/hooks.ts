@@ -103,11 +103,15 @@ export const tableHooks: Readonly<Record<string, TableHooks>> = {
     },
   },
   inventory_count_items: {
-    update: (db) => (written) =>
-      enterCounts(
-        db,
-        written.map(({ key }) => key),
-      ),
+    update: (db, [row]) => {
+      const at = row?.counted_at
+      return (written) =>
+        enterCounts(
+          db,
+          written.map(({ key }) => key),
+          typeof at === 'string' ? at : null,
+        )
+    },
   },
 }
 

@@ -43,6 +43,9 @@ export const isScannedCode = (text: string, shortest = 12): boolean => {
   return typed.length >= shortest && /^\d+$/.test(typed)
 }
 
+/** The amount that a person typed; a code that was scanned there is none. */
+export const parseAmount = (text: string): number | null => (isScannedCode(text) ? null : parseNumber(text))
+
 /** The quantity that a person typed; a code that was scanned there is none. */
 export const parseQuantity = (text: string): number | null =>
   isScannedCode(text, 8) ? null : parseNumber(text)

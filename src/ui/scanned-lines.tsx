@@ -5,7 +5,7 @@ import { useViewport } from '#src/core/use-viewport.ts'
 import { classNames } from './class-names.ts'
 import { cellAfter, focusCell } from './line-keys.ts'
 import { LineTable, type LineTableProps } from './line-table.tsx'
-import { possibleCodes, usualLength } from './possible-codes.ts'
+import { mayBeScan, possibleCodes, usualLength } from './possible-codes.ts'
 import { toast } from './toast.tsx'
 
 export interface ScannedLinesProps<Line extends object> extends LineTableProps<Line> {
@@ -66,7 +66,7 @@ export function ScannedLines<Line extends object>({
     const field = event.target as HTMLElement
     if (event.key !== 'Enter' || !field.matches('[data-cell] input[inputmode="decimal"]')) return
     const typed = normalizeDigits((field as HTMLInputElement).value.trim())
-    if (!/^\d{8,}$/.test(typed)) return
+    if (!mayBeScan(typed, placeOf(field)?.field === 'qty')) return
     event.preventDefault()
     event.stopPropagation()
     void takeScan(field, typed)
@@ -77,7 +77,7 @@ export function ScannedLines<Line extends object>({
     if (!place) return
     const write = (text: string) => onChange(place.line, { [place.field]: text } as Partial<Line>)
     try {
-      for (const code of possibleCodes(typed)) {
+      for (const code of possibleCodes(typed, place.field === 'qty')) {
         const take = await byCode(code)
         if (!take) continue
         // By itself, so that the line which the scan changes is known for the last one.

@@ -22,6 +22,9 @@ test('a new shop enters its first products by hand, with a picture and variants,
   await page.keyboard.type('حزام جلد')
   await page.getByRole('button', { name: 'توليد باركود تلقائي' }).click()
   await expect(field(page, 'الباركود')).toHaveValue('000001')
+  // A slip into the menu costs nothing.
+  await page.locator('nav a').first().click()
+  await page.getByRole('button', { name: 'متابعة الكتابة' }).click()
   await page.getByRole('button', { name: 'قسم جديد' }).click()
   await field(page, 'اسم القسم').fill('إكسسوارات')
   await page.keyboard.press('Enter')

@@ -1,4 +1,4 @@
-import { parseNumber } from '#src/core/numbers.ts'
+import { parseAmount, parseNumber } from '#src/core/numbers.ts'
 import type { FormErrors } from '#src/ui/use-form.ts'
 import type { ProductInput } from './products.ts'
 
@@ -13,7 +13,7 @@ export type QuickProduct = {
   categoryId: string
 }
 
-const isAmount = (text: string) => (parseNumber(text) ?? -1) >= 0
+const isAmount = (text: string) => (parseAmount(text) ?? -1) >= 0
 
 export function quickProductErrors(product: QuickProduct): FormErrors<QuickProduct> {
   const { name, sellPrice, cost, quantity, isService } = product

@@ -104,6 +104,8 @@ export type ReceiveLine = {
   item_id: string
   /** Base units of the ordered quantity; 0 for a line that has free pieces alone. */
   qty: number
+  /** As the order was shown: the server refuses what somebody else has received meanwhile. */
+  received_qty?: number
   batch_number?: string
   expiry_date?: string
   serials?: string[]

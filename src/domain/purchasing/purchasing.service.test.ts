@@ -4,6 +4,7 @@ import { allDatesRange } from '#src/ui/date-presets.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
+import { productsApi } from '../catalogue/products.ts'
 import { type PurchaseOrderItemInput, purchaseOrdersApi, type ReceiveLine } from './purchase-orders.ts'
 import { supplierReturnsApi } from './supplier-returns.ts'
 import { fetchSupplierStatement, type Supplier, supplierPaymentsApi, suppliersApi } from './suppliers.ts'
@@ -122,6 +123,11 @@ describe('an order', () => {
       [1, 2].map(() => receive(second.id, [{ item_id: second.items[0]?.id ?? '', qty: 6 }])),
     )
     expect(both.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected'])
+
+    const third = await order([line(tea, 10, 6)])
+    const half = [{ item_id: third.items[0]?.id ?? '', qty: 5, received_qty: 0 }]
+    await receive(third.id, half)
+    await expect(receive(third.id, half)).rejects.toMatchObject({ code: 'received_meanwhile' })
   })
 
   it.each([
@@ -134,6 +140,12 @@ describe('an order', () => {
     await expect(receive(id, lines)).rejects.toMatchObject({ message: expect.stringMatching(reason) })
     expect(await productOf(tracked)).toMatchObject({ stock_qty: 0 })
     expect(await purchaseOrdersApi.get(shop.owner, id)).toMatchObject({ status: 'pending' })
+  })
+
+  it('names the product that was deleted while its lines were written', async () => {
+    const [tea, rice] = [await newProduct(shop, { stock_qty: 0 }), await newProduct(shop, { stock_qty: 0 })]
+    await productsApi.remove(shop.owner, rice.id)
+    await expect(order([line(tea, 1, 6), line(rice, 1, 6)])).rejects.toThrow(rice.name)
   })
 
   it('of oversold goods corrects what the sold ones had cost', async () => {

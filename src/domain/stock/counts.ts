@@ -117,9 +117,13 @@ export const inventoryCountsApi = {
     return createCount(api, { p_count: { notes, branch_id: branchId } }, { idempotencyKey })
   },
 
-  /** The server compares it with what the place holds at this moment: goods sold during the count are not missing. */
-  async setActual(api: ApiClient, itemId: string, actual: number): Promise<CountedItem> {
-    const rows = await api.update('inventory_count_items', { actual_qty: actual }, { id: `eq.${itemId}` })
+  /**
+   * The server compares it with what the place holds at this moment: goods sold during the count are not missing. One
+   * that did not get through at first is sent with the moment `at` which it was entered.
+   */
+  async setActual(api: ApiClient, itemId: string, actual: number, at?: string): Promise<CountedItem> {
+    const entry = { actual_qty: actual, ...(at && { counted_at: at }) }
+    const rows = await api.update('inventory_count_items', entry, { id: `eq.${itemId}` })
     const [counted] = validateRows(inventoryCountItem, rows)
     if (!counted) throw new Error('لم يعد هذا الصنف في الجرد — ربما حُذف الجرد')
     return counted

@@ -208,8 +208,8 @@ describe('a count', () => {
     const items = await inventoryCountsApi.items(shop.owner, id)
     return { id, itemId: items.find((item) => item.product_id === rice.id)?.id ?? '' }
   }
-  const enter = (actual: number, { itemId } = count) =>
-    inventoryCountsApi.setActual(shop.owner, itemId, actual)
+  const enter = (actual: number, { itemId } = count, at?: string) =>
+    inventoryCountsApi.setActual(shop.owner, itemId, actual, at)
   const complete = ({ id } = count) => inventoryCountsApi.complete(shop.owner, id)
   const sellTwo = (header = {}) => sell(shop.owner, saleOf([{ product: rice, quantity: 2 }], header))
   /** A sale of so many minutes ago that only now comes from its till. */
@@ -231,6 +231,11 @@ describe('a count', () => {
     ['sold before its shelf was counted', [() => sellTwo(), () => enter(8)], 8],
     ['sold after its shelf was counted', [() => enter(10), () => sellTwo()], 8],
     ['sold before, at a till that was offline until after', [() => enter(8), () => sellTwo(lateSale(5))], 8],
+    [
+      'sold while the quantity waited for a connection',
+      [() => sellTwo(), () => enter(10, count, new Date(Date.now() - 60_000).toISOString())],
+      8,
+    ],
   ])('misses nothing that was %s', async (_case, steps, left) => {
     await start()
     for (const step of steps) await step()

@@ -13,6 +13,7 @@ import type { DataTableColumn } from '#src/ui/data-table.tsx'
 import { ListBody } from '#src/ui/list-body.tsx'
 import { Modal } from '#src/ui/modal.tsx'
 import { Name } from '#src/ui/name.tsx'
+import { RowCard } from '#src/ui/row-card.tsx'
 
 export interface PurchaseOrderDetailDialogProps {
   order: PurchaseOrder
@@ -23,14 +24,18 @@ export function PurchaseOrderDetailDialog({ order, onClose }: PurchaseOrderDetai
   const money = useMoney()
   const items = usePurchaseOrderItems(order.id)
   const hasArrivals = items.data?.some((item) => item.received_qty > 0)
+  const received = (item: PurchaseOrderItem) => (
+    <span className="num">{`${formatQtyCompact(item.received_qty)}/${formatQtyCompact(item.quantity)}`}</span>
+  )
   const arrived: DataTableColumn<PurchaseOrderItem> = {
     key: 'received',
     header: 'مستلم',
     align: 'figure',
-    cell: (item) => (
-      <span className="num">{`${formatQtyCompact(item.received_qty)}/${formatQtyCompact(item.quantity)}`}</span>
-    ),
+    cell: received,
   }
+  const amount = (item: PurchaseOrderItem) => (
+    <span className="num font-semibold">{money.number(item.quantity * item.unit_price)}</span>
+  )
   return (
     <Modal
       open
@@ -77,11 +82,23 @@ export function PurchaseOrderDetailDialog({ order, onClose }: PurchaseOrderDetai
             key: 'amount',
             header: 'المبلغ',
             align: 'figure',
-            cell: (item) => (
-              <span className="num font-semibold">{money.number(item.quantity * item.unit_price)}</span>
-            ),
+            cell: amount,
           },
         ]}
+        card={(item) => (
+          <RowCard
+            title={<Name>{item.product_name}</Name>}
+            notes={
+              <>
+                <span className="num">
+                  {formatQtyCompact(item.quantity)} × {money.number(item.unit_price)}
+                </span>
+                {hasArrivals && <span>مستلم {received(item)}</span>}
+              </>
+            }
+            end={amount(item)}
+          />
+        )}
       />
     </Modal>
   )

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import type { PurchaseOrderItem } from '#src/domain/purchasing/purchase-orders.ts'
-import { arrivingLines, parseSerialList, toReceiveLines, validateReceiveLines } from './receive-lines.ts'
+import { parseSerialList } from '#src/domain/stock/serials.ts'
+import { afterOthers, arrivingLines, toReceiveLines, validateReceiveLines } from './receive-lines.ts'
 
 const item = (more: Partial<PurchaseOrderItem>): PurchaseOrderItem => ({
   id: 'item',
@@ -31,10 +32,22 @@ it('proposes what is left of an order, and free pieces that come alone with the 
     ['', true],
   ])
   expect(toReceiveLines(arrivingLines(items, true))).toEqual([
-    { item_id: 'item', qty: 1.125 },
-    { item_id: 'gift', qty: 0 },
+    { item_id: 'item', qty: 1.125, received_qty: 1 },
+    { item_id: 'gift', qty: 0, received_qty: 0 },
   ])
-  expect(toReceiveLines(arrivingLines(items, false))).toEqual([{ item_id: 'item', qty: 1.125 }])
+  expect(toReceiveLines(arrivingLines(items, false))).toEqual([
+    { item_id: 'item', qty: 1.125, received_qty: 1 },
+  ])
+})
+
+it('asks anew for the quantity of what somebody else has received, and for nothing more', () => {
+  const shown = [item({ id: 'tea' }), item({ id: 'rice' })]
+  const typed = arrivingLines(shown, true).map((line) => ({ ...line, qty: '1', batch: 'B1' }))
+  const now = [item({ id: 'tea', received_qty: 2 }), item({ id: 'rice' })]
+  expect(afterOthers(typed, now)).toMatchObject([
+    { item: { received_qty: 2 }, qty: '', batch: 'B1' },
+    { item: { received_qty: 0 }, qty: '1', batch: 'B1' },
+  ])
 })
 
 const tracked = { track_serial: true }

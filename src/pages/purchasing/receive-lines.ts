@@ -1,6 +1,7 @@
 import { formatQtyCompact } from '#src/core/numbers.ts'
 import { round4 } from '#src/domain/cart/rounding.ts'
 import type { PurchaseOrderItem, ReceiveLine } from '#src/domain/purchasing/purchase-orders.ts'
+import { parseSerialList } from '#src/domain/stock/serials.ts'
 import { figure, isFigure } from './order-lines.ts'
 
 /** What arrives of an ordered item, as texts. */
@@ -37,19 +38,22 @@ export const arrivingLines = (
     }
   })
 
+/** Somebody else has received goods: of those the quantity is asked for anew, what else was typed stays. */
+export const afterOthers = (
+  lines: readonly ArrivingLine[],
+  items: readonly PurchaseOrderItem[],
+): ArrivingLine[] =>
+  lines.map((line) => {
+    const item = items.find(({ id }) => id === line.item.id) ?? line.item
+    return item.received_qty === line.item.received_qty ? line : { ...line, item, qty: '' }
+  })
+
 export const allOpen = (line: ArrivingLine): ArrivingLine => ({
   ...line,
   qty: line.isGift ? '' : openText(line.item),
 })
 
 export const takesBatch = ({ item }: ArrivingLine): boolean => item.track_batch || Boolean(item.batch_number)
-
-/** Commas, semicolons and line breaks part them: typed, pasted and scanned lists are all read. */
-export const parseSerialList = (text: string): string[] =>
-  text
-    .split(/[,،;؛\n\r]/)
-    .map((serial) => serial.trim())
-    .filter(Boolean)
 
 export interface ArrivalFault {
   field: 'qty' | 'batch' | 'serials'
@@ -99,6 +103,7 @@ export const toReceiveLines = (lines: readonly ArrivingLine[]): ReceiveLine[] =>
       return {
         item_id: item.id,
         qty: figure(qty),
+        received_qty: item.received_qty,
         ...(batch.trim() && { batch_number: batch.trim() }),
         ...(expiry && { expiry_date: expiry }),
         ...(numbers.length > 0 && { serials: numbers }),

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useState } from 'react'
+import { ApiError } from '#src/core/api-error.ts'
 import { useMoney } from '#src/core/app-store.ts'
 import { formatQtyCompact } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
@@ -9,6 +10,7 @@ import {
   purchaseOrdersApi,
 } from '#src/domain/purchasing/purchase-orders.ts'
 import { purchasingQueries, useArrivingOrder } from '#src/domain/purchasing/use-purchasing.ts'
+import { parseSerialList } from '#src/domain/stock/serials.ts'
 import { Button } from '#src/ui/button.tsx'
 import { Combobox } from '#src/ui/combobox.tsx'
 import { DateField } from '#src/ui/date-field.tsx'
@@ -30,11 +32,11 @@ import { figure } from './order-lines.ts'
 import {
   type ArrivalFault,
   type ArrivingLine,
+  afterOthers,
   allOpen,
   arrivalFault,
   arrivingLines,
   openQuantity,
-  parseSerialList,
   takesBatch,
   toReceiveLines,
   validateReceiveLines,
@@ -78,7 +80,16 @@ export function ReceivePurchaseOrderDialog({ order: shown, onClose }: ReceivePur
   const worth = lines.reduce((sum, { item, qty }) => sum + figure(qty) * item.unit_price, 0)
 
   const receive = useAction({
-    call: (input: PurchaseReceiptInput, key) => purchaseOrdersApi.receive(api, input, key),
+    async call(input: PurchaseReceiptInput, key) {
+      try {
+        return await purchaseOrdersApi.receive(api, input, key)
+      } catch (failure) {
+        if (failure instanceof ApiError && failure.code === 'received_meanwhile') {
+          replaceAll(afterOthers(lines, await purchaseOrdersApi.items(api, order.id)))
+        }
+        throw failure
+      }
+    },
     success: 'تم استلام الكميات وتحديث المخزون',
     failure: 'تعذّر الاستلام',
     refresh: purchasingQueries,

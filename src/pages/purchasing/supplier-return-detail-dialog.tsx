@@ -1,11 +1,12 @@
 import { useMoney } from '#src/core/app-store.ts'
 import { formatQtyCompact } from '#src/core/numbers.ts'
-import type { SupplierReturn } from '#src/domain/purchasing/supplier-returns.ts'
+import type { SupplierReturn, SupplierReturnItem } from '#src/domain/purchasing/supplier-returns.ts'
 import { useSupplierReturnItems } from '#src/domain/purchasing/use-purchasing.ts'
 import { Button } from '#src/ui/button.tsx'
 import { ListBody } from '#src/ui/list-body.tsx'
 import { Modal } from '#src/ui/modal.tsx'
 import { Name } from '#src/ui/name.tsx'
+import { RowCard } from '#src/ui/row-card.tsx'
 import { SupplierTitle } from './supplier-title.tsx'
 
 export interface SupplierReturnDetailDialogProps {
@@ -16,6 +17,14 @@ export interface SupplierReturnDetailDialogProps {
 export function SupplierReturnDetailDialog({ ret, onClose }: SupplierReturnDetailDialogProps) {
   const money = useMoney()
   const items = useSupplierReturnItems(ret.id)
+  const quantity = (item: SupplierReturnItem) => (
+    <span className="num">
+      {formatQtyCompact(item.quantity)} × {money.format(item.unit_price)}
+    </span>
+  )
+  const total = (item: SupplierReturnItem) => (
+    <span className="num font-semibold">{money.format(item.total)}</span>
+  )
   return (
     <Modal
       open
@@ -34,19 +43,18 @@ export function SupplierReturnDetailDialog({ ret, onClose }: SupplierReturnDetai
             key: 'quantity',
             header: 'الكمية',
             align: 'figure',
-            cell: (item) => (
-              <span className="num">
-                {formatQtyCompact(item.quantity)} × {money.format(item.unit_price)}
-              </span>
-            ),
+            cell: quantity,
           },
           {
             key: 'total',
             header: 'المبلغ',
             align: 'figure',
-            cell: (item) => <span className="num font-semibold">{money.format(item.total)}</span>,
+            cell: total,
           },
         ]}
+        card={(item) => (
+          <RowCard title={<Name>{item.product_name}</Name>} notes={quantity(item)} end={total(item)} />
+        )}
       />
       {ret.notes && (
         <p className="mt-3 text-sm">

@@ -20,12 +20,15 @@ export function useCountEntries(countId: string): CountEntries {
   const queries = useQueryClient()
   const [entries] = useState((): CountEntries => {
     const running = new Set<Promise<boolean>>()
-    const failed = new Map<string, { item: InventoryCountItemRow; actual: number }>()
+    const failed = new Map<string, { item: InventoryCountItemRow; actual: number; at: string }>()
     const queryKey = countItemsKey(countId)
 
     async function write(item: InventoryCountItemRow, actual: number): Promise<boolean> {
+      const before = failed.get(item.id)
+      const earlier = before?.actual === actual ? before.at : undefined
+      const at = earlier ?? new Date().toISOString()
       try {
-        const counted = await inventoryCountsApi.setActual(api, item.id, actual)
+        const counted = await inventoryCountsApi.setActual(api, item.id, actual, earlier)
         // Thousands of items are not read again for one; a reading that began before would bring back the old one.
         await queries.cancelQueries({ queryKey })
         queries.setQueryData<InventoryCountItemRow[]>(queryKey, (items) =>
@@ -34,7 +37,7 @@ export function useCountEntries(countId: string): CountEntries {
         failed.delete(item.id)
         return true
       } catch (failure) {
-        failed.set(item.id, { item, actual })
+        failed.set(item.id, { item, actual, at })
         const reason = failure instanceof Error ? failure.message : ''
         toast.error(`لم تُحفظ كمية «${item.product_name}»: ${reason}`)
         // Somebody else may have completed or deleted the count.

@@ -12,6 +12,7 @@ export const texts: Record<string, string> = {
   'حُفظت بيانات المنتج لكن تعذّر تعديل الرصيد: {}':
     'The product was saved, but its stock could not be changed: {}',
   كيلو: 'Kilo',
+  كجم: 'kg',
   جرام: 'Gram',
   متر: 'Meter',
   لتر: 'Liter',

@@ -59,6 +59,7 @@ export const texts: Record<string, string> = {
 
   // Counts
   'لا توجد عمليات جرد': 'No stock counts',
+  'جرد جديد': 'New count',
   'أنشئ جرد جديد لبدء مطابقة المخزون': 'Start a new count to check your stock',
   'حذف الجرد': 'Delete count',
   'هل تريد حذف هذا الجرد؟': 'Delete this count?',

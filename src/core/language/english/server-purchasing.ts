@@ -7,6 +7,10 @@ export const texts: Record<string, string> = {
   'بند الاستلام ليس من هذا الأمر': 'This item is not on the purchase order',
   'الكمية المستلمة من الصنف «{}» أكبر من المتبقي في الأمر ({})':
     'More of “{}” is being received than is left on the order ({})',
+  'استُلمت كمية من الصنف «{}» منذ فتح هذه النافذة — راجع المتبقي':
+    'Some of “{}” has been received since this window was opened — check what is left',
+  'الصنف «{}» حُذف أو صار خدمة — أزله من القائمة':
+    '“{}” was deleted or has become a service — remove it from the list',
   'رقم الدفعة مطلوب للصنف «{}»': '“{}” needs a batch number',
   'استلام أمر شراء {}': 'Receipt of purchase order {}',
   'المورد غير موجود': 'Supplier not found',

@@ -21,14 +21,14 @@ export function ProductDetailsDialog({ product, onClose }: { product: ProductRec
   const rows: [label: string, value: ReactNode, ltr?: 'ltr'][] = [
     ['الباركود', product.barcode, 'ltr'],
     ['القسم', name(product.category_name)],
-    ['سعر التكلفة', formatQtyCompact(product.cost_price), 'ltr'],
-    ['سعر البيع', formatQtyCompact(product.sell_price), 'ltr'],
+    ['سعر التكلفة', money.number(product.cost_price), 'ltr'],
+    ['سعر البيع', money.number(product.sell_price), 'ltr'],
     [
       'سعر الجملة',
-      wholesale && Number(product.wholesale_price) > 0 && formatQtyCompact(product.wholesale_price),
+      wholesale && Number(product.wholesale_price) > 0 && money.number(product.wholesale_price),
       'ltr',
     ],
-    ['الربح', formatQtyCompact(unitProfit(product)), 'ltr'],
+    ['الربح', money.number(unitProfit(product)), 'ltr'],
     ['المخزون', formatQtyCompact(product.stock_qty), 'ltr'],
     ['الحد الأدنى', formatQtyCompact(product.min_stock), 'ltr'],
     ['الوحدة', unit],

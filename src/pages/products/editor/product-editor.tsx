@@ -13,6 +13,7 @@ import { AdvancedSection } from './advanced-section.tsx'
 import { BasicsSection } from './basics-section.tsx'
 import { PricesSection } from './prices-section.tsx'
 import { StockSection } from './stock-section.tsx'
+import { useAskedLinks } from './use-asked-links.ts'
 import { useProductEditor } from './use-product-editor.ts'
 import { useSaveProduct } from './use-save-product.ts'
 import { VariantPanel } from './variant-panel.tsx'
@@ -63,6 +64,7 @@ function EditorForm({ product }: { product: ProductRecord | null }) {
   const formRef = useRef<HTMLFormElement>(null)
   const editor = useProductEditor(product)
   const { form, hasVariants } = editor
+  useAskedLinks(form)
 
   const toFirstField = () => formRef.current?.querySelector('input')?.focus()
   const save = useSaveProduct(editor, (another) => {

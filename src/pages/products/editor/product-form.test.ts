@@ -7,6 +7,7 @@ import {
   formToProductInput,
   keyed,
   type ProductForm,
+  productFormErrors,
   productToForm,
 } from './product-form.ts'
 
@@ -88,4 +89,12 @@ it('takes what extensions write: columns into their fields, the rest as attribut
     isService: true,
     extra: { oem_numbers: ['90915'] },
   })
+})
+
+it('takes a product that was scanned into a figure for neither stock nor price', () => {
+  const scanned = '6281000000012'
+  const form = { ...emptyProductForm(), name: 'أرز', sell: '5', cost: '3', stock: '12' }
+  expect(Object.values(productFormErrors(form)).filter(Boolean)).toEqual([])
+  const errors = productFormErrors({ ...form, sell: scanned, cost: scanned, stock: scanned })
+  expect(errors).toMatchObject({ sell: 'أدخل سعر صحيح', cost: 'أدخل سعر صحيح', stock: 'أدخل كمية صحيحة' })
 })

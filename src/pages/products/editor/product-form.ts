@@ -1,4 +1,4 @@
-import { parseNumber } from '#src/core/numbers.ts'
+import { parseAmount, parseNumber } from '#src/core/numbers.ts'
 import { cleanCode } from '#src/domain/catalogue/pos-catalogue.ts'
 import type { ProductInput } from '#src/domain/catalogue/products.ts'
 import {
@@ -236,8 +236,7 @@ export function changedColumns(
   return { ...Object.fromEntries(changed), is_active: true }
 }
 
-const isBad = (text: string) => text.trim() !== '' && !(numberOrNaN(text) >= 0)
-const numberOrNaN = (text: string) => parseNumber(text) ?? Number.NaN
+const isBad = (text: string) => text.trim() !== '' && !((parseAmount(text) ?? -1) >= 0)
 
 export const productFormErrors = ({ name, sell, cost, stock }: ProductForm): FormErrors<ProductForm> => ({
   name: name.trim() === '' && 'هذا الحقل مطلوب',

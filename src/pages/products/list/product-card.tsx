@@ -17,7 +17,11 @@ export function ProductCard({ product, actions }: { product: ProductRecord; acti
         <Name className="font-semibold">{name}</Name>
         <div className="flex flex-wrap items-center gap-x-1.5 text-secondary text-xs">
           {barcode && <span className="num">{barcode}</span>}
-          {category_name && <span>• {category_name}</span>}
+          {category_name && (
+            <span className="flex min-w-0 gap-1">
+              • <Name>{category_name}</Name>
+            </span>
+          )}
           <ProductBadges product={product} />
         </div>
       </div>
