@@ -20,12 +20,8 @@ it.each([
 })
 
 it('takes no scanned code for a quantity', () => {
-  expect(['1,234.5', '9999999', '40111234', '٦٢٨١٠٠٠٠٠٠٠١٢'].map(parseQuantity)).toEqual([
-    1234.5,
-    9999999,
-    null,
-    null,
-  ])
+  const typed = ['1,234.5', '9999999', '40111234', '٦٢٨١٠٠٠٠٠٠٠١٢', '٣٠٫٥6281000000017']
+  expect(typed.map(parseQuantity)).toEqual([1234.5, 9999999, null, null, null])
 })
 
 it.each([

@@ -36,12 +36,12 @@ export function parseNumber(text: string): number | null {
 
 /**
  * A product scanned while the cursor stands in a field of figures ends with Enter: 6281000000001 pieces must not be
- * sold. The shortest codes have 8 digits, which an amount may have too.
+ * sold, nor 30.5 and a code behind it be paid. The shortest codes have 8 digits, which an amount may have too.
  */
-export const isScannedCode = (text: string, shortest = 12): boolean => {
-  const typed = normalizeDigits(text.trim())
-  return typed.length >= shortest && /^\d+$/.test(typed)
-}
+export const isScannedCode = (text: string, shortest = 12): boolean =>
+  normalizeDigits(text)
+    .split(/\D/)
+    .some((digits, place) => digits.length >= (place === 0 ? shortest : 8))
 
 /** The amount that a person typed; a code that was scanned there is none. */
 export const parseAmount = (text: string): number | null => (isScannedCode(text) ? null : parseNumber(text))

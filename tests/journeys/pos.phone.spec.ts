@@ -5,7 +5,7 @@ import { newProduct } from '#tests/harness/till.ts'
 
 test.use({ viewport: { width: 390, height: 844 } })
 
-test('a phone shows six lines, the total and the pay button at once', async ({ page }) => {
+test('a phone shows six lines, the total and the pay button at once, and sells', async ({ page }) => {
   const store = await newStore({ type: 'grocery' })
   const names = ['حليب', 'خبز', 'جبن', 'شاي', 'سكر', 'أرز']
   for (const name of names) await newProduct(store, { name, sell_price: 5 })
@@ -16,4 +16,10 @@ test('a phone shows six lines, the total and the pay button at once', async ({ p
   for (const line of await page.locator('[data-line]').all()) await expect(line).toBeInViewport({ ratio: 1 })
   await expect(page.getByText('30.00', { exact: false }).last()).toBeInViewport({ ratio: 1 })
   await expect(page.getByRole('button', { name: 'الدفع والتنفيذ' })).toBeInViewport({ ratio: 1 })
+
+  await page.getByRole('button', { name: 'الدفع والتنفيذ' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'تأكيد البيع' }).click()
+  await expect(page.getByText(/تم البيع بنجاح/)).toBeVisible()
+  await expect(page.locator('[data-line]')).toHaveCount(0)
+  expect(await store.owner.select('sales', { select: 'total' })).toEqual([{ total: 34.5 }])
 })

@@ -87,3 +87,23 @@ test('a refund whose answer was lost is paid out once', async ({ shop, page }) =
   await expect(page.getByText(/تم المرتجع بنجاح.*11\.50/)).toBeVisible()
   expect(await store.owner.select('refunds', { select: 'total' })).toEqual([{ total: 11.5 }])
 })
+
+test('goods that came back at another till meanwhile do not come back again', async ({ shop, page }) => {
+  const { store, product } = shop
+  const sold = await sell(store.owner, saleOf([{ product, quantity: 3 }]))
+  await signIn(page, store)
+  await expect(page.getByRole('textbox', { name: 'بحث', exact: true })).toBeVisible()
+  const dialog = page.getByRole('dialog')
+  await page.keyboard.press('F4')
+  await dialog.getByRole('button', { name: sold.invoice_number }).click()
+  await dialog.getByRole('button', { name: 'إرجاع الكل' }).click()
+  await expect(dialog).toContainText('34.50')
+  const [line] = (await store.owner.select('sale_items', { select: 'id' })) as { id: string }[]
+  const elsewhere = { sale_item_id: String(line?.id), quantity: 2 }
+  await store.owner.rpc('post_refund', { p_refund: { sale_id: sold.id }, p_items: [elsewhere] })
+  await dialog.getByRole('button', { name: 'تأكيد المرتجع' }).click()
+  await expect(dialog).toContainText('متاح: 1 من 3')
+  await dialog.getByRole('button', { name: 'تأكيد المرتجع' }).click()
+  await expect(page.getByText(/تم المرتجع بنجاح.*11\.50/)).toBeVisible()
+  expect(await faultsInBooks(store.id)).toEqual([])
+})

@@ -90,11 +90,21 @@ export function useFindSale(initial: SaleLookupRow | undefined) {
     })
   }
 
+  /** After a refusal: goods of the same sale may have come back at another till. */
+  async function readAgain(): Promise<void> {
+    const mine = turn.current
+    const found = sale && (await refundsApi.refundableSale(api, sale.id).catch(() => null))
+    if (!found || mine !== turn.current) return
+    const problem = refusal(found)
+    setSale(problem ? null : found)
+    setError(problem)
+  }
+
   const handedOver = useRef(initial)
   useEffect(() => {
     if (handedOver.current) void choose(handedOver.current)
     handedOver.current = undefined
   }, [choose])
 
-  return { text, setText, sale, busy, error, choose, search }
+  return { text, setText, sale, busy, error, choose, search, readAgain }
 }

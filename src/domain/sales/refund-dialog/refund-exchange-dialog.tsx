@@ -75,7 +75,7 @@ function OpenDialog({
   const bought = replacementTotals(replacements, taxRates, taxRate)
   const isExchange = mode === 'exchange'
 
-  const giveBack = useGiveBack(sale, bought)
+  const giveBack = useGiveBack(sale, bought, found.readAgain)
   // The refund stands, or nobody knows whether it does: until that is settled it must not be changed.
   const isFixed = giveBack.refund !== null || giveBack.isUnsure
   const paidBack = giveBack.refund ?? plan
@@ -334,7 +334,11 @@ function WhereItGoes({ plan, bought }: WhereItGoesProps) {
 type Request = { refund: RefundInput; isExchange: boolean }
 
 /** The two postings. What is posted stays posted: after a failure only the missing one is sent again. */
-function useGiveBack(sale: RefundableSale | null, bought: ReturnType<typeof replacementTotals>) {
+function useGiveBack(
+  sale: RefundableSale | null,
+  bought: ReturnType<typeof replacementTotals>,
+  onRefused: () => Promise<void>,
+) {
   const api = useApi()
   const [refund, setRefund] = useState<RefundResult | null>(null)
   const [isUnsure, setUnsure] = useState(false)
@@ -347,7 +351,9 @@ function useGiveBack(sale: RefundableSale | null, bought: ReturnType<typeof repl
       void zatcaService.signSafe(api, 'refund', posted.id)
       return posted
     } catch (error) {
-      setUnsure(classifySyncError(error) === 'transient')
+      const mayBePosted = classifySyncError(error) === 'transient'
+      setUnsure(mayBePosted)
+      if (!mayBePosted) void onRefused()
       throw error
     }
   }

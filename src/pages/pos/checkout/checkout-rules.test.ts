@@ -5,6 +5,7 @@ import { newCartLine } from '#src/domain/cart/line.ts'
 import { posProduct } from '#src/domain/catalogue/records.ts'
 import { customer } from '#src/domain/customers/records.ts'
 import { handoffStore } from '#src/domain/sales/cart-handoff.ts'
+import { createScanWatch, keyRunOf, scannedPart } from '../scan/scan-watch.ts'
 import { checkoutFigures } from './checkout-figures.ts'
 import { type CheckoutForm, openingForm } from './checkout-form.ts'
 import { readCheckoutRules } from './checkout-rules.ts'
@@ -12,7 +13,6 @@ import { checkoutTaxRows } from './checkout-summary.tsx'
 import { customerTermsDays, dueDate, dueDayLabel } from './due-date.ts'
 import { offeredMethods } from './payment-methods.ts'
 import { highDebtBalance, lowStockProducts } from './sale-notices.ts'
-import { createScanWatch } from './scan-watch.ts'
 import { checkoutBlockReason, linesAddedSince } from './submit-checkout.ts'
 
 const rulesOf = (settings: Record<string, string>, features = {}) =>
@@ -246,5 +246,16 @@ it.each([
   ['two keys at once, then fingers', [0, 10, 120, 130, 250], false],
 ])('%s is told by its pace', (_who, times, isScanner) => {
   const watch = createScanWatch()
-  expect(times.map((at) => watch(at)).at(-1)?.isScan).toBe(isScanner)
+  expect(times.map((at) => watch(at, '1')).at(-1)?.isScan).toBe(isScanner)
+})
+
+it('takes a code out of what somebody left in the box before it, also when the scanner stumbles', () => {
+  const typed = (keys: string, from: number, pace: number) =>
+    [...keys].map((key, place) => ({ key, timeStamp: from + place * pace }))
+  const keys = [...typed('62', 0, 90), ...typed('6281', 5_000, 8), ...typed('00017', 5_400, 8)]
+  const runs = [...keys, { key: 'Enter', timeStamp: 5_440 }].map((event) => keyRunOf(event as KeyboardEvent))
+  // From the fourth key on: a payment that opens here must not take the rest for an amount.
+  expect(runs.map(({ isScan }) => isScan).lastIndexOf(false)).toBe(4)
+  expect(scannedPart('62628100017')).toBe('628100017')
+  expect(scannedPart('حليب')).toBe('حليب')
 })

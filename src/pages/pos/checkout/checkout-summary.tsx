@@ -69,7 +69,12 @@ export function AmountDue({ checkout }: Part) {
   const row = (label: string, amount: number) => <SummaryRow label={label} value={money.format(amount)} />
   return (
     <div className="border-border-strong max-sm:w-full min-[900px]:mt-2 min-[900px]:border-t min-[900px]:pt-2">
-      <SummaryRow bold label="الإجمالي" value={money.format(total)} className="text-xl *:last:text-3xl" />
+      <SummaryRow
+        bold
+        label="الإجمالي"
+        value={money.format(total)}
+        className="flex-wrap text-xl *:last:ms-auto *:last:text-3xl"
+      />
       {partyAmount > 0 && (
         <>
           <SummaryRow label="على ذمة طرف آخر" value={money.format(-partyAmount)} tone="danger" />

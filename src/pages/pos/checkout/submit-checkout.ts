@@ -2,7 +2,7 @@ import type { ApprovalRequest } from '#src/auth/supervisor-pin.tsx'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
-import { isScannedCode } from '#src/core/numbers.ts'
+import { isScannedCode, parseNumber } from '#src/core/numbers.ts'
 import { getSyncEngine } from '#src/core/sync-status.ts'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
 import type { CartLine } from '#src/domain/cart/line.ts'
@@ -154,11 +154,14 @@ function checkoutRefusal(
   if (isTransferSale(form, figures, isSudan) && lastFourDigits(form.transferDigits).length !== 4) {
     return 'يرجى إدخال آخر 4 أرقام من رقم العملية (رقم الإشعار) لعملية بنكك'
   }
-  // From a scanner too slow to be told from fingers.
-  if ([form.paid ?? '', form.splitCash].some((text) => isScannedCode(text)))
+  if ([form.paid ?? '', form.splitCash].some((text) => isCodeForAmount(text, figures.due)))
     return 'المبلغ المدفوع يشبه رمز صنف — صحّحه أولاً'
   return null
 }
+
+/** From a scanner too slow to be told from fingers. Nobody hands over thousands of times what a sale costs. */
+const isCodeForAmount = (text: string, due: number) =>
+  isScannedCode(text) || (isScannedCode(text, 8) && (parseNumber(text) ?? 0) > 1_000 * due)
 
 function creditLimitProblem(
   { method }: CheckoutForm,

@@ -2,9 +2,11 @@ import { type RefObject, useEffect, useEffectEvent, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { isScannedCode } from '#src/core/numbers.ts'
 import { toast } from '#src/ui/toast.tsx'
+import { isTyped, keyRunOf } from '../scan/scan-watch.ts'
+import { isScannable } from '../scan/scanned-codes.ts'
+import { searchStore } from '../scan/search-store.ts'
 import type { CheckoutForm } from './checkout-form.ts'
 import { methodKeys } from './payment-methods.ts'
-import { createScanWatch } from './scan-watch.ts'
 import type { CheckoutState } from './use-checkout.ts'
 
 /**
@@ -15,7 +17,7 @@ export function usePaymentKeys(
   formRef: RefObject<HTMLFormElement | null>,
   { form, change, setMethod }: Pick<CheckoutState, 'form' | 'change' | 'setMethod'>,
 ): void {
-  const watch = useRef(createScanWatch())
+  const isTold = useRef(false)
   const before = useRef<CheckoutForm>(form)
 
   const onKey = useEffectEvent((event: KeyboardEvent) => {
@@ -26,30 +28,38 @@ export function usePaymentKeys(
       event.preventDefault()
       setMethod(method)
     }
-    const isKey = event.key === 'Enter' || event.key.length === 1
-    if (!isKey || event.altKey || event.ctrlKey || event.metaKey || event.isComposing) return
+    if (!isTyped(event)) return
     // A held key is one press, and the Enter that opened the dialog was meant for its opener.
     if (event.repeat) return event.key === 'Enter' ? event.preventDefault() : undefined
 
     const isEnter = event.key === 'Enter'
-    const { isFirst, isScan, isFound } = watch.current(event.timeStamp, isEnter)
-    if (isFirst) before.current = form
+    const { isFirst, isScan } = keyRunOf(event)
+    if (isFirst) {
+      before.current = form
+      isTold.current = false
+    }
     const field = event.target as Element
-    const isForWords = field.matches('textarea, input:not([inputmode="decimal"], [inputmode="numeric"])')
+    // The key after the one that opened the dialog may still have been aimed at the search box.
+    const isForWords =
+      dialog.contains(field) &&
+      field.matches('textarea, input:not([inputmode="decimal"], [inputmode="numeric"])')
     // A scanner that is as slow as fingers is found out by what it has written.
     const isWritten =
       isEnter && !isForWords && field instanceof HTMLInputElement && isScannedCode(field.value)
     if (isScan || isWritten) {
       if (isEnter || !isForWords) event.preventDefault()
-      if ((isFound || isWritten) && !isForWords) takeBack(field)
+      if (!isTold.current && !isForWords) takeBack(field)
     } else if (isEnter && !field.matches('input, textarea, select, button, a')) {
       formRef.current?.requestSubmit()
     }
   })
 
   function takeBack(field: Element): void {
+    isTold.current = true
+    // The code may have begun before the dialog opened: what it left in the search box would spoil the next one.
+    if (isScannable(searchStore.getState().text)) searchStore.setState({ text: '', term: '' })
     flushSync(() => change(before.current))
-    if (field instanceof HTMLInputElement) field.select()
+    if (field instanceof HTMLInputElement && formRef.current?.contains(field)) field.select()
     toast.warning('لم يُضف الصنف الممسوح — أغلق الدفع أولاً ثم امسحه')
   }
 

@@ -90,7 +90,7 @@ export function PosActionStrip({ actions, compact, small = false }: PosActionStr
   return (
     <div className="flex min-w-0 items-center gap-1.5 [grid-area:strip]">
       <div className={classNames(row, 'flex-1')}>{functions}</div>
-      <FastPayButtons onPay={actions.payAtOnce} className={height} />
+      <FastPayButtons onPay={actions.payAtOnce} className={classNames(height, 'px-2.5')} />
       <PayButton
         kbd="F2"
         onPay={() => actions.openDialog('checkout')}

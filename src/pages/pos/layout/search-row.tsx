@@ -2,6 +2,7 @@ import type { RefObject } from 'react'
 import { useViewport } from '#src/core/use-viewport.ts'
 import { cleanCode } from '#src/domain/catalogue/pos-catalogue.ts'
 import { Button, IconButton } from '#src/ui/button.tsx'
+import { Notice } from '#src/ui/notice.tsx'
 import type { CodeEntry } from '../scan/code-entry.ts'
 import { PosSearchBox } from '../scan/pos-search-box.tsx'
 import { searchStore, useSearch } from '../scan/search-store.ts'
@@ -39,6 +40,7 @@ export function SearchRow({ entry, actions, inputRef, canDefine, sidePanelLabel 
           onCameraScan={() => tillStore.setState({ cameraOpen: true })}
         />
         {canDefine && <MissingBarcodeNotice />}
+        <InterruptedNotice />
       </div>
       {isTablet && <OfflineBadge onOpen={() => actions.openDialog('connection')} />}
       {isTablet && sidePanelLabel !== null && (
@@ -64,6 +66,21 @@ function defineTyped(): void {
   tillStore.setState({
     quickProduct: { barcode: isBarcode ? code : '', name: isBarcode ? '' : text.trim() },
   })
+}
+
+function InterruptedNotice() {
+  const messages = useTill((till) => till.interrupted)
+  if (messages.length === 0) return null
+  return (
+    <Notice kind="warning" className="flex items-start gap-2 py-1 pe-1">
+      <div className="min-w-0 flex-1 py-1.5 font-semibold">
+        {messages.map((message) => (
+          <p key={message}>{message}</p>
+        ))}
+      </div>
+      <IconButton icon="close" title="إغلاق" onClick={() => tillStore.setState({ interrupted: [] })} />
+    </Notice>
+  )
 }
 
 function MissingBarcodeNotice() {

@@ -11,6 +11,8 @@ export type TillState = {
   /** What the dialog that defines and sells a product begins with. */
   quickProduct: { barcode: string; name: string } | null
   cameraOpen: boolean
+  /** What became of sales that were cut off, until somebody has read it. */
+  interrupted: readonly string[]
   afterSale: SaleSummary | null
   sideTab: 'products' | 'extensions'
   phonePanel: 'menu' | 'cart' | 'ops'
@@ -22,6 +24,7 @@ const atFirst: TillState = {
   categoryId: null,
   quickProduct: null,
   cameraOpen: false,
+  interrupted: [],
   afterSale: null,
   sideTab: 'products',
   phonePanel: 'menu',

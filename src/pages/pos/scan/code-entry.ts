@@ -36,6 +36,7 @@ export function createCodeEntry({ resolve, isKnown, focusInput }: CodeEntryTill)
   let timer: ReturnType<typeof setTimeout> | undefined
 
   async function typingHasRested(text: string): Promise<void> {
+    if (getState().text !== text) return
     const term = cleanCode(text)
     setState({ term })
     if (!/^\d{6,}$/.test(term) || !(await isKnown(term).catch(() => false))) return

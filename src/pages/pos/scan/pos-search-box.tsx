@@ -4,6 +4,7 @@ import { Button } from '#src/ui/button.tsx'
 import { classNames } from '#src/ui/class-names.ts'
 import { SearchBox } from '#src/ui/search-input.tsx'
 import { DensityMenu } from './density-menu.tsx'
+import { scannedPart } from './scan-watch.ts'
 import { searchStore } from './search-store.ts'
 
 export interface PosSearchBoxProps {
@@ -60,7 +61,7 @@ export function PosSearchBox({
         onKeyDown={(event) => {
           if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
           event.preventDefault()
-          onSubmit(event.currentTarget.value)
+          onSubmit(scannedPart(event.currentTarget.value))
         }}
         onClear={onClear}
         className={classNames(

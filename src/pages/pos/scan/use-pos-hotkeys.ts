@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react'
 import type { TillActions } from '../layout/use-till-actions.ts'
 import type { CodeEntry } from './code-entry.ts'
+import { isTyped, keyRunOf, scannedPart } from './scan-watch.ts'
 import { scannerKeyPattern } from './scanned-codes.ts'
 import { searchStore } from './search-store.ts'
 
@@ -13,6 +14,7 @@ type Hotkeys = {
 /** The function keys, and the scanner whose keys land beside the search box. */
 export function usePosHotkeys({ inputRef, entry, actions }: Hotkeys): void {
   const onScannerKey = useEffectEvent((event: KeyboardEvent) => {
+    if (isTyped(event)) keyRunOf(event)
     if (isDialogOpen() || event.ctrlKey || event.altKey || event.metaKey || event.isComposing) return
     const target = event.target as Element
     if (document.activeElement === inputRef.current || target.matches('input, textarea, select')) return
@@ -22,7 +24,7 @@ export function usePosHotkeys({ inputRef, entry, actions }: Hotkeys): void {
     // Nor may the key press the button or the line that has the focus.
     event.preventDefault()
     event.stopPropagation()
-    if (isEnd) entry.submit(text)
+    if (isEnd) entry.submit(scannedPart(text))
     else entry.type(text + event.key)
   })
 

@@ -1,0 +1,55 @@
+import { isScannable } from './scanned-codes.ts'
+
+/** Milliseconds between two keys. Fingers are slower, and scanners faster, also the ones without a cable. */
+const scannerPace = 50
+/** Keys in one run that fingers don't reach at that pace. */
+const scannedKeys = 4
+/** Milliseconds after which fingers begin something new. */
+const pause = 250
+/** Milliseconds after which a key belongs to no code that was begun: a radio link may stumble in the middle of one. */
+const longPause = 1_000
+
+export type KeyRun = {
+  /** Nothing was typed just before: what stands in the fields now was there before any code. */
+  isFirst: boolean
+  /** The key belongs to a scanned code. */
+  isScan: boolean
+  /** What was typed since the last long pause. */
+  text: string
+}
+
+/** A key that writes something or ends it. */
+export const isTyped = ({ key, altKey, ctrlKey, metaKey, isComposing }: KeyboardEvent): boolean =>
+  (key === 'Enter' || key.length === 1) && !(altKey || ctrlKey || metaKey || isComposing)
+
+const watchTill = createScanWatch()
+let latest: { event: KeyboardEvent; run: KeyRun } | undefined
+
+/** The till asks at every key: a payment may open in the middle of a code, and must know the rest for what it is. */
+export function keyRunOf(event: KeyboardEvent): KeyRun {
+  if (latest?.event !== event) latest = { event, run: watchTill(event.timeStamp, event.key) }
+  return latest.run
+}
+
+/** The code at the end of a text: somebody may have left a few letters in the box before the next product was scanned. */
+export function scannedPart(text: string): string {
+  const { isScan = false, text: code = '' } = latest?.run ?? {}
+  return isScan && isScannable(code) && text.endsWith(code) ? code : text
+}
+
+/** Tells a scanner from fingers by the pace of the keys. Times are in milliseconds; Enter ends a code. */
+export function createScanWatch(): (at: number, key: string) => KeyRun {
+  let last = Number.NEGATIVE_INFINITY
+  let keys = 0
+  let text = ''
+  return (at, key) => {
+    const gap = at - last
+    const isInCode = keys >= scannedKeys
+    const isFirst = gap > (isInCode ? longPause : pause)
+    const isEnter = key === 'Enter'
+    last = isEnter ? Number.NEGATIVE_INFINITY : at
+    text = (gap > longPause ? '' : text) + (isEnter ? '' : key)
+    keys = gap <= (isInCode ? longPause : scannerPace) ? keys + 1 : 1
+    return { isFirst, isScan: keys >= scannedKeys, text }
+  }
+}
