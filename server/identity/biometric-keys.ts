@@ -4,8 +4,8 @@ import { z } from 'zod'
 import { biometricMessage } from '#src/core/biometric-message.ts'
 import { Refusal } from '../refusal.ts'
 import { storeOf } from './addresses.ts'
-import { memberOf } from './members.ts'
 import { recordKey } from './passkeys.ts'
+import { admit } from './refused-sign-ins.ts'
 import { envelope, openSession, signedIn } from './sessions.ts'
 import { giveTicket, randomText, takeTicket } from './tickets.ts'
 import { type Identity, readBody, visitOf } from './visit.ts'
@@ -87,10 +87,11 @@ export function biometricRoutes(identity: Identity): Hono {
             code: 'biometric_invalid',
           })
         }
-        const member = await database.platform(async (db) => {
-          await db.rows`update platform.passkeys set last_used_at = ${visit.now} where id = ${known.id}`
-          return memberOf(db, known.account_id, store, known.given_by)
-        })
+        const { account_id: accountId, given_by: givenBy } = known
+        const member = await admit(identity, { accountId, store, givenBy, deviceKey: body.device_key }, visit)
+        await database.platform(
+          (db) => db.rows`update platform.passkeys set last_used_at = ${visit.now} where id = ${known.id}`,
+        )
         return c.json(await openSession(database, member, body, visit, 'بالبصمة'))
       })
   )

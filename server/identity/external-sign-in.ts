@@ -7,6 +7,7 @@ import { Refusal } from '../refusal.ts'
 import { isOwnPage, storeOf } from './addresses.ts'
 import { memberOf } from './members.ts'
 import { authorizationAddress, type OutsidePerson, type ProviderName, redeemCode } from './providers.ts'
+import { type RefusedSignIn, recordRefusedSignIn } from './refused-sign-ins.ts'
 import { askSecondFactor } from './second-factor.ts'
 import { envelope, openSession } from './sessions.ts'
 import {
@@ -107,6 +108,7 @@ export function externalSignInRoutes(identity: Identity): Hono {
         const person = await redeemCode(provider, code, started, visit.now).catch(reportProvider)
         if (!person) return goBack(c, back, { error: 'provider_failed' })
 
+        let turnedAway: RefusedSignIn | undefined
         const found = await database
           .platform(async (db): Promise<{ error: string } | FoundMember> => {
             // The ticket goes to the page that asked, so that page's address decides.
@@ -114,10 +116,16 @@ export function externalSignInRoutes(identity: Identity): Hono {
             const store = await storeOf(db, identity, { ...visit, page }, started.storeSlug)
             const accountId = await accountOf(db, name, person)
             if (!accountId) return { error: 'signup_disabled' }
+            if (store) turnedAway = { store, accountId, deviceKey: undefined }
             const { storeId } = await memberOf(db, accountId, store)
             return { accountId, storeId, storeName: store?.name ?? '' }
           })
-          .catch(refusedMember)
+          .catch(async (refusal) => {
+            const outcome = refusedMember(refusal)
+            const reason = refusal.message
+            if (turnedAway) await recordRefusedSignIn(database, { ...turnedAway, reason }, visit)
+            return outcome
+          })
         if ('error' in found) return goBack(c, back, found)
         const { accountId, storeId } = found
         if ('page' in back) {

@@ -6,6 +6,7 @@ import type { Db } from '../database/connection.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { isOwnPage, storeOf } from './addresses.ts'
 import { memberOf } from './members.ts'
+import { admit } from './refused-sign-ins.ts'
 import { envelope, openSession, signedIn } from './sessions.ts'
 import { giveTicket, takeTicket } from './tickets.ts'
 import { type Identity, readBody, type Visit, visitOf } from './visit.ts'
@@ -195,12 +196,13 @@ export function passkeyRoutes(identity: Identity): Hono {
         .catch(() => null)
       if (!verified?.verified) throw unverified()
       const { newCounter, credentialBackedUp } = verified.authenticationInfo
-      const member = await database.platform(async (db) => {
-        await db.rows`
+      await database.platform(
+        (db) => db.rows`
           update platform.passkeys set sign_count = ${newCounter}, backed_up = ${credentialBackedUp}, last_used_at = ${visit.now}
-           where id = ${passkey.id}`
-        return memberOf(db, passkey.account_id, store, passkey.given_by)
-      })
+           where id = ${passkey.id}`,
+      )
+      const { account_id: accountId, given_by: givenBy } = passkey
+      const member = await admit(identity, { accountId, store, givenBy, deviceKey: body.device_key }, visit)
       return c.json(await openSession(database, member, body, visit, 'بمفتاح مرور'))
     })
 }

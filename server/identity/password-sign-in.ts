@@ -1,12 +1,11 @@
 import { Hono } from 'hono'
 import { z } from 'zod'
-import { recordActivity } from '../activity.ts'
 import type { Caller } from '../caller.ts'
 import { Refusal } from '../refusal.ts'
 import { type StoreAddress, storeOf } from './addresses.ts'
 import { countTry, forgetTries, lockedRefusal, networkOf, takeBackTry } from './attempts.ts'
-import { memberOf } from './members.ts'
 import { matchesSecret } from './passwords.ts'
+import { admit, recordRefusedSignIn } from './refused-sign-ins.ts'
 import { askSecondFactor } from './second-factor.ts'
 import { keyedHash } from './secret.ts'
 import { envelope, markProven, openSession, refreshSession } from './sessions.ts'
@@ -35,7 +34,7 @@ export function tokenRoutes(identity: Identity): Hono {
     const store = await database.platform((db) => storeOf(db, identity, visit, body.tenant_slug))
     const caller = callerOf(identity, c)
     const { accountId, givenBy } = await checkPassword(identity, body, store, caller, visit)
-    const member = await database.platform((db) => memberOf(db, accountId, store, givenBy))
+    const member = await admit(identity, { accountId, store, givenBy, deviceKey: body.device_key }, visit)
     if (body.verify_only) {
       if (caller?.userId === accountId) await database.platform((db) => markProven(db, caller, visit.now))
       return c.json({ verified: true })
@@ -86,7 +85,11 @@ async function checkPassword(
   )
   const isRight = await matchesSecret(password, account?.password_hash)
   if (!account || !isRight) {
-    if (store) await recordFailure(database, store, account?.id, visit, atAccount.lockedUntil !== null)
+    if (store) {
+      const locks = atAccount.lockedUntil !== null
+      const refused = { store, accountId: account?.id, deviceKey: device_key, locks, by: caller }
+      await recordRefusedSignIn(database, refused, visit)
+    }
     throw new Refusal('البريد الإلكتروني أو كلمة المرور غير صحيحة', { code: 'invalid_credentials' })
   }
   await database.platform(async (db) => {
@@ -94,32 +97,4 @@ async function checkPassword(
     await takeBackTry(db, network)
   })
   return { accountId: account.id, givenBy: account.password_given_by }
-}
-
-/** Only the address of a member of staff is written down: anything else that was typed may be a password. */
-function recordFailure(
-  database: Identity['database'],
-  store: StoreAddress,
-  accountId: string | undefined,
-  visit: Visit,
-  locks: boolean,
-): Promise<void> {
-  const stranger: Caller = {
-    storeId: store.id,
-    userId: '',
-    role: '',
-    permissions: {},
-    displayName: '',
-    sessionId: null,
-    deviceId: null,
-    readOnly: false,
-    address: visit.address,
-  }
-  return database.as(stranger, 'platform', async (db) => {
-    const email = await db.value<string>`
-      select email from staff where tenant_id = ${store.id} and user_id = ${accountId}`
-    const details = email ?? 'بريد لا يخص أحداً من موظفي المتجر'
-    await recordActivity(db, { action: 'login_failed', entityType: 'user', details })
-    if (locks) await recordActivity(db, { action: 'user_locked', entityType: 'user', details })
-  })
 }

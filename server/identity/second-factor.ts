@@ -6,6 +6,7 @@ import type { Db } from '../database/connection.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { countTry, forgetTries, lockedRefusal } from './attempts.ts'
 import { type Member, memberOf } from './members.ts'
+import { recordRefusedSignIn } from './refused-sign-ins.ts'
 import { seal, unseal } from './secret.ts'
 import { assertProven, envelope, openSession, signedIn } from './sessions.ts'
 import { giveTicket, readTicket, takeTicket } from './tickets.ts'
@@ -43,10 +44,20 @@ export function secondFactorRoutes(identity: Identity): Hono {
       const body = await readBody(c, z.object({ ...envelope, mfa_token: z.string(), code }))
       const pending = await database.platform((db) => readTicket(db, 'mfa', body.mfa_token, visit.now))
       if (!pending) throw challengeEnded()
-      await checkCode(identity, pending.accountId, body.code)
+      const { accountId, storeId } = pending
+      await checkCode(identity, accountId, body.code).catch(async (refusal: Refusal) => {
+        const refused = {
+          store: { id: storeId },
+          accountId,
+          deviceKey: body.device_key,
+          reason: refusal.message,
+        }
+        if (refusal.code === 'mfa_code_invalid') await recordRefusedSignIn(database, refused, visit)
+        throw refusal
+      })
       const member = await database.platform(async (db) => {
         if (!(await takeTicket(db, 'mfa', body.mfa_token, visit.now))) throw challengeEnded()
-        return memberOf(db, pending.accountId, { id: pending.storeId })
+        return memberOf(db, accountId, { id: storeId })
       })
       return c.json(await openSession(database, member, body, visit, 'برمز التحقق الثنائي'))
     })

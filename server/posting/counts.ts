@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { formatDate } from '#src/core/dates.ts'
+import { recordActivity } from '../activity.ts'
 import type { Db } from '../database/connection.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { leavingGoods } from './batches.ts'
@@ -116,6 +117,12 @@ export async function completeCount(db: Db, countId: string): Promise<CountResul
   await db.query(`update inventory_counts set status = 'completed', completed_at = app.now() where id = $1`, [
     countId,
   ])
+  await recordActivity(db, {
+    action: 'stock_adjusted',
+    entityType: 'inventory_count',
+    entityId: countId,
+    details: `${label}: +${found.length} / -${missing.length}`,
+  })
   return result ?? { matched: 0, over: 0, short: 0 }
 }
 

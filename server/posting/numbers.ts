@@ -1,5 +1,5 @@
 import { storeSetting } from '#src/core/settings/store-settings-table.ts'
-import type { Activity } from '../activity.ts'
+import { type Activity, isOnRecord } from '../activity.ts'
 import type { Db } from '../database/connection.ts'
 import { addToDays, type CountedTrade } from './trade-days.ts'
 
@@ -66,7 +66,8 @@ function unnumbered(db: Db): Unnumbered {
     waiting.delete(db)
     // In this order everywhere: invoice counter, journal counter, day totals.
     const invoices = added.invoices.map((invoice) => numberInvoice(db, invoice))
-    const entries = added.entries.length > 0 && numberEntries(db, added.entries)
+    const isSilent = invoices.length === 0 && !isOnRecord(db)
+    const entries = added.entries.length > 0 && numberEntries(db, added.entries, isSilent)
     return Promise.all([...invoices, entries, addToDays(db, added.trade)])
   })
   return added
@@ -121,7 +122,8 @@ async function numberInvoice(db: Db, { saleId, activities, number }: Invoice): P
   number.give(given)
 }
 
-async function numberEntries(db: Db, entries: Unnumbered['entries']): Promise<void> {
+/** No posting escapes the activity log: where the transaction says nothing of itself, its entries stand there. */
+async function numberEntries(db: Db, entries: Unnumbered['entries'], isSilent: boolean): Promise<void> {
   const ids = entries.map(({ id }) => id)
   const given = await db.rows<{ id: string; entry_number: string }>`
     with given as (
@@ -134,7 +136,12 @@ async function numberEntries(db: Db, entries: Unnumbered['entries']): Promise<vo
              description = replace(e.description, ${invoiceMark}, coalesce(
                (select invoice_number from sales s where s.tenant_id = app.store_id() and s.id = e.source_id), ${invoiceMark}))
         from given where e.tenant_id = app.store_id() and e.id = any(${ids}::uuid[])
-      returning e.id, e.entry_number
+      returning e.id, e.entry_number, e.description, e.is_manual
+    ), logged as (
+      insert into activity_log (action, entity_type, entity_id, details)
+      select case when is_manual then 'journal_manual' else 'journal_posted' end, 'journal_entry', id,
+             entry_number || ' — ' || description
+        from numbered where ${isSilent}::boolean
     ), days as (
       insert into account_days (account_code, day, is_closing, debit, credit)
       select l.account_code, l.posting_date, e.source_type = any(${closingSources}), sum(l.debit), sum(l.credit)

@@ -120,18 +120,24 @@ async function createProducts(db: Db, rows: readonly ImportedRow[]): Promise<voi
 
 async function updateProducts(db: Db, rows: readonly ImportedRow[]): Promise<void> {
   if (rows.length === 0) return
-  // What a row does not name, the record that is populated keeps.
+  // What a row does not name, the record that is populated keeps. A price among thousands of rows must not change unseen.
   await db.rows`
-    update products p
-       set name = n.name, barcode = n.barcode, category_id = n.category_id, cost_price = n.cost_price,
-           sell_price = n.sell_price, wholesale_price = n.wholesale_price, min_stock = n.min_stock, unit = n.unit,
-           expiry_date = n.expiry_date, scientific_name = n.scientific_name, warranty_months = n.warranty_months,
-           color = n.color, size = n.size, description = n.description, attrs = n.attrs
-      from jsonb_to_recordset(${JSON.stringify(rows)}::jsonb) as r (id uuid, fields jsonb)
-      join products o on o.id = r.id
-     cross join lateral jsonb_populate_record(o, r.fields || jsonb_build_object(
-       'attrs', coalesce(o.attrs, '{}') || coalesce(r.fields -> 'attrs', '{}'))) n
-     where p.tenant_id = app.store_id() and p.id = r.id`
+    with updated as (
+      update products p
+         set name = n.name, barcode = n.barcode, category_id = n.category_id, cost_price = n.cost_price,
+             sell_price = n.sell_price, wholesale_price = n.wholesale_price, min_stock = n.min_stock, unit = n.unit,
+             expiry_date = n.expiry_date, scientific_name = n.scientific_name, warranty_months = n.warranty_months,
+             color = n.color, size = n.size, description = n.description, attrs = n.attrs
+        from jsonb_to_recordset(${JSON.stringify(rows)}::jsonb) as r (id uuid, fields jsonb)
+        join products o on o.id = r.id
+       cross join lateral jsonb_populate_record(o, r.fields || jsonb_build_object(
+         'attrs', coalesce(o.attrs, '{}') || coalesce(r.fields -> 'attrs', '{}'))) n
+       where p.tenant_id = app.store_id() and p.id = r.id
+      returning p.id, p.name, o.sell_price as before, p.sell_price as after
+    )
+    insert into activity_log (action, entity_type, entity_id, details)
+    select 'product_updated', 'product', id, name || ' — سعر البيع: ' || before || ' ← ' || after
+      from updated where before <> after`
 }
 
 async function adjustToFile(

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { round4 } from '#src/domain/cart/rounding.ts'
 import { transferRefusal } from '#src/domain/stock/transfer-rules.ts'
+import { recordActivity } from '../activity.ts'
 import type { Db } from '../database/connection.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { nextNumber } from './numbers.ts'
@@ -67,6 +68,12 @@ export async function executeTransfer(db: Db, transferId: string): Promise<void>
     ]),
   )
   await db.query(`update stock_transfers set status = 'completed' where id = $1`, [transferId])
+  await recordActivity(db, {
+    action: 'stock_transferred',
+    entityType: 'stock_transfer',
+    entityId: transferId,
+    details: transfer.transfer_number,
+  })
 }
 
 /** Refuses more than the place holds of a product, over all its lines. The products stay locked. */

@@ -1,4 +1,5 @@
 import type { z } from 'zod'
+import type * as activity from './activity.ts'
 import type * as attendance from './attendance.ts'
 import type * as catalogue from './catalogue.ts'
 import type * as customers from './customers.ts'
@@ -18,7 +19,8 @@ import type * as store from './store.ts'
 import type * as treasury from './treasury.ts'
 
 /** Every area file of this folder. Types alone: the web application reads them, and nothing of the server with them. */
-type Areas = typeof attendance &
+type Areas = typeof activity &
+  typeof attendance &
   typeof catalogue &
   typeof customers &
   typeof einvoicing &

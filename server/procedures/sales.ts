@@ -40,12 +40,15 @@ export const void_sale = procedure({
   may: 'void_sale',
   args: z.object({ p_sale_id: z.guid(), p_reason: z.string().nullish() }),
   run: async (db, { p_sale_id, p_reason }, caller) => {
-    await voidSale(db, caller, p_sale_id, p_reason?.trim() || null)
+    const reason = p_reason?.trim() || null
+    await voidSale(db, caller, p_sale_id, reason)
+    const sale = await db.row<{ invoice_number: string; total: number }>`
+      select invoice_number, total from sales where id = ${p_sale_id}`
     await recordActivity(db, {
       action: 'sale_voided',
       entityType: 'sale',
       entityId: p_sale_id,
-      details: p_reason,
+      details: [sale?.invoice_number, sale?.total, reason].filter((fact) => fact != null).join(' — '),
     })
     return null
   },

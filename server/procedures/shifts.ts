@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
+import { recordActivity } from '../activity.ts'
 import { amount } from '../arguments.ts'
 import { isManager } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
@@ -108,6 +109,12 @@ async function openShift(
   // Its closing may have arrived before its opening.
   if (known) await correctClosedShift(db, id)
   await recordArrival(db, userId, openedAt)
+  await recordActivity(db, {
+    action: 'shift_opened',
+    entityType: 'shift',
+    entityId: id,
+    details: `رصيد افتتاحي: ${opening}`,
+  })
   return id
 }
 
@@ -148,21 +155,30 @@ export const close_shift = procedure({
         [args.p_shift_id, args.p_closing ?? null, args.p_notes ?? null, args.p_closed_at ?? null],
       )
       await settleShift(db, args.p_shift_id)
-      await reportShortage(db, args.p_shift_id)
+      await recordClosing(db, args.p_shift_id)
     }
     return (await readShifts(db, { id: args.p_shift_id }))[0]
   },
 })
 
 /** Less than one unit of the currency either way is counted as right. */
-async function reportShortage(db: Db, shiftId: string): Promise<void> {
-  await db.query(
-    `insert into merchant_notifications (kind, source, severity, title, body)
-     select 'shift_shortage', 'system', 'warning', 'عجز في وردية',
-            coalesce(u.display_name, s.user_name, '') || ': ' || app.money(-s.difference)
-       from shifts s left join staff u on u.user_id = s.user_id where s.id = $1 and s.difference < -1`,
-    [shiftId],
-  )
+async function recordClosing(db: Db, shiftId: string): Promise<void> {
+  const closed = await db.row<{ name: string; total_sales: number; missing: number | null }>`
+    select coalesce(u.display_name, s.user_name, '') as name, s.total_sales, app.money(-s.difference) as missing
+      from shifts s left join staff u on u.user_id = s.user_id where s.id = ${shiftId}`
+  if (!closed) return
+  const { name, total_sales, missing } = closed
+  const shift = { entityType: 'shift', entityId: shiftId }
+  await recordActivity(db, {
+    ...shift,
+    action: 'shift_closed',
+    details: `${name} — إجمالي المبيعات: ${total_sales}`,
+  })
+  if (missing === null || missing <= 1) return
+  await recordActivity(db, { ...shift, action: 'shift_shortage', details: `${name} — عجز: ${missing}` })
+  await db.rows`
+    insert into merchant_notifications (kind, source, severity, title, body)
+    values ('shift_shortage', 'system', 'warning', 'عجز في وردية', ${`${name}: ${missing}`})`
 }
 
 export const shift_live_stats = procedure({

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { roleLabel } from '#src/access/roles.ts'
 import { recordActivity } from '../activity.ts'
 import { type Caller, isAdmin } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
@@ -8,6 +9,7 @@ import { endSessions } from '../identity/sessions.ts'
 import { procedure } from '../procedure.ts'
 import { forbidden, notFound, Refusal } from '../refusal.ts'
 import { addMember } from '../seed/stores.ts'
+import { type StaffTerms, staffChanges } from '../workforce/staff-changes.ts'
 
 const terms = {
   p_display_name: z.string().trim().max(120),
@@ -63,7 +65,8 @@ export const create_staff_member = procedure({
     const row = await db.row<{ row: object }>`
       update staff m set phone = ${args.p_phone}, salary = ${args.p_salary}, commission_rate = ${args.p_commission_rate}
        where tenant_id = ${storeId} and user_id = ${userId} returning to_jsonb(m) - 'tenant_id' as row`
-    await recordStaff(db, 'staff_created', userId, args.p_display_name || email)
+    const name = args.p_display_name || email
+    await recordStaff(db, 'staff_created', userId, `${name} — ${roleLabel(args.p_role)}`)
     return { ...row?.row, linked_existing_account: !isNew }
   },
 })
@@ -81,7 +84,13 @@ export const update_staff_member = procedure({
              permissions = ${JSON.stringify(args.p_permissions)}, phone = ${args.p_phone}, salary = ${args.p_salary},
              commission_rate = ${args.p_commission_rate}
        where tenant_id = ${storeId} and user_id = ${args.p_user_id}`
-    await recordStaff(db, 'staff_updated', args.p_user_id, name)
+    const changes = staffChanges(member, {
+      role: member.role === 'owner' ? member.role : args.p_role,
+      permissions: args.p_permissions,
+      salary: args.p_salary,
+      commission_rate: args.p_commission_rate,
+    })
+    await recordStaff(db, 'staff_updated', args.p_user_id, [name, changes].filter(Boolean).join(' — '))
     if (!args.p_password) return null
 
     const isSelf = args.p_user_id === userId
@@ -134,10 +143,9 @@ const hasAccount = () =>
     code: 'account_exists',
   })
 
-interface StaffMember {
+interface StaffMember extends StaffTerms {
   user_id: string
   display_name: string
-  role: string
   is_active: boolean
   /** The person also works, with this account, in another store. */
   is_shared_account: boolean
@@ -145,7 +153,7 @@ interface StaffMember {
 
 async function memberToChange(db: Db, caller: Caller, userId: string): Promise<StaffMember> {
   const people = await db.rows<StaffMember>`
-    select user_id, display_name, role, is_active, is_shared_account from staff
+    select user_id, display_name, role, permissions, salary, commission_rate, is_active, is_shared_account from staff
      where tenant_id = ${caller.storeId} and user_id in (${caller.userId}, ${userId}) order by user_id for update`
   // Whoever was being let go, or made less, has waited for these rows until that was done.
   const self = people.find((person) => person.user_id === caller.userId)

@@ -234,6 +234,12 @@ create table activity_log (
 );
 create index activity_newest on activity_log (tenant_id, created_at desc, sequence desc);
 create index activity_by_action on activity_log (tenant_id, action, created_at desc);
+-- What people search the log by; the line breaks keep a text from matching across two of them.
+create function app.activity_text(details text, user_name text, ip text) returns text language sql immutable parallel safe
+  return coalesce(details, '') || E'\n' || coalesce(user_name, '') || E'\n' || coalesce(ip, '');
+create index activity_by_text on activity_log using gin
+  ((tenant_id::text), app.activity_text(details, user_name, ip) gin_trgm_ops, user_id, device_id, action)
+  with (gin_pending_list_limit = 1024);
 
 -- A deletion is recorded by the database itself, whoever deletes. The arguments are the entity's type,
 -- its Arabic name, and the column that names the record to a person.

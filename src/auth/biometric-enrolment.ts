@@ -3,7 +3,7 @@ import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { collectDeviceSignals, describeDevice } from '#src/core/device.ts'
 import { newId } from '#src/core/new-id.ts'
-import { type Session, sessionDisplayName, sessionRole } from '#src/core/session.ts'
+import { type Session, sessionDisplayName, sessionEmail, sessionRole } from '#src/core/session.ts'
 import {
   biometricBridge,
   biometricCancelled,
@@ -80,7 +80,7 @@ export async function enrollBiometric(input: {
     publicKeySpki: made.publicKeySpki,
     hiddenOnLogin: false,
     userId: session.user.id,
-    email: session.user.email || String(session.claims.email ?? ''),
+    email: sessionEmail(session),
     displayName,
     role,
     tenantSlug,

@@ -2,11 +2,12 @@ import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
-import { type Session, sessionDisplayName, sessionRole } from '#src/core/session.ts'
+import { validateRows } from '#src/core/rows.ts'
+import { type Session, sessionDisplayName, sessionEmail, sessionRole } from '#src/core/session.ts'
 import { scheduleVaultSave } from '#src/offline/recovery-vault.ts'
-import { hasNativeBiometricBridge, hasWebAuthn } from './biometric-bridge.ts'
+import { biometricStatus, hasNativeBiometricBridge, hasWebAuthn } from './biometric-bridge.ts'
 import { enrollBiometric } from './biometric-enrolment.ts'
-import { saveBiometricStaff } from './biometric-staff.ts'
+import { forgetBiometricStaff, saveBiometricStaff } from './biometric-staff.ts'
 import { readAnswer } from './read-answer.ts'
 import { type CreationOptionsJson, createCredential } from './webauthn.ts'
 
@@ -51,6 +52,29 @@ export async function passkeysEnabled(api: ApiClient): Promise<boolean> {
     vantu?: { passkeys?: unknown } | null
   } | null
   return answer?.vantu?.passkeys === true
+}
+
+/** Whether this device itself can read a fingerprint, a face or its own PIN; no when it cannot be asked. */
+export async function platformAuthenticatorAvailable(): Promise<boolean> {
+  if (hasNativeBiometricBridge()) {
+    const { supported, enrolled } = await biometricStatus()
+    return supported && enrolled
+  }
+  if (!isPasskeySupported()) return false
+  return PublicKeyCredential.isUserVerifyingPlatformAuthenticatorAvailable().catch(() => false)
+}
+
+/** The person's own keys, the newest first. One that can't be read is left out. */
+export async function listPasskeys(api: ApiClient, jwt: string): Promise<Passkey[]> {
+  const answer = await api.auth('/passkeys', undefined, { jwt, method: 'GET' })
+  return validateRows(passkeyRow, Array.isArray(answer) ? answer : []).map(toPasskey)
+}
+
+/** The service first: while it keeps the key, the card on this device's login screen still works. */
+export async function deletePasskey(api: ApiClient, jwt: string, id: string): Promise<void> {
+  await api.auth(`/passkeys/${encodeURIComponent(id)}`, undefined, { jwt, method: 'DELETE' })
+  forgetBiometricStaff(id)
+  scheduleVaultSave()
 }
 
 const creationAnswer = z.object({
@@ -104,7 +128,7 @@ export async function registerPasskey(
       credentialId: passkey.credentialId || credential.id,
       passkeyId: passkey.id,
       userId: session.user.id,
-      email: session.user.email || String(session.claims.email ?? ''),
+      email: sessionEmail(session),
       displayName: sessionDisplayName(session),
       role: sessionRole(session),
       tenantSlug,

@@ -3,7 +3,6 @@ import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { appVersion } from '#src/core/app-version.ts'
 import { deviceAuthPayload } from '#src/core/device.ts'
-import { normalizeDigits } from '#src/core/numbers.ts'
 import {
   clearStoredSession,
   decodeTokenClaims,
@@ -32,6 +31,7 @@ import { rememberSignOut, sendLateSignOuts } from './late-sign-outs.ts'
 import { adoptLockOf, useLockStore } from './lock-store.ts'
 import { saveOfflineVerifier, verifyOfflinePassword } from './offline-password.ts'
 import { beginPostingKey, dropPostingKey, publishPostingKey, resumePostingKey } from './posting-key.ts'
+import { otpDigits } from './second-factor.ts'
 import type { SignInCall } from './sign-in-call.ts'
 import {
   isDismissal,
@@ -259,7 +259,7 @@ class DeviceSessionManager implements SessionManager {
   }
 
   async verifyMfa({ mfaToken }: MfaChallenge, code: string, email?: string): Promise<Session> {
-    const digits = normalizeDigits(code).replace(/\D/g, '')
+    const digits = otpDigits(code)
     const answer = await this.call('/mfa/verify', { mfa_token: mfaToken, code: digits }, { withDevice: true })
     const password = this.firstStep?.mfaToken === mfaToken ? this.firstStep.password : undefined
     return this.accept(parseTokenResponse(answer), email, password)

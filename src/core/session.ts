@@ -175,6 +175,9 @@ export function sessionTenantId(session: Session): string | null {
   return textOrNothing(appMetadata(session).tenant_id) || null
 }
 
+export const sessionEmail = ({ user, claims }: Session): string =>
+  user.email || (textOrNothing(claims.email) ?? '')
+
 export function sessionDisplayName(session: Session): string {
   const { display_name, full_name, name } = session.user.user_metadata
   const names = [appMetadata(session).display_name, display_name, full_name, name]

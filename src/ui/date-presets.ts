@@ -67,6 +67,15 @@ export function localDayStartIso(day: string): string {
   return `${day}T00:00:00${localUtcOffset(offsetAt)}`
 }
 
+/** The midnights between which the period lies; the second one is no longer part of it. */
+export function dateFilterBounds({ preset, start, end }: DateRange): {
+  from: string | null
+  to: string | null
+} {
+  const bound = (day: string | undefined) => (preset !== 'all' && day ? localDayStartIso(day) : null)
+  return { from: bound(start), to: bound(end) }
+}
+
 /** Keeps the rows whose moment in `column` lies in the period. */
 export function dateRangeFilter(range: DateRange, column = 'created_at'): { and?: string } {
   if (range.preset === 'all') return {}

@@ -33,7 +33,9 @@ export interface ListBodyProps<Row>
   /** In place of the standard notice while there is neither a connection nor stored data. */
   offline?: ReactNode
   /** For lists read page by page; `total` is absent where nobody counts the rows. */
-  pager?: Pick<ListState<object>, 'page' | 'pageSize' | 'setPage'> & { total?: number | null }
+  pager?: Pick<ListState<object>, 'page' | 'pageSize' | 'setPage'> & { total?: number | null } & Partial<
+      Pick<ListState<object>, 'setPageSize'>
+    > & { sizes?: readonly number[] }
 }
 
 type ListQuery = QueryState & Pick<UseQueryResult, 'isPending' | 'refetch'>
@@ -89,7 +91,14 @@ export function ListBody<Row>(props: ListBodyProps<Row>) {
           {body}
         </div>
         {pager && !offline.blocked && (filled || pager.page > 0) && (
-          <Pagination page={pager.page} pageSize={pager.pageSize} total={pager.total} onPage={turnTo} />
+          <Pagination
+            page={pager.page}
+            pageSize={pager.pageSize}
+            total={pager.total}
+            onPage={turnTo}
+            sizes={pager.sizes}
+            onSize={pager.setPageSize}
+          />
         )}
       </div>
     </section>

@@ -78,7 +78,7 @@ test('a refund whose answer was lost is paid out once', async ({ shop, page }) =
   await page.keyboard.press('F4')
   await dialog.getByRole('button', { name: /^INV-/ }).click()
   await dialog.getByRole('button', { name: 'زيادة' }).click()
-  gateway.accidents = ['lost']
+  gateway.accidents = ['cut']
   await dialog.getByRole('button', { name: 'تأكيد المرتجع' }).click()
   await expect(dialog).toContainText('لم يصل رد على المرتجع')
   // Another quantity would be another refund.

@@ -1,7 +1,6 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { useAppStore } from '#src/core/app-store.ts'
 import { desktopBridge } from '#src/core/native-shell.ts'
-import { normalizeDigits } from '#src/core/numbers.ts'
 import { useRuntime } from '#src/core/runtime.tsx'
 import { isRememberMeOn, type Session, saveLastEmail, setRememberMe } from '#src/core/session.ts'
 import type { BiometricStaffRecord, LoginErrorInfo, MfaChallenge } from '#src/core/session-manager.ts'
@@ -12,6 +11,7 @@ import {
   parseOAuthDeepLink,
   startOAuthSignIn,
 } from '../external-sign-in.ts'
+import { otpDigits } from '../second-factor.ts'
 import { loginErrorInfo, MfaRequiredError, oauthErrorInfo } from '../sign-in-errors.ts'
 import { awaitEnrolment, takePendingEnrolment } from '../sign-in-links.ts'
 
@@ -100,7 +100,7 @@ export function useSignIn(tenant: TenantInfo, portalOrigin: string, onLoggedIn: 
     attempt('login', async () => complete(await auth.signIn(email, password), { enrol }), { enrol })
 
   async function withCode(code: string, email: string): Promise<void> {
-    const digits = normalizeDigits(code).replace(/\D/g, '')
+    const digits = otpDigits(code)
     if (!challenge || busy) return
     if (digits.length < 6) {
       setError({ kind: 'mfa_code', message: 'أدخل رمز التحقق المكوّن من 6 أرقام', focus: 'code' })

@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react'
-import { setEnglishData } from './translate.ts'
+import { setEnglishData, translateUiText } from './translate.ts'
 
 export type Language = 'ar' | 'en'
 
@@ -44,6 +44,10 @@ export async function setLanguage(language: Language): Promise<void> {
 /** For a word that means two things («دفعة» is a payment and a batch): said with its English where it is shown. */
 export const withEnglish = (arabic: string, english: string): string =>
   current === 'en' && textsLoaded ? english : arabic
+
+/** For a text that is put together with what people typed, which must not be translated with it. */
+export const inLanguage = (arabic: string): string =>
+  current === 'en' && textsLoaded ? translateUiText(arabic) : arabic
 
 export const toggleLanguage = (): Promise<void> => setLanguage(wanted === 'ar' ? 'en' : 'ar')
 

@@ -5,9 +5,8 @@ import { sessionDisplayName } from '#src/core/session.ts'
 import { isConnectivityError } from '#src/offline/failures.ts'
 import { enqueueOutboxOp, flushOutbox } from '#src/offline/outbox.ts'
 import { toast } from '#src/ui/toast.tsx'
-import { activityRecorder } from '../activity/activity-recorder.ts'
 import { localShiftStats } from './queued-figures.ts'
-import { cashDifference, isShiftOpen, type Shift, shiftDifferenceClass, toCurrentShift } from './shift.ts'
+import { cashDifference, isShiftOpen, type Shift, toCurrentShift } from './shift.ts'
 import type { ListedShift } from './shift-list.ts'
 import { shiftsApi } from './shifts.ts'
 
@@ -20,13 +19,6 @@ async function online<T>(call: () => Promise<T>): Promise<{ answer: T } | undefi
     if (isConnectivityError(error)) return undefined
     throw error
   }
-}
-
-/** The log is not worth failing for: the shift itself is posted by then. */
-function note(api: ApiClient, action: string, shiftId: string, details: string): void {
-  void activityRecorder
-    .record(api, { action, entity: 'shift', entityId: shiftId, details })
-    .catch(() => undefined)
 }
 
 /** The opening that the server may have heard of without our knowing: pressed again, it is still the same one. */
@@ -48,7 +40,6 @@ export async function openShift(api: ApiClient, opening: number): Promise<Listed
     // Somebody has closed it before its answer was known.
     if (!isShiftOpen(posted.answer)) return openShift(api, opening)
     useAppStore.getState().setShift(toCurrentShift(posted.answer))
-    note(api, 'shift_opened', posted.answer.id, `رصيد افتتاحي: ${opening}`)
     return posted.answer
   }
   const { session, setShift } = useAppStore.getState()
@@ -98,14 +89,8 @@ export async function closeShift(
 ): Promise<Shift | null> {
   const posted = await online(() => shiftsApi.close(api, shift.id, closing, notes))
   if (posted) {
-    const closed = posted.answer
     leaveShift(shift.id)
-    note(api, 'shift_closed', shift.id, `إجمالي المبيعات: ${closed?.total_sales ?? 0}`)
-    const difference = closed?.difference ?? 0
-    if (closing !== null && shiftDifferenceClass(difference) === 'shortage') {
-      note(api, 'shift_shortage', shift.id, `عجز: ${Math.abs(difference).toFixed(2)}`)
-    }
-    return closed
+    return posted.answer
   }
   const stats = await localShiftStats(shift)
   const closedAt = new Date().toISOString()

@@ -1,4 +1,4 @@
-import { type DateRange, localDayStartIso } from '#src/ui/date-presets.ts'
+import { type DateRange, dateFilterBounds } from '#src/ui/date-presets.ts'
 
 /** `page` counts from 0. */
 export type ListPage = { page: number; pageSize: number }
@@ -10,11 +10,7 @@ export const windowOf = ({ page, pageSize }: ListPage): { from: number; to: numb
 })
 
 /** The period as the stock procedures take it: from its first moment until just before the last. */
-export const periodMoments = ({
-  preset,
-  start,
-  end,
-}: DateRange): { p_from: string | null; p_to: string | null } => ({
-  p_from: preset !== 'all' && start ? localDayStartIso(start) : null,
-  p_to: preset !== 'all' && end ? localDayStartIso(end) : null,
-})
+export function periodMoments(range: DateRange): { p_from: string | null; p_to: string | null } {
+  const { from, to } = dateFilterBounds(range)
+  return { p_from: from, p_to: to }
+}

@@ -1,6 +1,5 @@
 import type { ChangeEvent, ReactNode } from 'react'
-import { getLanguage } from '#src/core/language/language.ts'
-import { translateUiText } from '#src/core/language/translate.ts'
+import { inLanguage } from '#src/core/language/language.ts'
 import { currencyTable } from '#src/core/money.ts'
 import type { AnySetting } from '#src/core/settings/setting-kinds.ts'
 import { IconButton } from '#src/ui/button.tsx'
@@ -42,8 +41,7 @@ export const controlsOf = ({ form, set, errors }: SettingsFields) => ({
 /** Every currency by its name, with what tells it apart. */
 export const currencyOptions = (mark: 'code' | 'symbol') =>
   currencyTable.map((currency) => {
-    const name = getLanguage() === 'en' ? translateUiText(currency.nameAr) : currency.nameAr
-    return { value: currency.code, label: `${name} (${currency[mark]})` }
+    return { value: currency.code, label: `${inLanguage(currency.nameAr)} (${currency[mark]})` }
   })
 
 export interface RecordRowsProps<Row> {

@@ -3,8 +3,8 @@ import type { ZatcaDocumentDetail, ZatcaRemark } from '#src/domain/einvoice/zatc
 import { Button } from '#src/ui/button.tsx'
 import { Modal } from '#src/ui/modal.tsx'
 import { Badge, Notice } from '#src/ui/notice.tsx'
+import { QrCode } from '#src/ui/qr-code.tsx'
 import { toast } from '#src/ui/toast.tsx'
-import { ZatcaQrCode } from './zatca-qr-code.tsx'
 
 export interface ZatcaInspectorProps {
   document: ZatcaDocumentDetail | null
@@ -48,7 +48,9 @@ export function ZatcaInspector({ document, onClose, onDownload }: ZatcaInspector
     >
       <div className="flex flex-col gap-4 text-sm">
         <div className="flex flex-wrap items-start gap-4">
-          {document.qr && <ZatcaQrCode data={document.qr} size={132} />}
+          {document.qr && (
+            <QrCode data={document.qr} size={132} label="رمز استجابة سريعة زاتكا المرحلة الثانية" />
+          )}
           <dl className="flex min-w-60 flex-1 flex-col gap-1.5">
             {facts.map(([label, value]) => (
               <div key={label}>

@@ -7,14 +7,14 @@ import { useAppStore, useOnline, useTenant } from '#src/core/app-store.ts'
 import { useBrand } from '#src/core/brand/brand.ts'
 import { brandLogoUrl } from '#src/core/brand/theme.ts'
 import { useDevicePrefs } from '#src/core/device-prefs.ts'
-import { type Session, sessionDisplayName } from '#src/core/session.ts'
+import { type Session, sessionDisplayName, sessionEmail } from '#src/core/session.ts'
 import { Button } from '#src/ui/button.tsx'
 import { TextField } from '#src/ui/fields.tsx'
 import { Lattice } from '#src/ui/lattice.tsx'
 import { Notice } from '#src/ui/notice.tsx'
 import { isScreenLocked } from './locked-keys.ts'
 import { useRenewalLock } from './renewal-lock.ts'
-import { sessionEmail, useUnlock } from './use-unlock.ts'
+import { useUnlock } from './use-unlock.ts'
 
 interface LockScreenProps {
   onSignOut: () => Promise<void>

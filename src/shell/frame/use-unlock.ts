@@ -9,11 +9,8 @@ import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore, useTenant } from '#src/core/app-store.ts'
 import { useDevicePrefs } from '#src/core/device-prefs.ts'
 import { useRuntime } from '#src/core/runtime.tsx'
-import { isConfirmed, type Session, sessionDisplayName } from '#src/core/session.ts'
+import { isConfirmed, type Session, sessionDisplayName, sessionEmail } from '#src/core/session.ts'
 import type { BiometricStaffRecord, MfaChallenge } from '#src/core/session-manager.ts'
-
-export const sessionEmail = ({ user, claims }: Session): string =>
-  user.email || (typeof claims.email === 'string' ? claims.email : '')
 
 /** The ways out of a locked screen, one attempt at a time. */
 export function useUnlock(session: Session, signOut: () => Promise<void>) {

@@ -1,0 +1,74 @@
+import { recordActivity } from '../activity.ts'
+import type { Caller } from '../caller.ts'
+import { Refusal } from '../refusal.ts'
+import type { StoreAddress } from './addresses.ts'
+import { type Member, memberOf } from './members.ts'
+import type { Identity, Visit } from './visit.ts'
+
+export interface RefusedSignIn {
+  store: Pick<StoreAddress, 'id'>
+  accountId: string | undefined
+  /** As the device calls itself. */
+  deviceKey: string | undefined
+  /** Absent when the password was wrong. */
+  reason?: string
+  /** The account is locked by it for a while. */
+  locks?: boolean
+  /** Who sits there already, as at a locked screen. */
+  by?: Caller | null
+}
+
+/** Only the address of a member of staff is written down: anything else that was typed may be a password. */
+export function recordRefusedSignIn(
+  database: Identity['database'],
+  { store, accountId, deviceKey, reason, locks = false, by }: RefusedSignIn,
+  visit: Visit,
+): Promise<void> {
+  const isKnown = by?.storeId === store.id
+  const caller: Caller = {
+    storeId: store.id,
+    userId: isKnown ? by.userId : '',
+    role: '',
+    permissions: {},
+    displayName: isKnown ? by.displayName : '',
+    sessionId: null,
+    deviceId: isKnown ? by.deviceId : null,
+    readOnly: false,
+    address: visit.address,
+  }
+  return database.as(caller, 'platform', async (db) => {
+    const email = await db.value<string>`
+      select email from staff where tenant_id = ${store.id} and user_id = ${accountId}`
+    await db.rows`
+      select set_config('vantu.device', id::text, true) from platform.devices
+       where tenant_id = ${store.id} and device_key = ${deviceKey}`
+    const who = email ?? 'بريد لا يخص أحداً من موظفي المتجر'
+    const details = reason ? `${who} — ${reason}` : who
+    await recordActivity(db, { action: 'login_failed', entityType: 'user', details })
+    if (locks) await recordActivity(db, { action: 'user_locked', entityType: 'user', details: who })
+  })
+}
+
+interface Arrival {
+  accountId: string
+  store: StoreAddress | undefined
+  /** The store that gave the person what they signed in with, if one did. */
+  givenBy: string | null
+  deviceKey: string | undefined
+}
+
+/** Who has proved their account and now comes in; a store keeps on record whom it turns away. */
+export async function admit(
+  { database }: Identity,
+  { accountId, store, givenBy, deviceKey }: Arrival,
+  visit: Visit,
+): Promise<Member> {
+  try {
+    return await database.platform((db) => memberOf(db, accountId, store, givenBy))
+  } catch (refusal) {
+    if (store && refusal instanceof Refusal) {
+      await recordRefusedSignIn(database, { store, accountId, deviceKey, reason: refusal.message }, visit)
+    }
+    throw refusal
+  }
+}

@@ -1,0 +1,26 @@
+import { permissionKeys, permissionLabels } from '#src/access/permissions.ts'
+import { hasPermission, roleLabel } from '#src/access/roles.ts'
+
+export interface StaffTerms {
+  role: string
+  permissions: Record<string, boolean>
+  salary: number
+  commission_rate: number
+}
+
+/** What a change of a person's terms gives and takes, for the activity log; empty when it does neither. */
+export function staffChanges(before: StaffTerms, after: StaffTerms): string {
+  const gained = permissionKeys.filter((key) => !hasPermission(before, key) && hasPermission(after, key))
+  const lost = permissionKeys.filter((key) => hasPermission(before, key) && !hasPermission(after, key))
+  const named = (keys: typeof permissionKeys) => keys.map((key) => permissionLabels[key]).join('، ')
+  return [
+    before.role !== after.role && `الدور: ${roleLabel(before.role)} ← ${roleLabel(after.role)}`,
+    gained.length > 0 && `صلاحيات مُنحت: ${named(gained)}`,
+    lost.length > 0 && `صلاحيات سُحبت: ${named(lost)}`,
+    before.salary !== after.salary && `الراتب: ${before.salary} ← ${after.salary}`,
+    before.commission_rate !== after.commission_rate &&
+      `العمولة: ${before.commission_rate}% ← ${after.commission_rate}%`,
+  ]
+    .filter(Boolean)
+    .join(' · ')
+}

@@ -1,0 +1,18 @@
+export const texts: Record<string, string> = {
+  'كل المستخدمين': 'All users',
+  'حسب التصنيف أعلاه': 'By the category above',
+  'كل الأجهزة': 'All devices',
+  'قائمة الأجهزة للمالك/مدير النظام': 'Devices are listed for the owner and admins',
+  الحذف: 'Deletions',
+  المالية: 'Finance',
+  الدخول: 'Sign-in',
+  'كل ما يحدث في النظام يُسجَّل هنا تلقائياً مع الجهاز وعنوان IP — الحذف يُلتقط من قاعدة البيانات نفسها ولا يمكن تجاوزه، ويبقى الأثر حتى لو حُذفت البيانات من الجهاز.':
+    'Everything that happens is recorded here by itself, with its device and IP address — deletions are caught by the database and can’t be avoided, and their trace stays even if a device loses its data.',
+  'حدثاً — في هذه الصفحة': 'events — on this page',
+  'بحث في السجل (التفاصيل، المستخدم، IP)…': 'Search the log (details, user, IP)…',
+  'بحث في السجل': 'Search the log',
+  التصنيف: 'Category',
+  فلاتر: 'Filters',
+  'لا أحداث مطابقة': 'No matching events',
+  'حجم الصفحة': 'Rows per page',
+}
