@@ -1,4 +1,5 @@
 export const texts: Record<string, string> = {
+  'شامل الضريبة': 'incl. VAT',
   'فاتورة بيع': 'Sale',
   'معلق ({})': 'Held ({})',
   'معلّق ({})': 'Held ({})',

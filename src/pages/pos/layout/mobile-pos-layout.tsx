@@ -20,6 +20,7 @@ import { EmptyState } from '#src/ui/states.tsx'
 import { TillButton } from '#src/ui/till-button.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { recallHeldSale, removeHeldSale } from '../held/recall-held.ts'
+import { AmountDue } from './amount-due.tsx'
 import { FastPayButtons } from './fast-pay-buttons.tsx'
 import { OfflineBadge } from './offline-badge.tsx'
 import { ActionsSlot } from './pos-action-strip.tsx'
@@ -33,13 +34,12 @@ const show = (phonePanel: Panel) => tillStore.setState({ phonePanel })
 /** Leads from the products to the order, while there is one. */
 export function CartPeekBar() {
   const items = useCart((cart) => cart.items)
-  const money = useMoney()
   if (items.length === 0) return null
   return (
     <Button variant="primary" onClick={() => show('cart')} className="min-h-12 w-full justify-between">
       <span className="num rounded-full bg-white/20 px-2">{formatQty(cartQuantity(items))}</span>
       <span className="flex-1">عرض الطلب والدفع</span>
-      <span className="num text-lg">{money.format(cartSubtotal(items))}</span>
+      <AmountDue className="text-lg" />
     </Button>
   )
 }

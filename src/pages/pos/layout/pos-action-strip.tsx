@@ -1,14 +1,13 @@
 import { useMemo } from 'react'
 import { useStore } from 'zustand'
-import { useMoney } from '#src/core/app-store.ts'
 import { useCart } from '#src/domain/cart/cart-store.ts'
-import { cartSubtotal } from '#src/domain/cart/totals.ts'
 import { heldSalesStore } from '#src/domain/sales/held-sales.ts'
 import { ExtensionSlot } from '#src/extensions/slot-host.tsx'
 import { useHasSlot } from '#src/extensions/use-extensions.ts'
 import { Button } from '#src/ui/button.tsx'
 import { classNames } from '#src/ui/class-names.ts'
 import { Icon, type IconProps } from '#src/ui/icon.tsx'
+import { AmountDue } from './amount-due.tsx'
 import { FastPayButtons } from './fast-pay-buttons.tsx'
 import { useSlotCart } from './slot-lines.ts'
 import type { TillActions } from './use-till-actions.ts'
@@ -107,19 +106,18 @@ interface PayButtonProps {
 }
 
 function PayButton({ onPay, kbd, className }: PayButtonProps) {
-  const items = useCart((cart) => cart.items)
-  const money = useMoney()
+  const isEmpty = useCart((cart) => cart.items.length === 0)
   return (
     <Button
       variant="primary"
       icon="payments"
       kbd={kbd}
-      disabled={items.length === 0}
+      disabled={isEmpty}
       onClick={onPay}
       className={classNames('text-xl', className)}
     >
       <span>الدفع</span>
-      {items.length > 0 && <span className="num ms-1">{money.format(cartSubtotal(items))}</span>}
+      <AmountDue className="ms-1" />
     </Button>
   )
 }
