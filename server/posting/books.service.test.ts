@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { beforeAll, describe, expect, it } from 'vitest'
 import type { ApiClient } from '#src/core/api-client.ts'
-import { round2 } from '#src/domain/cart/rounding.ts'
+import { round2 } from '#src/core/rounding.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { seeded } from '#tests/harness/seeded.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'

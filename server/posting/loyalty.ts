@@ -1,4 +1,4 @@
-import { round4 } from '#src/domain/cart/rounding.ts'
+import { round4 } from '#src/core/rounding.ts'
 import type { Db } from '../database/connection.ts'
 
 /** The only way that loyalty points change. */

@@ -1,5 +1,5 @@
+import { round4 } from '#src/core/rounding.ts'
 import { tierPrice } from '#src/domain/cart/line.ts'
-import { round4 } from '#src/domain/cart/rounding.ts'
 import { posProduct } from '#src/domain/catalogue/records.ts'
 import type { Db } from '../database/connection.ts'
 import { chosenOptions, type SaleItemInput } from './sale-input.ts'

@@ -1,4 +1,4 @@
-import { round4 } from '#src/domain/cart/rounding.ts'
+import { round4 } from '#src/core/rounding.ts'
 import {
   type ImportedFields,
   type ImportedRow,

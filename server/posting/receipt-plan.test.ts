@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { round2 } from '#src/domain/cart/rounding.ts'
+import { round2 } from '#src/core/rounding.ts'
 import { type OrderedItem, type OrderTax, planReceipt } from './receipt-plan.ts'
 
 const item = (id: string, quantity: number, unit_price: number, free_qty = 0): OrderedItem => ({

@@ -1,5 +1,5 @@
 import { formatQtyCompact } from '#src/core/numbers.ts'
-import { round4, roundMoney } from '#src/domain/cart/rounding.ts'
+import { round4, roundMoney } from '#src/core/rounding.ts'
 import { Refusal } from '../refusal.ts'
 
 export interface OrderedItem {

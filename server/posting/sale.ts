@@ -1,5 +1,5 @@
+import { roundMoney } from '#src/core/rounding.ts'
 import type { CouponTerms } from '#src/domain/cart/coupon.ts'
-import { roundMoney } from '#src/domain/cart/rounding.ts'
 import { isTransfer, saleTenders } from '#src/domain/sales/sale-tenders.ts'
 import type { Activity } from '../activity.ts'
 import { type Caller, can, isAdmin } from '../caller.ts'

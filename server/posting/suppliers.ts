@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { roundMoney } from '#src/domain/cart/rounding.ts'
+import { roundMoney } from '#src/core/rounding.ts'
 import { recordActivity } from '../activity.ts'
 import type { Db } from '../database/connection.ts'
 import { notFound, Refusal } from '../refusal.ts'

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { round4 } from '#src/domain/cart/rounding.ts'
+import { round4 } from '#src/core/rounding.ts'
 import { transferRefusal } from '#src/domain/stock/transfer-rules.ts'
 import { recordActivity } from '../activity.ts'
 import type { Db } from '../database/connection.ts'

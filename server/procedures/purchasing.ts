@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
-import { round4 } from '#src/domain/cart/rounding.ts'
+import { round4 } from '#src/core/rounding.ts'
 import { amount, amountAboveZero, text } from '../arguments.ts'
 import { momentOf } from '../caller.ts'
 import { createOrder, receiveOrder } from '../posting/purchasing.ts'

@@ -1,8 +1,8 @@
 import { beforeAll, expect, it } from 'vitest'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { dateRangePreset } from '#src/core/date-presets.ts'
 import { refundsApi } from '#src/domain/sales/refunds.ts'
 import { type SalesQuery, salesApi } from '#src/domain/sales/sales.ts'
-import { dateRangePreset } from '#src/ui/date-presets.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
 import { newCustomer, newProduct, saleOf, sell } from '#tests/harness/till.ts'
 

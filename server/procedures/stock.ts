@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { formatQtyCompact } from '#src/core/numbers.ts'
-import { round4 } from '#src/domain/cart/rounding.ts'
+import { round4 } from '#src/core/rounding.ts'
 import { recordActivity } from '../activity.ts'
 import { amount, amountAboveZero, text } from '../arguments.ts'
 import { momentOf } from '../caller.ts'

@@ -1,6 +1,6 @@
 // untranslated file: the expenses and notes of a made-up shop are data.
 import { randomUUID } from 'node:crypto'
-import { round4 } from '#src/domain/cart/rounding.ts'
+import { round4 } from '#src/core/rounding.ts'
 import { cartSubtotal, lineNet, splitTaxByRate, totalDue } from '#src/domain/cart/totals.ts'
 import type { Caller } from '../caller.ts'
 import type { Database } from '../database/connection.ts'

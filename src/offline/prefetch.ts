@@ -3,9 +3,9 @@ import type { PermissionKey } from '#src/access/permissions.ts'
 import { hasPermission } from '#src/access/roles.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
+import { allDatesRange, type DateRange } from '#src/core/date-presets.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { sessionPermissions, sessionRole } from '#src/core/session.ts'
-import { allDatesRange, type DateRange } from '#src/ui/date-presets.ts'
 
 type Read<Args extends unknown[] = []> = (api: ApiClient, ...args: Args) => Promise<unknown>
 

@@ -1,5 +1,5 @@
 // untranslated file: receipts have a language of their own, whatever the language of the screen
-import { roundMoney } from '#src/domain/cart/rounding.ts'
+import { roundMoney } from '#src/core/rounding.ts'
 import type { ReceiptItem } from './receipt-model.ts'
 import type { ReceiptLanguage } from './receipt-settings.ts'
 import { receiptBilingual } from './receipt-texts.ts'

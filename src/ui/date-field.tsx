@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type ReactNode, useId, useRef, useState } from 'react'
+import { addDays } from '#src/core/date-presets.ts'
 import { formatDate, todayIso } from '#src/core/dates.ts'
 import { classNames } from './class-names.ts'
-import { addDays } from './date-presets.ts'
 import { FieldFrame, fieldWiring } from './fields.tsx'
 import { Icon } from './icon.tsx'
 import { readDate } from './read-date.ts'

@@ -1,9 +1,4 @@
 import { useId, useRef, useState } from 'react'
-import { todayIso } from '#src/core/dates.ts'
-import { Button } from './button.tsx'
-import { FilterChip, ScrollRow } from './chips.tsx'
-import { classNames } from './class-names.ts'
-import { DateField } from './date-field.tsx'
 import {
   customDateRange,
   type DatePreset,
@@ -13,7 +8,12 @@ import {
   dateRangeShortLabel,
   dayRange,
   lastDay,
-} from './date-presets.ts'
+} from '#src/core/date-presets.ts'
+import { todayIso } from '#src/core/dates.ts'
+import { Button } from './button.tsx'
+import { FilterChip, ScrollRow } from './chips.tsx'
+import { classNames } from './class-names.ts'
+import { DateField } from './date-field.tsx'
 import { Icon } from './icon.tsx'
 import { PopoverMenu } from './popover-menu.tsx'
 

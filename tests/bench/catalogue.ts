@@ -1,6 +1,6 @@
+import { allDatesRange } from '#src/core/date-presets.ts'
 import { fetchProductStats } from '#src/domain/catalogue/product-stats.ts'
 import { productsApi } from '#src/domain/catalogue/products.ts'
-import { allDatesRange } from '#src/ui/date-presets.ts'
 import { database, newStore } from '#tests/harness/store.ts'
 
 const productCount = 20_000

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { ProcedureArgs } from '#server/procedures/contract.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
-import { round4 } from '#src/domain/cart/rounding.ts'
+import { round4 } from '#src/core/rounding.ts'
 import type { TestStore } from './store.ts'
 
 export interface TestProduct {

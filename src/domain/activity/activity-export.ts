@@ -1,6 +1,6 @@
+import { type DateRange, dateRangeLabel } from '#src/core/date-presets.ts'
 import { formatDateTime } from '#src/core/dates.ts'
 import type { ExportTable } from '#src/ui/csv.ts'
-import { type DateRange, dateRangeLabel } from '#src/ui/date-presets.ts'
 import { activityActionLabel } from './activity-actions.ts'
 import type { ActivityEntry } from './activity-log.ts'
 

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
+import { round2, round4 } from '#src/core/rounding.ts'
 import { type CartLine, effectiveUnitPrice } from './line.ts'
-import { round2, round4 } from './rounding.ts'
 import { computeCartTotals, quickCashAmounts, splitTaxByRate } from './totals.ts'
 
 const line = (unitPrice: number, quantity: number, taxRate = 0, extra: Partial<CartLine> = {}) =>

@@ -1,5 +1,5 @@
+import { roundMoney } from '#src/core/rounding.ts'
 import type { CartLine } from './line.ts'
-import { roundMoney } from './rounding.ts'
 
 /** What the arithmetic needs of a line; posted sales and handed-over carts have it too. */
 export type PricedLine = Pick<CartLine, 'unitPrice' | 'quantity' | 'discount' | 'ruleDiscounts'>

@@ -1,9 +1,9 @@
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { type NumberInput, toNumber } from '#src/core/numbers.ts'
+import { listOf, numberOrZero, optionalText } from '#src/core/record-fields.ts'
+import { round4 } from '#src/core/rounding.ts'
 import { validateRows } from '#src/core/rows.ts'
-import { round4 } from '../cart/rounding.ts'
-import { listOf, numberOrZero, optionalText } from './record-fields.ts'
 
 const modifierOption = z.object({
   id: z.string(),

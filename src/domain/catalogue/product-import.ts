@@ -1,8 +1,8 @@
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { numberOrZero } from '#src/core/record-fields.ts'
 import { rpcObject } from '#src/core/rpc.ts'
 import type { ImportedRow, ImportRefusal, ImportStockMode } from './imported-product.ts'
-import { numberOrZero } from './record-fields.ts'
 
 const importBatch = rpcObject(
   'import_products',

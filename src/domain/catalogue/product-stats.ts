@@ -1,8 +1,8 @@
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { type DateRange, localDayStartIso } from '#src/core/date-presets.ts'
+import { numberOrZero } from '#src/core/record-fields.ts'
 import { rpcObject } from '#src/core/rpc.ts'
-import { type DateRange, localDayStartIso } from '#src/ui/date-presets.ts'
-import { numberOrZero } from './record-fields.ts'
 
 const productStats = z
   .object({

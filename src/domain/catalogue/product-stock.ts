@@ -1,5 +1,5 @@
 import type { ApiClient } from '#src/core/api-client.ts'
-import { round4 } from '../cart/rounding.ts'
+import { round4 } from '#src/core/rounding.ts'
 import { stockAdjustmentsApi } from '../stock/adjustments.ts'
 import { type ProductInput, productsApi } from './products.ts'
 import type { ProductRecord } from './records.ts'

@@ -1,6 +1,6 @@
 import { beforeAll, describe, expect, it } from 'vitest'
+import { allDatesRange, dayRange } from '#src/core/date-presets.ts'
 import { newId } from '#src/core/new-id.ts'
-import { allDatesRange, dayRange } from '#src/ui/date-presets.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell } from '#tests/harness/till.ts'

@@ -1,8 +1,8 @@
 import type { ApiClient, Filters, SelectOptions } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
+import { type DateRange, dateRangeFilter, localDayStartIso } from '#src/core/date-presets.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { searchFilter } from '#src/core/search-filter.ts'
-import { type DateRange, dateRangeFilter, localDayStartIso } from '#src/ui/date-presets.ts'
 import { cleanCode, packWithBarcode } from './pos-catalogue.ts'
 import {
   type PickerProduct,

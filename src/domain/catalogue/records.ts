@@ -1,5 +1,4 @@
 import { z } from 'zod'
-import { validateRows } from '#src/core/rows.ts'
 import {
   anything,
   attributes,
@@ -11,7 +10,8 @@ import {
   strictFlag,
   textOr,
   wholeListOf,
-} from './record-fields.ts'
+} from '#src/core/record-fields.ts'
+import { validateRows } from '#src/core/rows.ts'
 
 export const defaultUnit = 'قطعة'
 

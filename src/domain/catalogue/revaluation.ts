@@ -1,4 +1,4 @@
-import { round4, roundMoney } from '../cart/rounding.ts'
+import { round4, roundMoney } from '#src/core/rounding.ts'
 import type { PriceTier, UnitPack } from './records.ts'
 
 /**

@@ -1,6 +1,6 @@
 import { z } from 'zod'
+import { numberOrZero, optionalText, textOr } from '#src/core/record-fields.ts'
 import { statusTable } from '#src/ui/status-table.ts'
-import { numberOrZero, optionalText, textOr } from './record-fields.ts'
 
 /** A batch as the till reads it. Without an expiry date it never expires. */
 export const productBatch = z.object({

@@ -1,8 +1,8 @@
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { type DateRange, dateRangeFilter } from '#src/core/date-presets.ts'
+import { numberOrZero, optionalText, textOr } from '#src/core/record-fields.ts'
 import { validateRows } from '#src/core/rows.ts'
-import { type DateRange, dateRangeFilter } from '#src/ui/date-presets.ts'
-import { numberOrZero, optionalText, textOr } from './record-fields.ts'
 import { defaultUnit } from './records.ts'
 
 /** Begins the reason of every piece that left the stock to be shown or given away; reports find them by it. */

@@ -1,7 +1,7 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
+import type { DateRange } from '#src/core/date-presets.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { useApi } from '#src/core/runtime.tsx'
-import type { DateRange } from '#src/ui/date-presets.ts'
 import { posTaxRatesApi } from './pos-catalogue.ts'
 import { fetchProductStats } from './product-stats.ts'
 import { type ProductListQuery, productsApi } from './products.ts'

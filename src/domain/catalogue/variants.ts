@@ -1,8 +1,8 @@
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { type DateRange, dateRangeParams } from '#src/core/date-presets.ts'
+import { numberOrZero, textOr } from '#src/core/record-fields.ts'
 import { rpcRows } from '#src/core/rpc.ts'
-import { type DateRange, dateRangeParams } from '#src/ui/date-presets.ts'
-import { numberOrZero, textOr } from './record-fields.ts'
 import type { ProductRecord } from './records.ts'
 
 type Variant = Pick<ProductRecord, 'name' | 'color' | 'size'>

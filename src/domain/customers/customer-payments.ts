@@ -3,14 +3,14 @@ import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { newId } from '#src/core/new-id.ts'
 import { toNumber } from '#src/core/numbers.ts'
+import { numberOrZero, optionalText, textOr } from '#src/core/record-fields.ts'
+import { round4 } from '#src/core/rounding.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcRows } from '#src/core/rpc.ts'
 import { isConnectivityError } from '#src/offline/failures.ts'
 import { enqueueOutboxOp } from '#src/offline/outbox.ts'
 import { isWaitingHere, listPendingOutboxOps } from '#src/offline/outbox-counts.ts'
 import { toast } from '#src/ui/toast.tsx'
-import { round4 } from '../cart/rounding.ts'
-import { numberOrZero, optionalText, textOr } from '../catalogue/record-fields.ts'
 
 const statementLine = z.object({
   entry_date: z.string().nullish(),

@@ -1,5 +1,5 @@
 import { beforeAll, expect, it } from 'vitest'
-import { allDatesRange } from '#src/ui/date-presets.ts'
+import { allDatesRange } from '#src/core/date-presets.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell } from '#tests/harness/till.ts'
 import { customerPaymentsApi, fetchCustomerStatement } from './customer-payments.ts'

@@ -1,5 +1,6 @@
 import type { ApiClient, Filters } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
+import { type DateRange, dateRangeFilter } from '#src/core/date-presets.ts'
 import { newId } from '#src/core/new-id.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { searchFilter } from '#src/core/search-filter.ts'
@@ -7,7 +8,6 @@ import { isConnectivityError } from '#src/offline/failures.ts'
 import { enqueueOutboxOp } from '#src/offline/outbox.ts'
 import { listPendingOutboxOps } from '#src/offline/outbox-counts.ts'
 import type { OutboxOp } from '#src/offline/outbox-op.ts'
-import { type DateRange, dateRangeFilter } from '#src/ui/date-presets.ts'
 import { toast } from '#src/ui/toast.tsx'
 import {
   type CustomerBalanceRow,

@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import { type DateRange, inDateRange } from '#src/ui/date-presets.ts'
-import { lenientFlag, numberOrZero, optionalText, textOr } from '../catalogue/record-fields.ts'
+import { type DateRange, inDateRange } from '#src/core/date-presets.ts'
+import { lenientFlag, numberOrZero, optionalText, textOr } from '#src/core/record-fields.ts'
 
 /** A customer as the till reads one. */
 export const customer = z.object({

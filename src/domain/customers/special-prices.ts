@@ -1,8 +1,8 @@
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { numberOrZero, optionalText } from '#src/core/record-fields.ts'
+import { round4 } from '#src/core/rounding.ts'
 import { validateRows } from '#src/core/rows.ts'
-import { round4 } from '../cart/rounding.ts'
-import { numberOrZero, optionalText } from '../catalogue/record-fields.ts'
 import { byArabicName } from '../catalogue/snapshot-products.ts'
 
 const customerPrice = z

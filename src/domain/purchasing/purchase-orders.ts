@@ -1,10 +1,10 @@
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { type DateRange, dateRangeFilter } from '#src/core/date-presets.ts'
+import { numberOrZero, optionalText, strictFlag, textOr, wholeListOf } from '#src/core/record-fields.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcObject } from '#src/core/rpc.ts'
-import { type DateRange, dateRangeFilter } from '#src/ui/date-presets.ts'
 import { statusTable } from '#src/ui/status-table.ts'
-import { numberOrZero, optionalText, strictFlag, textOr, wholeListOf } from '../catalogue/record-fields.ts'
 import { unitPack } from '../catalogue/records.ts'
 import { branchesApi } from '../stock/branches.ts'
 

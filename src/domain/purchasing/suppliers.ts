@@ -1,11 +1,11 @@
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { type DateRange, dateRangeFilter } from '#src/core/date-presets.ts'
+import { numberOrZero, optionalText, textOr } from '#src/core/record-fields.ts'
+import { round4 } from '#src/core/rounding.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcObject, rpcRows } from '#src/core/rpc.ts'
 import { searchFilter } from '#src/core/search-filter.ts'
-import { type DateRange, dateRangeFilter } from '#src/ui/date-presets.ts'
-import { round4 } from '../cart/rounding.ts'
-import { numberOrZero, optionalText, textOr } from '../catalogue/record-fields.ts'
 
 const supplier = z.object({
   id: z.string(),

@@ -1,7 +1,7 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
+import type { DateRange } from '#src/core/date-presets.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { useApi } from '#src/core/runtime.tsx'
-import type { DateRange } from '#src/ui/date-presets.ts'
 import { productInvalidationKeys } from '../catalogue/refresh-products.ts'
 import { type PurchaseOrderFilter, purchaseOrdersApi } from './purchase-orders.ts'
 import { type SupplierReturnFilter, supplierReturnsApi } from './supplier-returns.ts'

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
+import type { dateRangeParams } from '#src/core/date-presets.ts'
 import { rpcFigures, rpcObject } from '#src/core/rpc.ts'
-import type { dateRangeParams } from '#src/ui/date-presets.ts'
 
 const figure = z.number().default(0)
 const list = <Row>(row: z.ZodType<Row>) => z.array(row).default([])

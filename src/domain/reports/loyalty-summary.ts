@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 import { z } from 'zod'
+import { type DateRange, dateRangeParams } from '#src/core/date-presets.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { rpcObject } from '#src/core/rpc.ts'
 import { useApi } from '#src/core/runtime.tsx'
-import { type DateRange, dateRangeParams } from '#src/ui/date-presets.ts'
 
 const loyaltySummary = z.object({
   earned: z.number(),

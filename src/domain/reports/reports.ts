@@ -1,9 +1,9 @@
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { getBusinessName } from '#src/core/brand/business-name.ts'
+import { type DateRange, dateRangeParams } from '#src/core/date-presets.ts'
 import { type NumberInput, toNumber } from '#src/core/numbers.ts'
 import { rpcFigures, rpcObject } from '#src/core/rpc.ts'
-import { type DateRange, dateRangeParams } from '#src/ui/date-presets.ts'
 import { todayNetProfit } from './dashboard-figures.ts'
 
 const record = z.record(z.string(), z.unknown()).default({})

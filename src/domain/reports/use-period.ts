@@ -1,6 +1,6 @@
 import { useState } from 'react'
+import { type DateRange, dateRangeLabel, dateRangePreset } from '#src/core/date-presets.ts'
 import { useNow } from '#src/core/use-now.ts'
-import { type DateRange, dateRangeLabel, dateRangePreset } from '#src/ui/date-presets.ts'
 
 /** The period of a report, at first today. On a screen that stays open over midnight, today moves on with the day. */
 export function usePeriod(): [DateRange, (range: DateRange) => void] {

@@ -1,7 +1,7 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
+import { type DateRange, dateRangeParams } from '#src/core/date-presets.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { useApi } from '#src/core/runtime.tsx'
-import { type DateRange, dateRangeParams } from '#src/ui/date-presets.ts'
 import { dashboardApi } from './dashboard.ts'
 import { reportsApi } from './reports.ts'
 

@@ -1,8 +1,8 @@
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { lenientFlag, numberOrZero, optionalText, textOr } from '#src/core/record-fields.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { couponDiscount, couponRefusal } from '../cart/coupon.ts'
-import { lenientFlag, numberOrZero, optionalText, textOr } from '../catalogue/record-fields.ts'
 
 /** A coupon as the till reads it; any type but `percentage` is a fixed amount. */
 export const coupon = z.object({

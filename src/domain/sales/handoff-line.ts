@@ -1,5 +1,5 @@
+import { round4 } from '#src/core/rounding.ts'
 import { type CartLine, newLineId } from '../cart/line.ts'
-import { round4 } from '../cart/rounding.ts'
 import type { PosProduct, TaxRate } from '../catalogue/records.ts'
 import { resolveTaxRate } from '../catalogue/tax.ts'
 import type { CartHandoffItem } from './handoff-record.ts'

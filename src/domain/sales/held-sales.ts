@@ -1,11 +1,11 @@
 import { z } from 'zod'
 import { createStore } from 'zustand'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { anything, jsonList, optionalText } from '#src/core/record-fields.ts'
+import { round4 } from '#src/core/rounding.ts'
 import { validateRows } from '#src/core/rows.ts'
 import type { FoodOrderDraft } from '../cart/cart-state.ts'
 import type { CartLine } from '../cart/line.ts'
-import { round4 } from '../cart/rounding.ts'
-import { anything, jsonList, optionalText } from '../catalogue/record-fields.ts'
 import { isUuid } from '../is-uuid.ts'
 
 const textOrNull = z.string().nullable().catch(null)

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { round4 } from '../cart/rounding.ts'
+import { round4 } from '#src/core/rounding.ts'
 import { planRefund, type RefundableSale, type SaleItemWithRemaining, settleExchange } from './refund-plan.ts'
 
 const line = (

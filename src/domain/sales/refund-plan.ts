@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { round4, roundMoney } from '../cart/rounding.ts'
+import { round4, roundMoney } from '#src/core/rounding.ts'
 
 const saleItemWithRemaining = z.object({
   id: z.string(),

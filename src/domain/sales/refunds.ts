@@ -1,10 +1,10 @@
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { allDatesRange, type DateRange, dateRangeParams } from '#src/core/date-presets.ts'
+import { optionalText } from '#src/core/record-fields.ts'
+import { round4 } from '#src/core/rounding.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcObject } from '#src/core/rpc.ts'
-import { allDatesRange, type DateRange, dateRangeParams } from '#src/ui/date-presets.ts'
-import { round4 } from '../cart/rounding.ts'
-import { optionalText } from '../catalogue/record-fields.ts'
 import { type RefundableSale, refundableSale } from './refund-plan.ts'
 import {
   type RefundItemRow,

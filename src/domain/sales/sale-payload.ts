@@ -1,7 +1,7 @@
 import { useAppStore } from '#src/core/app-store.ts'
 import { newId } from '#src/core/new-id.ts'
+import { round4, roundMoney } from '#src/core/rounding.ts'
 import type { CartLine } from '../cart/line.ts'
-import { round4, roundMoney } from '../cart/rounding.ts'
 import { cartSubtotal, lineDiscount, lineNet, totalDue } from '../cart/totals.ts'
 import { isUuid } from '../is-uuid.ts'
 import type { FoodOrderPayload } from './food-order.ts'

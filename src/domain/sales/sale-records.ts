@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { numberOrZero, optionalText, textOr } from '../catalogue/record-fields.ts'
+import { numberOrZero, optionalText, textOr } from '#src/core/record-fields.ts'
 
 const meta = z.record(z.string(), z.unknown()).nullish()
 /** A column that may also come as null. */

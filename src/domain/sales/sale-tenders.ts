@@ -1,4 +1,4 @@
-import { roundMoney } from '../cart/rounding.ts'
+import { roundMoney } from '#src/core/rounding.ts'
 
 /** What the money of a sale depends on; the till and the server count it with the same function. */
 export type PaidSale = {

@@ -1,9 +1,9 @@
 import { z } from 'zod'
 import type { ApiClient, Filters } from '#src/core/api-client.ts'
+import { allDatesRange, type DateRange, dateRangeParams } from '#src/core/date-presets.ts'
+import { round4 } from '#src/core/rounding.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcObject } from '#src/core/rpc.ts'
-import { allDatesRange, type DateRange, dateRangeParams } from '#src/ui/date-presets.ts'
-import { round4 } from '../cart/rounding.ts'
 import {
   type SaleItemBatch,
   type SaleItemRow,

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { CurrentShift } from '#src/core/app-store.ts'
-import { numberOrZero, optionalText } from '../catalogue/record-fields.ts'
+import { numberOrZero, optionalText } from '#src/core/record-fields.ts'
 
 const unknownAmount = z.number().nullable().default(null)
 

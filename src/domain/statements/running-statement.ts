@@ -1,7 +1,7 @@
 import { formatDate } from '#src/core/dates.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
+import { round4 } from '#src/core/rounding.ts'
 import type { ExportTable } from '#src/ui/csv.ts'
-import { round4 } from '../cart/rounding.ts'
 
 export interface StatementLine {
   entry_date?: string | null | undefined

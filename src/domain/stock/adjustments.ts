@@ -1,11 +1,11 @@
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { type DateRange, dateRangeFilter } from '#src/core/date-presets.ts'
+import { numberOrZero, optionalText } from '#src/core/record-fields.ts'
+import { round4 } from '#src/core/rounding.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcObject } from '#src/core/rpc.ts'
-import { type DateRange, dateRangeFilter } from '#src/ui/date-presets.ts'
 import { statusTable } from '#src/ui/status-table.ts'
-import { round4 } from '../cart/rounding.ts'
-import { numberOrZero, optionalText } from '../catalogue/record-fields.ts'
 import { type ListPage, periodMoments, windowOf } from './list-page.ts'
 
 /** People post the first three; counts and returns to suppliers write the others. */

@@ -1,7 +1,7 @@
 import type { ApiClient } from '#src/core/api-client.ts'
+import { addDays } from '#src/core/date-presets.ts'
 import { todayIso } from '#src/core/dates.ts'
 import { validateRows } from '#src/core/rows.ts'
-import { addDays } from '#src/ui/date-presets.ts'
 import { daysToExpiry } from '../catalogue/expiry.ts'
 import { type BatchRecord, batchRecord } from '../catalogue/stock-records.ts'
 

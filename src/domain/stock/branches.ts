@@ -1,8 +1,8 @@
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { numberOrZero } from '#src/core/record-fields.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcRows } from '#src/core/rpc.ts'
-import { numberOrZero } from '../catalogue/record-fields.ts'
 import { type Branch, type BranchStock, branch, branchStock } from '../catalogue/stock-records.ts'
 
 export type BranchInput = Pick<Branch, 'name' | 'code' | 'kind' | 'address' | 'phone' | 'is_active'>

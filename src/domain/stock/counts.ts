@@ -1,9 +1,9 @@
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { listOf, numberOrZero, optionalText, textOr } from '#src/core/record-fields.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcObject } from '#src/core/rpc.ts'
 import { statusTable } from '#src/ui/status-table.ts'
-import { listOf, numberOrZero, optionalText, textOr } from '../catalogue/record-fields.ts'
 
 export const inventoryCountStatuses = statusTable([
   { key: 'completed', label: 'مكتمل', tone: 'success' },

@@ -1,4 +1,4 @@
-import { type DateRange, dateFilterBounds } from '#src/ui/date-presets.ts'
+import { type DateRange, dateFilterBounds } from '#src/core/date-presets.ts'
 
 /** `page` counts from 0. */
 export type ListPage = { page: number; pageSize: number }

@@ -1,13 +1,13 @@
 import { z } from 'zod'
 import type { ApiClient, Filters } from '#src/core/api-client.ts'
+import { type DateRange, dateRangeFilter } from '#src/core/date-presets.ts'
 import { withEnglish } from '#src/core/language/language.ts'
+import { numberOrZero, optionalText } from '#src/core/record-fields.ts'
+import { round4 } from '#src/core/rounding.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcRows } from '#src/core/rpc.ts'
 import { searchFilter } from '#src/core/search-filter.ts'
-import { type DateRange, dateRangeFilter } from '#src/ui/date-presets.ts'
 import { statusTable } from '#src/ui/status-table.ts'
-import { round4 } from '../cart/rounding.ts'
-import { numberOrZero, optionalText } from '../catalogue/record-fields.ts'
 import { periodMoments } from './list-page.ts'
 
 export const stockMovements = statusTable([

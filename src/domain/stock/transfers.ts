@@ -1,10 +1,10 @@
 import { z } from 'zod'
 import type { ApiClient, SelectOptions } from '#src/core/api-client.ts'
+import { numberOrZero, optionalText, textOr } from '#src/core/record-fields.ts'
+import { round4 } from '#src/core/rounding.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcObject } from '#src/core/rpc.ts'
 import { statusTable } from '#src/ui/status-table.ts'
-import { round4 } from '../cart/rounding.ts'
-import { numberOrZero, optionalText, textOr } from '../catalogue/record-fields.ts'
 import { type ListPage, windowOf } from './list-page.ts'
 import { transferRefusal } from './transfer-rules.ts'
 

@@ -1,9 +1,9 @@
 import { type QueryKey, useQuery } from '@tanstack/react-query'
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { numberOrZero } from '#src/core/record-fields.ts'
 import { rpcObject } from '#src/core/rpc.ts'
 import { useApi } from '#src/core/runtime.tsx'
-import { numberOrZero } from '../catalogue/record-fields.ts'
 
 const text = z.string().nullish()
 const flag = z.boolean().default(false)

@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
+import type { DateRange } from '#src/core/date-presets.ts'
 import { withEnglish } from '#src/core/language/language.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { type ActivityGroup, activityActionLabel } from '#src/domain/activity/activity-actions.ts'
@@ -6,7 +7,6 @@ import type { ActivityActionCount } from '#src/domain/activity/activity-log.ts'
 import { useCanManageDevices, useStoreDevices } from '#src/domain/devices/store-devices.ts'
 import { deviceDisplayName } from '#src/domain/devices/this-device.ts'
 import { Card } from '#src/ui/card.tsx'
-import type { DateRange } from '#src/ui/date-presets.ts'
 import { SelectField } from '#src/ui/fields.tsx'
 
 export type ActivityLogFilters = {

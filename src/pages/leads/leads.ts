@@ -1,9 +1,9 @@
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { numberOrZero, optionalText } from '#src/core/record-fields.ts'
 import { rpcObject, rpcRows } from '#src/core/rpc.ts'
 import { searchFilter } from '#src/core/search-filter.ts'
 import { tableCrud } from '#src/core/table-crud.ts'
-import { numberOrZero, optionalText } from '#src/domain/catalogue/record-fields.ts'
 import { statusTable } from '#src/ui/status-table.ts'
 
 const lead = z.object({

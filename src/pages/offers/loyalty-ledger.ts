@@ -1,10 +1,10 @@
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { withEnglish } from '#src/core/language/language.ts'
+import { numberOrZero, optionalText, textOr } from '#src/core/record-fields.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcObject } from '#src/core/rpc.ts'
 import { type ListQuery, type PageQuery, tableCrud } from '#src/core/table-crud.ts'
-import { numberOrZero, optionalText, textOr } from '#src/domain/catalogue/record-fields.ts'
 import { type CustomerRecord, customerRecord } from '#src/domain/customers/records.ts'
 
 const loyaltyEntry = z

@@ -1,5 +1,5 @@
 import { useAppStore, useMoney } from '#src/core/app-store.ts'
-import { roundMoney } from '#src/domain/cart/rounding.ts'
+import { roundMoney } from '#src/core/rounding.ts'
 import { numericSetting } from '#src/domain/settings/numeric-setting.ts'
 import { isFigure } from './order-lines.ts'
 

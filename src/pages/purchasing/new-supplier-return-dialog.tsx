@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { useMoney } from '#src/core/app-store.ts'
+import { round4 } from '#src/core/rounding.ts'
 import { useApi } from '#src/core/runtime.tsx'
-import { round4 } from '#src/domain/cart/rounding.ts'
 import { type SupplierReturnInput, supplierReturnsApi } from '#src/domain/purchasing/supplier-returns.ts'
 import { purchasingQueries, useAllSuppliers } from '#src/domain/purchasing/use-purchasing.ts'
 import { TextAreaField } from '#src/ui/fields.tsx'

@@ -1,5 +1,5 @@
 import { formatQtyCompact, parseAmount, parseNumber } from '#src/core/numbers.ts'
-import { round4 } from '#src/domain/cart/rounding.ts'
+import { round4 } from '#src/core/rounding.ts'
 import type { ProductRecord, UnitPack } from '#src/domain/catalogue/records.ts'
 import type { PurchaseOrderItemInput } from '#src/domain/purchasing/purchase-orders.ts'
 import type { MergeLines } from '#src/ui/use-lines.ts'

@@ -1,5 +1,5 @@
 import { formatQtyCompact } from '#src/core/numbers.ts'
-import { round4 } from '#src/domain/cart/rounding.ts'
+import { round4 } from '#src/core/rounding.ts'
 import type { PurchaseOrderItem, ReceiveLine } from '#src/domain/purchasing/purchase-orders.ts'
 import { parseSerialList } from '#src/domain/stock/serials.ts'
 import { figure, isFigure } from './order-lines.ts'

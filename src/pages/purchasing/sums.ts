@@ -1,4 +1,4 @@
-import { round4 } from '#src/domain/cart/rounding.ts'
+import { round4 } from '#src/core/rounding.ts'
 
 /** Without the tiny rests that adding decimals leaves. */
 export const sumOf = <Row>(rows: readonly Row[], amount: (row: Row) => number): number =>

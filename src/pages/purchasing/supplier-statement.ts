@@ -1,6 +1,6 @@
 import { formatDate } from '#src/core/dates.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
-import { round4 } from '#src/domain/cart/rounding.ts'
+import { round4 } from '#src/core/rounding.ts'
 import type { Supplier, SupplierStatementLine } from '#src/domain/purchasing/suppliers.ts'
 import type { ExportTable } from '#src/ui/csv.ts'
 import { sumOf } from './sums.ts'

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
+import { allDatesRange, dayRange } from '#src/core/date-presets.ts'
 import type { QueuedSale } from '#src/core/sync-status.ts'
 import type { SalesRegisterRow } from '#src/domain/sales/sales-register.tsx'
-import { allDatesRange, dayRange } from '#src/ui/date-presets.ts'
 import {
   currentRow,
   mergeQueuedRows,

@@ -1,7 +1,7 @@
+import { type DateRange, inDateRange } from '#src/core/date-presets.ts'
 import type { QueuedSale } from '#src/core/sync-status.ts'
 import type { SaleItemRow } from '#src/domain/sales/sale-records.ts'
 import type { SalesRegisterRow } from '#src/domain/sales/sales-register.tsx'
-import { type DateRange, inDateRange } from '#src/ui/date-presets.ts'
 
 const text = (value: unknown) =>
   value === null || value === undefined || value === '' ? null : String(value)

@@ -1,9 +1,9 @@
+import { type DateRange, dateRangeLabel } from '#src/core/date-presets.ts'
 import { formatDateTime } from '#src/core/dates.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
 import type { SaleListRow } from '#src/domain/sales/sale-records.ts'
 import { salesPaymentLabel } from '#src/domain/sales/sales-register.tsx'
 import type { ExportTable } from '#src/ui/csv.ts'
-import { type DateRange, dateRangeLabel } from '#src/ui/date-presets.ts'
 
 /** What the last line adds up is what the figures above the list say: completed sales alone. */
 export function salesExportTable(

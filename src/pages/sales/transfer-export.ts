@@ -1,7 +1,7 @@
+import { type DateRange, dateRangeLabel } from '#src/core/date-presets.ts'
 import { formatDateTime } from '#src/core/dates.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
 import type { ExportTable } from '#src/ui/csv.ts'
-import { type DateRange, dateRangeLabel } from '#src/ui/date-presets.ts'
 import type { TransferRow } from './transfers.ts'
 
 const states = { pending: 'بانتظار المطابقة', matched: 'تمت المطابقة', rejected: 'مرفوضة' }

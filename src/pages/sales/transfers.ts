@@ -1,8 +1,8 @@
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { type DateRange, dateRangeParams } from '#src/core/date-presets.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcObject } from '#src/core/rpc.ts'
-import { type DateRange, dateRangeParams } from '#src/ui/date-presets.ts'
 import { statusTable } from '#src/ui/status-table.ts'
 
 const text = z.string().nullish()

@@ -1,8 +1,8 @@
+import { type DateRange, dateRangeLabel } from '#src/core/date-presets.ts'
 import { formatDateTime } from '#src/core/dates.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
 import { expectedCash, type Shift, shiftDuration, shiftTotals } from '#src/domain/shifts/shift.ts'
 import type { ExportTable } from '#src/ui/csv.ts'
-import { type DateRange, dateRangeLabel } from '#src/ui/date-presets.ts'
 import { shiftStatuses } from './shift-statuses.ts'
 
 /** The shown shifts as they are saved and printed. */

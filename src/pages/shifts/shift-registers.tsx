@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { useMoney } from '#src/core/app-store.ts'
+import type { DateRange } from '#src/core/date-presets.ts'
 import { formatDate, formatDateTime, formatTime } from '#src/core/dates.ts'
 import {
   isShiftOpen,
@@ -12,7 +13,6 @@ import type { useShifts } from '#src/domain/shifts/use-shifts.ts'
 import { Button, IconButton } from '#src/ui/button.tsx'
 import { Figures, FilterBar, StatCard } from '#src/ui/card.tsx'
 import type { DataTableColumn } from '#src/ui/data-table.tsx'
-import type { DateRange } from '#src/ui/date-presets.ts'
 import { DateRangePicker } from '#src/ui/date-range.tsx'
 import { FilterChips } from '#src/ui/filter-chips.tsx'
 import { ListBody, type ListState } from '#src/ui/list-body.tsx'

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from 'react'
 import { flushSync } from 'react-dom'
 import { useMoney } from '#src/core/app-store.ts'
-import { roundMoney } from '#src/domain/cart/rounding.ts'
+import { roundMoney } from '#src/core/rounding.ts'
 import { Icon } from '#src/ui/icon.tsx'
 import { Modal } from '#src/ui/modal.tsx'
 import { Notice } from '#src/ui/notice.tsx'

@@ -1,7 +1,7 @@
 import { parseNumber } from '#src/core/numbers.ts'
+import { roundMoney } from '#src/core/rounding.ts'
 import type { CartState } from '#src/domain/cart/cart-state.ts'
 import { cartCoupon } from '#src/domain/cart/coupon.ts'
-import { roundMoney } from '#src/domain/cart/rounding.ts'
 import { cartSubtotal, computeCartTotals } from '#src/domain/cart/totals.ts'
 import type { Customer } from '#src/domain/customers/records.ts'
 import type { CheckoutForm } from './checkout-form.ts'

@@ -1,5 +1,5 @@
+import { round4 } from '#src/core/rounding.ts'
 import type { FoodOrderDraft } from '#src/domain/cart/cart-state.ts'
-import { round4 } from '#src/domain/cart/rounding.ts'
 import type { handoffStore } from '#src/domain/sales/cart-handoff.ts'
 import type { PaymentMethod } from '#src/domain/sales/sale-payload.ts'
 import type { CheckoutExtraValues } from '#src/extensions/slots.ts'

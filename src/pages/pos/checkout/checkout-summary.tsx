@@ -1,5 +1,5 @@
 import { useMoney } from '#src/core/app-store.ts'
-import { roundMoney } from '#src/domain/cart/rounding.ts'
+import { roundMoney } from '#src/core/rounding.ts'
 import type { TaxSplit } from '#src/domain/cart/totals.ts'
 import { SummaryRow } from '#src/ui/summary.tsx'
 import type { CheckoutState } from './use-checkout.ts'

@@ -1,8 +1,8 @@
 import { arabicCountPhrase } from '#src/core/arabic-count.ts'
+import { addDays } from '#src/core/date-presets.ts'
 import { localMidnight, todayIso } from '#src/core/dates.ts'
 import type { Customer } from '#src/domain/customers/records.ts'
 import type { CheckoutExtraValues } from '#src/extensions/slots.ts'
-import { addDays } from '#src/ui/date-presets.ts'
 
 /** Days until a credit sale to this customer is due. */
 export function customerTermsDays(attrs: Customer['attrs'], fallback: number): number {

@@ -1,5 +1,5 @@
+import { roundMoney } from '#src/core/rounding.ts'
 import type { CartLine } from '#src/domain/cart/line.ts'
-import { roundMoney } from '#src/domain/cart/rounding.ts'
 import { lineDiscount, lineNet } from '#src/domain/cart/totals.ts'
 import type { TaxRate } from '#src/domain/catalogue/records.ts'
 import { saleTime } from '#src/domain/sales/sale-payload.ts'

@@ -1,6 +1,6 @@
 import { localMidnight } from '#src/core/dates.ts'
+import { round2 } from '#src/core/rounding.ts'
 import type { CartState, FoodOrderDraft } from '#src/domain/cart/cart-state.ts'
-import { round2 } from '#src/domain/cart/rounding.ts'
 import type { Customer } from '#src/domain/customers/records.ts'
 import { foodOrderPayload } from '#src/domain/sales/food-order.ts'
 import type { SourceDocument } from '#src/domain/sales/sale-payload.ts'

@@ -1,9 +1,9 @@
+import { type DateRange, dateRangeLabel } from '#src/core/date-presets.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
 import { formatQtyCompact } from '#src/core/numbers.ts'
 import type { ProductFeatures } from '#src/domain/catalogue/product-features.ts'
 import type { ProductRecord } from '#src/domain/catalogue/records.ts'
 import { type ExportTable, exportCsv } from '#src/ui/csv.ts'
-import { type DateRange, dateRangeLabel } from '#src/ui/date-presets.ts'
 import { productExportColumns } from '../import/product-columns.ts'
 
 /** Saves products as a file that can be changed in a spreadsheet and imported again. */
