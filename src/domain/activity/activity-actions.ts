@@ -106,6 +106,7 @@ export const activityActionLabels: Readonly<Record<string, string>> = {
   account_deletion_requested: 'طلب إغلاق الحساب وحذف البيانات',
   price_changed: 'تغيير سعر أو خصم',
   customer_terms: 'تعديل شروط عميل',
+  loyalty_adjust: 'تعديل نقاط الولاء',
   stock_transferred: 'تحويل مخزون',
 }
 

@@ -6,7 +6,7 @@ import { Button } from '#src/ui/button.tsx'
 import { InfoRow } from '#src/ui/card.tsx'
 import { Modal } from '#src/ui/modal.tsx'
 import { Name } from '#src/ui/name.tsx'
-import { SupplierTitle } from './supplier-title.tsx'
+import { RecordTitle } from '#src/ui/record-title.tsx'
 
 export interface SupplierDetailDialogProps {
   supplier: Supplier
@@ -25,7 +25,7 @@ export function SupplierDetailDialog({ supplier, onClose, ...open }: SupplierDet
       open
       size="lg"
       onClose={onClose}
-      title={<SupplierTitle icon="truck" supplier={supplier} />}
+      title={<RecordTitle icon="truck" name={supplier.name} />}
       footer={
         <>
           {isOwed && (

@@ -14,10 +14,10 @@ import { Icon } from '#src/ui/icon.tsx'
 import { ListBody } from '#src/ui/list-body.tsx'
 import { Modal } from '#src/ui/modal.tsx'
 import { Name } from '#src/ui/name.tsx'
+import { RecordTitle } from '#src/ui/record-title.tsx'
 import { RowCard } from '#src/ui/row-card.tsx'
 import { Tabs } from '#src/ui/segmented.tsx'
 import { sumOf } from './sums.ts'
-import { SupplierTitle } from './supplier-title.tsx'
 
 export interface SupplierHistoryDialogProps {
   supplier: Supplier
@@ -49,7 +49,7 @@ export function SupplierHistoryDialog({ supplier, onClose }: SupplierHistoryDial
       open
       size="lg"
       onClose={onClose}
-      title={<SupplierTitle what="سجل —" supplier={supplier} />}
+      title={<RecordTitle what="سجل —" name={supplier.name} />}
       footer={<Button onClick={onClose}>إغلاق</Button>}
     >
       <Figures className="mb-3">

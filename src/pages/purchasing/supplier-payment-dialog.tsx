@@ -12,8 +12,8 @@ import { SelectField, TextAreaField } from '#src/ui/fields.tsx'
 import { AmountField } from '#src/ui/figure-field.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
 import { NoticeBox } from '#src/ui/notice.tsx'
+import { RecordTitle } from '#src/ui/record-title.tsx'
 import { useAction } from '#src/ui/use-action.ts'
-import { SupplierTitle } from './supplier-title.tsx'
 
 export interface SupplierPaymentDialogProps {
   supplier: Supplier
@@ -45,7 +45,7 @@ export function SupplierPaymentDialog({ supplier, onClose }: SupplierPaymentDial
   return (
     <FormDialog
       size="sm"
-      title={<SupplierTitle what="تسجيل دفعة —" supplier={supplier} />}
+      title={<RecordTitle what="تسجيل دفعة —" name={supplier.name} />}
       submitLabel="تسجيل الدفعة"
       form={form}
       busy={pay.busy}

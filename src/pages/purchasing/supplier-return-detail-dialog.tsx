@@ -6,8 +6,8 @@ import { Button } from '#src/ui/button.tsx'
 import { ListBody } from '#src/ui/list-body.tsx'
 import { Modal } from '#src/ui/modal.tsx'
 import { Name } from '#src/ui/name.tsx'
+import { RecordTitle } from '#src/ui/record-title.tsx'
 import { RowCard } from '#src/ui/row-card.tsx'
-import { SupplierTitle } from './supplier-title.tsx'
 
 export interface SupplierReturnDetailDialogProps {
   ret: SupplierReturn
@@ -29,7 +29,7 @@ export function SupplierReturnDetailDialog({ ret, onClose }: SupplierReturnDetai
     <Modal
       open
       onClose={onClose}
-      title={<SupplierTitle what="مرتجع:" supplier={{ name: ret.supplier_name ?? '' }} />}
+      title={<RecordTitle what="مرتجع:" name={ret.supplier_name ?? ''} />}
       footer={<Button onClick={onClose}>إغلاق</Button>}
     >
       <ListBody

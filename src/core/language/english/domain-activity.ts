@@ -1,4 +1,5 @@
 export const texts: Record<string, string> = {
+  'تعديل نقاط الولاء': 'Points adjusted',
   'إضافة تنويعات': 'Variants added',
   'استيراد منتجات': 'Products imported',
   'عجز في الصندوق': 'Cash shortage',
