@@ -6,7 +6,7 @@ import { Refusal } from '../refusal.ts'
 import { storeOf } from './addresses.ts'
 import { recordKey } from './passkeys.ts'
 import { admit } from './refused-sign-ins.ts'
-import { envelope, openSession, signedIn } from './sessions.ts'
+import { assertProven, envelope, openSession, signedIn } from './sessions.ts'
 import { giveTicket, randomText, takeTicket } from './tickets.ts'
 import { type Identity, readBody, visitOf } from './visit.ts'
 
@@ -30,6 +30,7 @@ export function biometricRoutes(identity: Identity): Hono {
         const key = readKey(Buffer.from(body.public_key_spki, 'base64'))
         if (!key) throw new Refusal('مفتاح البصمة غير صالح', { code: 'biometric_key_invalid' })
         const row = await database.as(caller, 'platform', async (db) => {
+          await assertProven(db, caller, identity.now(), { orSignedIn: true })
           const added = await db.row<{ name: string }>`
           insert into platform.passkeys (account_id, kind, credential_id, public_key, name, device_type, given_by)
           values (${caller.userId}, 'biometric', ${body.credential_id}, ${key.export({ type: 'spki', format: 'der' })},

@@ -188,7 +188,7 @@ export function externalSignInRoutes(identity: Identity): Hono {
         const visit = visitOf(identity, c)
         const body = await readBody(c, ticketBody)
         const member = await database.platform((db) => memberBehind(db, 'sso', body.ticket, visit.now))
-        return c.json(await openSession(database, member, body, visit, 'من منطقة الإدارة'))
+        return c.json(await openSession(database, member, body, visit, 'من منطقة الإدارة', { byLink: true }))
       })
   )
 

@@ -1,9 +1,17 @@
 import { createHash, generateKeyPairSync, type KeyObject, randomBytes, sign } from 'node:crypto'
 import { isoCBOR } from '@simplewebauthn/server/helpers'
-import { beforeAll, expect, it } from 'vitest'
+import { beforeAll, describe, expect, it } from 'vitest'
 import { biometricMessage } from '#src/core/biometric-message.ts'
 import { database } from '#tests/harness/store.ts'
-import { newShop, type Shop, type SignInService, signInService, type Till } from '#tests/sign-in-service.ts'
+import {
+  type Answer,
+  newShop,
+  type Shop,
+  type SignInService,
+  signInService,
+  type Till,
+} from '#tests/sign-in-service.ts'
+import { singleSignOn } from './links.ts'
 
 let service: SignInService
 let shop: Shop
@@ -91,6 +99,66 @@ it.each(['der', 'ieee-p1363'] as const)(
     expect((await signIn(privateKey, (challenge) => challenge)).status).toBe(401)
   },
 )
+
+describe('a new key wants proof of who adds it', () => {
+  const spki = generateKeyPairSync('ec', { namedCurve: 'P-256' }).publicKey.export({
+    type: 'spki',
+    format: 'der',
+  })
+  const additions: [string, (token: string) => Promise<Answer>][] = [
+    ['passkey', (token) => till.auth('/passkeys/register/options', {}, token)],
+    [
+      'fingerprint key',
+      (token) => {
+        const credential_id = `bio_${randomBytes(16).toString('hex')}`
+        return till.auth(
+          '/biometric/register',
+          { credential_id, public_key_spki: spki.toString('base64') },
+          token,
+        )
+      },
+    ],
+  ]
+  interface Case {
+    name: string
+    /** Seconds since the session began, and since the password was typed into it again. */
+    age: number
+    proved?: number
+    typed?: string
+    byLink?: boolean
+    hasPassword?: boolean
+    refusal?: string
+  }
+  const cases: Case[] = [
+    { name: 'just signed in', age: 299 },
+    { name: 'an open session that somebody found', age: 301, refusal: 'password_needed' },
+    { name: 'the password typed again', age: 900, proved: 299 },
+    { name: 'typed too long ago', age: 900, proved: 301, refusal: 'password_needed' },
+    { name: 'a wrong password', age: 900, proved: 0, typed: 'wrong', refusal: 'password_needed' },
+    { name: 'opened by a link', age: 0, byLink: true, refusal: 'password_needed' },
+    { name: 'no password, just signed in', age: 299, hasPassword: false },
+    { name: 'no password, long signed in', age: 301, hasPassword: false, refusal: 'sign_in_needed' },
+  ]
+  it.each(cases)('$name: $refusal', async ({ age, proved, typed, byLink, hasPassword = true, refusal }) => {
+    const person = await shop.hire('cashier')
+    const ticket = byLink && (await singleSignOn(database(), person.id, shop.id, service.now())).split('=')[1]
+    const opened = await (ticket ? till.auth('/sso/pos-exchange', { ticket }) : till.signIn(person.email))
+    const { access_token, refresh_token } = opened.body
+    if (!hasPassword) {
+      await database().platform(
+        (db) => db.rows`update platform.accounts set password_hash = null where id = ${person.id}`,
+      )
+    }
+    service.pass(age - (proved ?? 0))
+    if (proved !== undefined) await till.prove(person.email, access_token, typed)
+    service.pass(proved ?? 0)
+    const renewed = (await till.refresh(refresh_token)).body.access_token
+    for (const [kind, add] of additions) {
+      const { status, body } = await add(renewed)
+      expect([status, body.code], kind).toEqual(refusal ? [403, refusal] : [200, undefined])
+    }
+  })
+})
 
 /** What a phone or a security key does, with the person's finger always on it. */
 class Authenticator {

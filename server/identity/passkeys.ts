@@ -7,7 +7,7 @@ import { notFound, Refusal } from '../refusal.ts'
 import { isOwnPage, storeOf } from './addresses.ts'
 import { memberOf } from './members.ts'
 import { admit } from './refused-sign-ins.ts'
-import { envelope, openSession, signedIn } from './sessions.ts'
+import { assertProven, envelope, openSession, signedIn } from './sessions.ts'
 import { giveTicket, takeTicket } from './tickets.ts'
 import { type Identity, readBody, type Visit, visitOf } from './visit.ts'
 
@@ -44,6 +44,8 @@ export function passkeyRoutes(identity: Identity): Hono {
       const caller = await signedIn(identity, c)
       const visit = visitOf(identity, c)
       const answer = await database.as(caller, 'platform', async (db) => {
+        // Here alone: a slow finger must not be refused after the device has made its key.
+        await assertProven(db, caller, visit.now, { orSignedIn: true })
         const rpId = await relyingParty(db, identity, visit)
         const known = await db.rows<{ id: string; transports: string[] }>`
           select credential_id as id, transports from platform.passkeys

@@ -85,15 +85,17 @@ export async function openSession(
   from: Envelope,
   visit: Visit,
   method: string,
+  { byLink = false } = {},
 ): Promise<TokenAnswer> {
   const sessionId = randomUUID()
   const refreshToken = randomText()
   return database.as(callerFor(member, visit.address), 'platform', async (db) => {
     const deviceId = await bindDevice(db, member, from, visit, true)
     await db.rows`
-      insert into platform.sessions (id, tenant_id, account_id, device_id, refresh_hash, created_at, last_used_at, expires_at)
-      values (${sessionId}, ${member.storeId}, ${member.accountId}, ${deviceId}, ${sha256(refreshToken)}, ${visit.now},
-              ${visit.now}, ${visit.now}::timestamptz + ${sessionDays} * interval '1 day')`
+      insert into platform.sessions (id, tenant_id, account_id, device_id, refresh_hash, by_link, created_at, last_used_at,
+                                     expires_at)
+      values (${sessionId}, ${member.storeId}, ${member.accountId}, ${deviceId}, ${sha256(refreshToken)}, ${byLink},
+              ${visit.now}, ${visit.now}, ${visit.now}::timestamptz + ${sessionDays} * interval '1 day')`
     await db.rows`update platform.accounts set last_sign_in_at = ${visit.now} where id = ${member.accountId}`
     await db.rows`
       update staff set last_sign_in_at = ${visit.now} where tenant_id = ${member.storeId} and user_id = ${member.accountId}`
@@ -221,12 +223,19 @@ const proofMinutes = 5
 
 /**
  * Whoever finds a session open must not take the account over: what decides who gets in later asks for the password
- * again. The client has it checked first (`verify_only`), with the session's own token.
+ * again. The client has it checked first (`verify_only`), with the session's own token. With `orSignedIn`, a sign-in
+ * counts like a typed password: whoever links a fingerprint while signing in isn't asked twice.
  */
-export async function assertProven(db: Db, { sessionId }: Caller, now: Date): Promise<void> {
+export async function assertProven(
+  db: Db,
+  { sessionId }: Caller,
+  now: Date,
+  { orSignedIn = false } = {},
+): Promise<void> {
   const proof = await db.row<{ has_password: boolean; proved_at: string | null }>`
     select password_hash is not null as has_password,
-           case when password_hash is null then s.created_at else s.proved_at end as proved_at
+           greatest(s.proved_at, case when password_hash is null or (${orSignedIn} and not s.by_link)
+                                      then s.created_at end) as proved_at
       from platform.sessions s join platform.accounts a on a.id = s.account_id where s.id = ${sessionId}`
   if (proof?.proved_at && now.getTime() - Date.parse(proof.proved_at) < proofMinutes * 60_000) return
   throw proof?.has_password

@@ -52,6 +52,8 @@ create table sessions (
   refresh_hash bytea not null unique,
   created_at timestamptz not null default now(),
   last_used_at timestamptz not null default now(),
+  -- A link opened it, and its person proved nothing here.
+  by_link boolean not null default false,
   -- When its person last typed the account's password into it.
   proved_at timestamptz,
   expires_at timestamptz not null,

@@ -11,6 +11,7 @@ import {
   biometricStatus,
 } from './biometric-bridge.ts'
 import { saveBiometricStaff } from './biometric-staff.ts'
+import { type AskPassword, callProven } from './call-proven.ts'
 import { readAnswer } from './read-answer.ts'
 import { sealStaffVault } from './staff-vault.ts'
 
@@ -30,8 +31,9 @@ export async function enrollBiometric(input: {
   api: ApiClient
   session: Session
   tenantSlug: string
+  askPassword?: AskPassword
 }): Promise<EnrolledKey> {
-  const { api, session, tenantSlug } = input
+  const { api, session, tenantSlug, askPassword } = input
   const native = biometricBridge()
   if (!native?.bridge.biometricEnroll) {
     throw new ApiError('جسر البصمة الأصلي غير متوفر على هذا الجهاز', 400, 'unsupported')
@@ -64,10 +66,10 @@ export async function enrollBiometric(input: {
   const signals = collectDeviceSignals()
   const device = signals ? describeDevice(signals).label : 'جهاز'
   const name = `${displayName} — ${device}`.slice(0, 80)
-  const answer = await api.auth(
-    '/biometric/register',
-    { credential_id: made.credentialId, public_key_spki: made.publicKeySpki, name },
-    { jwt: session.accessToken },
+  const sent = { credential_id: made.credentialId, public_key_spki: made.publicKeySpki, name }
+  const answer = await callProven(
+    () => api.auth('/biometric/register', sent, { jwt: session.accessToken }),
+    askPassword,
   )
   const key = readAnswer(registered, answer)
 

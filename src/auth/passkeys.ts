@@ -8,6 +8,7 @@ import { scheduleVaultSave } from '#src/offline/recovery-vault.ts'
 import { biometricStatus, hasNativeBiometricBridge, hasWebAuthn } from './biometric-bridge.ts'
 import { enrollBiometric } from './biometric-enrolment.ts'
 import { forgetBiometricStaff, saveBiometricStaff } from './biometric-staff.ts'
+import { type AskPassword, callProven } from './call-proven.ts'
 import { readAnswer } from './read-answer.ts'
 import { type CreationOptionsJson, createCredential } from './webauthn.ts'
 
@@ -86,27 +87,30 @@ const creationAnswer = z.object({
 
 /**
  * Gives the signed-in person a key on this device and a card on its login screen. Callers that run before the
- * application store knows the new session pass session and store themselves.
+ * application store knows the new session pass session and store themselves. Some minutes after the sign-in the service
+ * wants the password first: `askPassword` asks for it.
  */
 export async function registerPasskey(
   api: ApiClient,
   jwt: string,
   name?: string | null,
-  options: { session?: Session | null; tenantSlug?: string | null } = {},
+  options: { session?: Session | null; tenantSlug?: string | null; askPassword?: AskPassword } = {},
 ): Promise<Passkey> {
   if (!isPasskeySupported()) {
     throw new ApiError('هذا الجهاز لا يدعم مفاتيح المرور أو البصمة', 400, 'unsupported')
   }
+  const { askPassword } = options
   const state = useAppStore.getState()
   const session = options.session ?? state.session
   const tenantSlug = (options.tenantSlug ?? state.tenant?.slug ?? '').trim()
   if (hasNativeBiometricBridge() && session && tenantSlug) {
-    const key = await enrollBiometric({ api, session, tenantSlug })
+    const key = await enrollBiometric({ api, session, tenantSlug, askPassword })
     scheduleVaultSave()
     return { ...key, lastUsedAt: key.createdAt, deviceType: 'native_biometric', backedUp: false }
   }
 
-  const asked = readAnswer(creationAnswer, await api.auth('/passkeys/register/options', {}, { jwt }))
+  const start = () => api.auth('/passkeys/register/options', {}, { jwt })
+  const asked = readAnswer(creationAnswer, await callProven(start, askPassword))
   const credential = await createCredential(asked.options).catch((failure) => {
     throw webAuthnError(failure)
   })

@@ -50,7 +50,14 @@ it('signs in by password, then by the fingerprint that was linked with it', asyn
     },
   })
   try {
-    await registerPasskey(api, session.accessToken, null, { session, tenantSlug: store.slug })
+    await database().platform(
+      (db) => db.rows`
+        update platform.sessions set created_at = created_at - interval '1 hour', proved_at = null
+         where tenant_id = ${store.id}`,
+    )
+    const askPassword = vi.fn(() => verifyPassword(api, email, password, store.slug))
+    await registerPasskey(api, session.accessToken, null, { session, tenantSlug: store.slug, askPassword })
+    expect(askPassword).toHaveBeenCalledOnce()
     await auth.signOut()
     const [card] = visibleBiometricStaff(store.slug)
     if (!card) throw new Error('The card is missing')

@@ -86,6 +86,27 @@ test('a passkey takes the place of the password', async ({ page }) => {
   await expect(frame(page)).toBeHidden()
 })
 
+for (const [place, button, added] of [
+  ['the banner', 'تفعيل البصمة الآن', 'تم تفعيل الدخول السريع بالبصمة لحسابك بنجاح'],
+  ['the security page', 'إضافة مفتاح من هذا الجهاز', 'تستطيع الدخول به من شاشة الدخول'],
+] as const) {
+  test(`${place} adds a key to a session of this morning once the password was typed`, async ({ page }) => {
+    const store = await newStore()
+    await addFingerprintSensor(page)
+    await page.goto(till(store, '/security'))
+    await signIn(page, store)
+    await database().platform(
+      (db) => db.rows`
+        update platform.sessions set created_at = created_at - interval '3 hours' where tenant_id = ${store.id}`,
+    )
+    await page.getByRole('button', { name: button }).click()
+    const password = page.getByRole('dialog').getByLabel('كلمة المرور الحالية')
+    await password.fill(testPassword)
+    await password.press('Enter')
+    await expect(page.getByText(added)).toBeVisible()
+  })
+}
+
 test('an account at an outside provider opens the installed application, and links a fingerprint', async ({
   page,
 }) => {

@@ -1,12 +1,12 @@
 import { useState } from 'react'
 import { minPasswordLength, updatePassword } from '#src/auth/own-password.ts'
+import { needsPassword, useCheckPassword } from '#src/auth/password-proof.tsx'
 import { useRuntime } from '#src/core/runtime.tsx'
 import { activityQueries } from '#src/domain/activity/activity-log.ts'
 import { TextField } from '#src/ui/fields.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
 import { CheckRow } from '#src/ui/tick-rows.tsx'
 import { useAction } from '#src/ui/use-action.ts'
-import { needsPassword, useCheckPassword } from './password-proof.tsx'
 
 export interface ChangePasswordDialogProps {
   /** The account has a password already. */

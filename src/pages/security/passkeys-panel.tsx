@@ -14,6 +14,7 @@ import {
   platformAuthenticatorAvailable,
   registerPasskey,
 } from '#src/auth/passkeys.ts'
+import { usePasswordProof } from '#src/auth/password-proof.tsx'
 import { ApiError } from '#src/core/api-error.ts'
 import { useRuntime } from '#src/core/runtime.tsx'
 import { activityQueries } from '#src/domain/activity/activity-log.ts'
@@ -29,6 +30,7 @@ export function PasskeysPanel() {
   const { api, auth } = useRuntime()
   const queries = useQueryClient()
   const jwt = auth.accessToken ?? ''
+  const { askPassword, proofDialog } = usePasswordProof()
   const [said, setSaid] = useState<{ error?: string; notice?: string }>({})
   const isSupported = isPasskeySupported()
   const key = ['own-passkeys', auth.session?.user.id]
@@ -60,7 +62,7 @@ export function PasskeysPanel() {
   const add = useAction({
     async call() {
       setSaid({})
-      return registerPasskey(api, jwt)
+      return registerPasskey(api, jwt, null, { askPassword })
     },
     onDone(passkey) {
       keep((passkeys) => [passkey, ...passkeys])
@@ -146,6 +148,7 @@ export function PasskeysPanel() {
           ))}
         </ul>
       )}
+      {proofDialog}
     </>
   )
 }

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
+import { needsPassword, PasswordProofDialog } from '#src/auth/password-proof.tsx'
 import {
   groupSecret,
   type MfaFactor,
@@ -22,7 +23,6 @@ import { isQueryPending, QueryLoadState } from '#src/ui/query-state.tsx'
 import { RefreshButton } from '#src/ui/refresh-button.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import { KeyRow } from './key-row.tsx'
-import { needsPassword, PasswordProofDialog } from './password-proof.tsx'
 
 const factorsKey = 'own-factors'
 const refresh = [[factorsKey], ...activityQueries]

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { passkeysEnabled, registerPasskey } from '#src/auth/passkeys.ts'
+import { usePasswordProof } from '#src/auth/password-proof.tsx'
 import { useApi } from '#src/core/runtime.tsx'
 import { Button } from '#src/ui/button.tsx'
 import { toast } from '#src/ui/toast.tsx'
@@ -16,11 +17,12 @@ export interface BiometricInvitationProps {
 export function BiometricInvitation({ accessToken, onDone, onLater }: BiometricInvitationProps) {
   const api = useApi()
   const [busy, setBusy] = useState(false)
+  const { askPassword, proofDialog } = usePasswordProof()
 
   const enrol = async () => {
     setBusy(true)
     try {
-      await registerPasskey(api, accessToken)
+      await registerPasskey(api, accessToken, null, { askPassword })
       toast.success('تم تفعيل الدخول السريع بالبصمة لحسابك بنجاح')
       onDone()
     } catch (failure) {
@@ -61,6 +63,7 @@ export function BiometricInvitation({ accessToken, onDone, onLater }: BiometricI
       }
     >
       <p>فعّل الدخول السريع بالبصمة لحسابك على هذا الجهاز للدخول بلمسة واحدة بلا كلمة مرور.</p>
+      {proofDialog}
     </Banner>
   )
 }

@@ -1,4 +1,4 @@
-import { verifyPassword } from '#src/auth/verify-password.ts'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { useConfig, useRuntime } from '#src/core/runtime.tsx'
@@ -8,6 +8,8 @@ import { TextField } from '#src/ui/fields.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { useAction } from '#src/ui/use-action.ts'
+import type { AskPassword } from './call-proven.ts'
+import { verifyPassword } from './verify-password.ts'
 
 /** Has the service check the signed-in person's password; for the next minutes it then takes what decides who gets in. */
 export function useCheckPassword(): (password: string) => Promise<void> {
@@ -67,4 +69,25 @@ export function PasswordProofDialog({ onClose, onProven }: PasswordProofDialogPr
       />
     </FormDialog>
   )
+}
+
+/** For work that may need the password midway: draw `proofDialog`, and give the work `askPassword`. */
+export function usePasswordProof(): { askPassword: AskPassword; proofDialog: ReactNode } {
+  const [isOpen, setIsOpen] = useState(false)
+  const waiting = useRef<((isProven: boolean) => void) | null>(null)
+  useEffect(() => () => waiting.current?.(false), [])
+
+  const askPassword = () =>
+    new Promise<boolean>((answer) => {
+      waiting.current = answer
+      setIsOpen(true)
+    })
+  const settle = (isProven: boolean) => {
+    waiting.current?.(isProven)
+    setIsOpen(false)
+  }
+  const proofDialog = isOpen && (
+    <PasswordProofDialog onClose={() => settle(false)} onProven={() => settle(true)} />
+  )
+  return { askPassword, proofDialog }
 }
