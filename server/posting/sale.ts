@@ -50,7 +50,9 @@ export async function postSale(
   items: readonly SaleItemInput[],
 ): Promise<PostedSale> {
   // Two windows may send the same sale at the same moment.
-  await db.row`select pg_advisory_xact_lock(hashtextextended(${input.id}, 0))`
+  // Every statement of a sale finds its rows by their keys: planning each of them anew costs more than running it.
+  await db.row`select pg_advisory_xact_lock(hashtextextended(${input.id}, 0)),
+                      set_config('plan_cache_mode', 'force_generic_plan', true)`
   const before = await postedBefore(db, input)
   if (before) return before
   if (items.length === 0) throw new Refusal('السلة فارغة — لا يوجد ما يُباع', { code: 'empty_cart' })
