@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react'
+import { setReadyPages } from '#src/access/ready-pages.ts'
 import { mergedExtensionRoutes } from '#src/extensions/registry.ts'
 import { type LazyPage, lazyPage, type PageLoader } from './lazy-page.tsx'
 
@@ -22,6 +23,7 @@ const loaders: Record<string, PageLoader> = {
 export const routeTable: ReadonlyMap<string, LazyPage> = new Map(
   Object.entries(loaders).map(([path, load]) => [path, lazyPage(load)]),
 )
+setReadyPages(routeTable.keys())
 
 /** Fetches a page ahead of use. */
 export const loadPage = async (path: string): Promise<unknown> => routeTable.get(path)?.load()
