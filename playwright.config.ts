@@ -6,9 +6,8 @@ export default defineConfig({
   globalSetup: ['./tests/harness/page.ts', './tests/harness/run.ts'],
   fullyParallel: true,
   forbidOnly: !!process.env.CI,
-  timeout: 120_000,
-  // A busy machine is slower, not wrong.
-  expect: { timeout: 20_000 },
+  timeout: 60_000,
+  expect: { timeout: 10_000 },
   use: {
     locale: 'ar-SA',
     timezoneId: 'Asia/Riyadh',

@@ -7,7 +7,7 @@ export default defineConfig({
   plugins: [react({ jsxImportSource: '#jsx' })],
   test: {
     // A busy machine is slower, not wrong.
-    testTimeout: 120_000,
+    testTimeout: 30_000,
     projects: [
       {
         extends: true,
