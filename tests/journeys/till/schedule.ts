@@ -16,9 +16,10 @@ export async function newSchedule(context: BrowserContext, shop: Shop, seed: num
   const upTo = (most: number) => 1 + Math.floor(random() * most)
 
   const windows: Page[] = []
-  const made: { id: string; quantity: number; customerId: string | null }[] = []
+  const made: { id: string; turn: number; quantity: number; customerId: string | null }[] = []
   const customers: string[] = []
   const payments: number[] = []
+  let turn = 0
   let hasNetwork = true
   let backup: string | undefined
   /** The tab was killed before the cashier saw an outcome: these may have been made or not. */
@@ -60,7 +61,7 @@ export async function newSchedule(context: BrowserContext, shop: Shop, seed: num
     const quantity = upTo(3)
     const sale = [product.barcode, quantity, customerId] as const
     const sold = await attempt(page.evaluate((scanned) => window.till?.sell(...scanned), sale))
-    if (sold) made.push({ id: sold.saleId, quantity, customerId })
+    if (sold) made.push({ id: sold.saleId, turn, quantity, customerId })
   }
 
   const steps: Step[] = [
@@ -151,6 +152,7 @@ export async function newSchedule(context: BrowserContext, shop: Shop, seed: num
 
   return {
     async nextStep() {
+      turn += 1
       const [name, , run] = pick(byWeight)
       await test.step(name, () => run(pick(windows)))
     },
@@ -172,8 +174,9 @@ export async function newSchedule(context: BrowserContext, shop: Shop, seed: num
 
       const seen = new Set<string>()
       const firstSent = gateway.sales.filter(({ id }) => !seen.has(id) && seen.add(id))
-      const madeAt = new Map(posted.map((sale) => [sale.id, Date.parse(sale.created_at)]))
-      const inTurn = firstSent.flatMap(({ id, queued }) => (queued ? (madeAt.get(id) ?? []) : []))
+      // Of two sales that two windows make at once either may be the first.
+      const turnOf = new Map(made.map((sale) => [sale.id, sale.turn]))
+      const inTurn = firstSent.flatMap(({ id, queued }) => (queued ? (turnOf.get(id) ?? []) : []))
       expect(inTurn).toEqual(inTurn.toSorted((a, b) => a - b))
 
       const rowsOf = async <Row>(table: string, select: string) =>
