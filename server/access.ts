@@ -104,6 +104,7 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
     update: 'products',
     updates: [{ who: 'tax_rates', columns: ['tax_rate_id'] }],
     delete: 'products',
+    kept: ['label_changed_at'],
     // The opening quantity; afterwards only stock movements change it.
     fixed: ['stock_qty'],
     refuses: [

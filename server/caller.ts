@@ -20,6 +20,14 @@ export interface Caller {
 /** The moment of what this caller does. */
 export const momentOf = (caller: Caller): string => caller.at ?? new Date().toISOString()
 
+const day = 86_400_000
+
+/** When a document was written that no device keeps back: a clock that is more than a day off is wrong. */
+export function momentSent(caller: Caller, sent: string | null | undefined): string {
+  const now = momentOf(caller)
+  return sent && Math.abs(Date.parse(sent) - Date.parse(now)) < day ? sent : now
+}
+
 export const can = (caller: Caller, permission: PermissionKey) => hasPermission(caller, permission)
 
 /** Owner and admin are one role for every decision. */

@@ -27,7 +27,8 @@ export async function createTransfer(
   { from, to, notes, items }: NewTransfer,
 ): Promise<{ id: string; transfer_number: string }> {
   if (from === to) throw new Refusal('لا يمكن التحويل إلى نفس الفرع', { code: 'same_branch' })
-  for (const place of [from, to]) await placeOf(db, place)
+  await placeOf(db, from)
+  await assertTakesGoods(db, to)
   await assertInPlace(db, from, items)
   const id = randomUUID()
   const number = await nextNumber(db, 'stock_transfer', 'TR')
@@ -56,6 +57,7 @@ export async function executeTransfer(db: Db, transferId: string): Promise<void>
     const reason = transfer.status === 'completed' ? 'نُفِّذ هذا التحويل مسبقاً' : 'التحويل ملغى — لا يمكن تنفيذه'
     throw new Refusal(reason, { status: 409, code: 'transfer_closed' })
   }
+  await assertTakesGoods(db, transfer.to_branch_id)
   const lines = await db.rows<TransferLine>`
     select id, product_id, qty from stock_transfer_items where transfer_id = ${transferId}`
   await assertInPlace(db, transfer.from_branch_id, lines)
@@ -76,6 +78,14 @@ export async function executeTransfer(db: Db, transferId: string): Promise<void>
   })
 }
 
+/** What goes to a stopped place comes back from nowhere: no screen offers it as a source. */
+async function assertTakesGoods(db: Db, branchId: string): Promise<void> {
+  const place = await db.row<{ name: string; is_active: boolean }>`
+    select name, is_active from branches where id = ${await placeOf(db, branchId)}`
+  if (place?.is_active) return
+  throw new Refusal(`«${place?.name}» موقوف — لا تُنقل إليه بضاعة`, { status: 409, code: 'branch_stopped' })
+}
+
 /** Refuses more than the place holds of a product, over all its lines. The products stay locked. */
 async function assertInPlace(
   db: Db,
@@ -86,12 +96,13 @@ async function assertInPlace(
   for (const { product_id, qty } of lines) wanted.set(product_id, round4((wanted.get(product_id) ?? 0) + qty))
   const ids = [...wanted.keys()]
   await lockProducts(db, ids)
-  const held = await db.rows<{ id: string; name: string; available: number }>`
-    select p.id, p.name, coalesce(s.qty, 0) as available
+  const held = await db.rows<{ id: string; name: string; is_service: boolean; available: number }>`
+    select p.id, p.name, p.is_service, coalesce(s.qty, 0) as available
       from products p left join branch_stock s on s.product_id = p.id and s.branch_id = ${branchId}
-     where p.id = any(${ids}::uuid[]) and not p.is_service order by p.name`
+     where p.id = any(${ids}::uuid[]) order by p.name`
   if (held.length < ids.length) throw notFound('المنتج غير موجود')
-  for (const { id, name, available } of held) {
+  for (const { id, name, is_service, available } of held) {
+    if (is_service) throw new Refusal(`«${name}» خدمة بلا مخزون`, { status: 409, code: 'is_service' })
     const reason = transferRefusal({ name, available, qty: wanted.get(id) ?? 0 })
     if (reason) throw new Refusal(reason, { status: 409, code: 'out_of_stock' })
   }

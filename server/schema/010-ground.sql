@@ -184,7 +184,9 @@ create table branches (
   created_at timestamptz not null default app.now(),
   updated_at timestamptz,
   primary key (tenant_id, id),
-  unique (tenant_id, code)
+  unique (tenant_id, code),
+  -- Two people at once could stop the branch that has just become the main one.
+  check (is_active or not is_main)
 );
 create unique index one_main_branch on branches (tenant_id) where is_main;
 

@@ -70,6 +70,8 @@ create table products (
   attrs jsonb,
   created_at timestamptz not null default app.now(),
   updated_at timestamptz not null default app.now(),
+  -- When what its shelf label says has changed: every sale renews `updated_at`.
+  label_changed_at timestamptz not null default app.now(),
   primary key (tenant_id, id),
   -- A price that is no number would make every sum of the books none.
   check (sell_price between 0 and 99999999999 and cost_price between 0 and 99999999999
@@ -80,6 +82,15 @@ create table products (
 -- Each line of a sale changes a product's stock. That costs half as much where no index holds `stock_qty` or `updated_at`
 -- and the page has room for the row's next version.
 with (fillfactor = 85);
+create function app.relabel() returns trigger language plpgsql as $$
+begin
+  new.label_changed_at := app.now();
+  return new;
+end
+$$;
+create trigger relabel before update of name, barcode, sell_price on products for each row
+  when ((old.name, old.barcode, old.sell_price) is distinct from (new.name, new.barcode, new.sell_price))
+  execute function app.relabel();
 create index products_by_name on products (tenant_id, is_active, name);
 create index products_by_barcode on products (tenant_id, barcode);
 create index products_by_category on products (tenant_id, category_id);

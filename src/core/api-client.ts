@@ -71,6 +71,8 @@ export class ApiClient {
   readonly cfg: PlatformConfig
   private readonly token: () => string | null
   private readonly options: ApiClientOptions
+  /** The server's clock less the device's, in ms. */
+  private clockLead = 0
 
   constructor(cfg: PlatformConfig, token: () => string | null, options: ApiClientOptions = {}) {
     this.cfg = cfg
@@ -85,6 +87,11 @@ export class ApiClient {
       ...options,
       ...(onFailureBehind && { onNetworkFailure: onFailureBehind }),
     })
+  }
+
+  /** The moment by the server's clock. A device's own may be hours off; what lies within a minute is the line's delay. */
+  now(): Date {
+    return new Date(Date.now() + (Math.abs(this.clockLead) > 60_000 ? this.clockLead : 0))
   }
 
   get apiOrigin(): string {
@@ -123,6 +130,7 @@ export class ApiClient {
         ...(body !== undefined && { body: JSON.stringify(body) }),
       })
       assertAnswered(response)
+      this.clockLead = Date.parse(response.headers.get('Date') ?? '') - Date.now() || 0
       if (!response.ok) {
         this.options.onNetworkSuccess?.()
         const error = parseApiError(response.status, await readBody(response, limit).catch(nothing))

@@ -1,5 +1,6 @@
 import type { z } from 'zod'
 import type { ApiClient, Filters } from './api-client.ts'
+import { ApiError } from './api-error.ts'
 import { validateRows } from './rows.ts'
 
 export type ListQuery = {
@@ -58,5 +59,22 @@ export function tableCrud<T>(table: string, schema: z.ZodType<T>) {
     async remove(api: ApiClient, id: string): Promise<void> {
       await api.delete(table, { id: `eq.${id}` })
     },
+  }
+}
+
+/** Inserts a row under an identifier of the device's own: sent again after a lost answer, it is there once. */
+export async function insertOnce<Row extends { id: string | undefined }>(
+  api: ApiClient,
+  table: string,
+  row: Row,
+): Promise<unknown[]> {
+  try {
+    return await api.insert(table, row)
+  } catch (failure) {
+    const isKnown = row.id && failure instanceof ApiError && failure.code === '23505'
+    const known = isKnown ? await api.select(table, { filters: { id: `eq.${row.id}` } }) : []
+    // Something else that only one row may have, as the code of a branch.
+    if (known.length === 0) throw failure
+    return known
   }
 }

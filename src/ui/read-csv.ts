@@ -39,7 +39,7 @@ export function parseCsvText(text: string): string[][] {
 }
 
 /** The one that stands most often in the first line, outside quotes. */
-function separatorOf(text: string): string {
+export function separatorOf(text: string): string {
   const head =
     text
       .trimStart()

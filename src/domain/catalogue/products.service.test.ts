@@ -1,8 +1,9 @@
 import { beforeAll, describe, expect, it } from 'vitest'
 import { allDatesRange, dayRange } from '#src/core/date-presets.ts'
+import { todayIso } from '#src/core/dates.ts'
 import { newId } from '#src/core/new-id.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
-import { newStore, type TestStore } from '#tests/harness/store.ts'
+import { database, newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell } from '#tests/harness/till.ts'
 import { fetchProductStats } from './product-stats.ts'
 import { postStockDelta, productFormAdjustReason, updateProduct } from './product-stock.ts'
@@ -136,6 +137,22 @@ describe('a product', () => {
     await newProduct(shop, { name: 'قميص (قطن)' })
     const family = await productsApi.variantFamily(shop.owner, 'قميص (قطن)')
     expect(family.map(({ name }) => name)).toEqual(['قميص (قطن) - أحمر - L'])
+  })
+
+  it('needs a new label after another price, not because it was sold', async () => {
+    const store = await newStore()
+    const [sold, repriced] = [
+      await newProduct(store, { barcode: '1' }),
+      await newProduct(store, { barcode: '2' }),
+    ]
+    await database().platform(
+      (db) =>
+        db.rows`update store.products set label_changed_at = '2020-01-01' where tenant_id = ${store.id}`,
+    )
+    await sell(store.owner, saleOf([{ product: sold, quantity: 1 }]))
+    await productsApi.update(store.owner, repriced.id, { sell_price: 11 })
+    const changed = await productsApi.changedSince(store.owner, todayIso())
+    expect(changed.map(({ id }) => id)).toEqual([repriced.id])
   })
 
   it('given away shows with its cost and its note', async () => {

@@ -197,6 +197,17 @@ export const productsApi = {
     return new Map(owners.filter(({ barcode }) => barcode).map(({ id, barcode }) => [barcode, id]))
   },
 
+  /** Of the products without a barcode, whose name is all that a file can tell them by; not where two share one. */
+  async idsByName(api: ApiClient): Promise<Map<string, string>> {
+    const rows = await api.select(table, { select: 'id,name', filters: { barcode: 'is.null' } })
+    const named = Map.groupBy(rows as { id: string; name: string }[], ({ name }) => name.trim())
+    return new Map(
+      [...named].flatMap(([name, [first, ...others]]) =>
+        first && others.length === 0 ? [[name, first.id]] : [],
+      ),
+    )
+  },
+
   async allBarcodes(api: ApiClient): Promise<Set<string>> {
     return new Set((await this.idsByBarcode(api)).keys())
   },
@@ -254,16 +265,16 @@ export const productsApi = {
     return wanted.length > 0 ? records(api, { filters: { id: anyOf(wanted) } }) : []
   },
 
-  /** Those that can carry a label and were added or changed since a day began, the last changed first. */
+  /** Those whose label says something else since a day began, or is new; the last changed first. */
   changedSince(api: ApiClient, date: string, limit?: number): Promise<ProductRecord[]> {
     const from = localDayStartIso(date.slice(0, 10))
     return records(api, {
       filters: {
         ...active,
         barcode: 'not.is.null',
-        or: `(updated_at.gte.${from},created_at.gte.${from})`,
+        label_changed_at: `gte.${from}`,
       },
-      order: 'updated_at.desc.nullslast,created_at.desc',
+      order: 'label_changed_at.desc,created_at.desc',
       limit,
     })
   },

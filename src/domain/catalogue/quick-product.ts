@@ -1,4 +1,4 @@
-import { parseAmount, parseNumber } from '#src/core/numbers.ts'
+import { parseAmount, parseNumber, parseQuantity } from '#src/core/numbers.ts'
 import type { FormErrors } from '#src/ui/use-form.ts'
 import type { ProductInput } from './products.ts'
 
@@ -13,15 +13,15 @@ export type QuickProduct = {
   categoryId: string
 }
 
-const isAmount = (text: string) => (parseAmount(text) ?? -1) >= 0
+const isFigure = (text: string, read = parseAmount) => (read(text) ?? -1) >= 0
 
 export function quickProductErrors(product: QuickProduct): FormErrors<QuickProduct> {
   const { name, sellPrice, cost, quantity, isService } = product
   return {
     name: name.trim() === '' && 'اسم الصنف مطلوب',
-    sellPrice: !isAmount(sellPrice) && 'أدخل سعر بيع صحيح',
-    cost: cost.trim() !== '' && !isAmount(cost) && 'أدخل تكلفة صحيحة',
-    quantity: !isService && quantity.trim() !== '' && !isAmount(quantity) && 'أدخل كمية صحيحة',
+    sellPrice: !isFigure(sellPrice) && 'أدخل سعر بيع صحيح',
+    cost: cost.trim() !== '' && !isFigure(cost) && 'أدخل تكلفة صحيحة',
+    quantity: !isService && quantity.trim() !== '' && !isFigure(quantity, parseQuantity) && 'أدخل كمية صحيحة',
   }
 }
 

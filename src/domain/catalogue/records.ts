@@ -91,6 +91,7 @@ export const productRecord = z
     track_batch: z.boolean().default(false),
     created_at: z.string(),
     updated_at: optionalText,
+    label_changed_at: optionalText,
     categories: z.object({ name: optionalText }).nullable().default(null),
   })
   .transform((product) => ({ ...product, category_name: product.categories?.name ?? null }))

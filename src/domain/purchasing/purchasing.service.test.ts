@@ -195,6 +195,14 @@ describe('a supplier', () => {
     expect(await faultsInBooks(shop.id)).toEqual([])
   })
 
+  it('is there once when he is sent again after a lost answer', async () => {
+    const known = { name: 'الوادي', phone: null, email: null, address: null, notes: null }
+    const id = randomUUID()
+    await suppliersApi.create(shop.owner, known, id)
+    expect(await suppliersApi.create(shop.owner, known, id)).toMatchObject({ id, name: 'الوادي' })
+    expect(await suppliersApi.all(shop.owner)).toHaveLength(2)
+  })
+
   it('takes goods back at his price, which leaves the average alone', async () => {
     const tea = await buyTea()
     const items = [{ product_id: tea.id, product_name: tea.name, quantity: 4, unit_price: 5.75 }]

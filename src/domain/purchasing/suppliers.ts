@@ -6,6 +6,7 @@ import { round4 } from '#src/core/rounding.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcObject, rpcRows } from '#src/core/rpc.ts'
 import { searchFilter } from '#src/core/search-filter.ts'
+import { insertOnce } from '#src/core/table-crud.ts'
 
 const supplier = z.object({
   id: z.string(),
@@ -78,8 +79,8 @@ export const suppliersApi = {
     return parse(await api.select(table, { filters: { id: `eq.${id}` }, limit: 1 }))[0] ?? null
   },
 
-  async create(api: ApiClient, input: SupplierInput): Promise<Supplier> {
-    const [created] = parse(await api.insert(table, { ...input, is_active: true }))
+  async create(api: ApiClient, input: SupplierInput, id?: string): Promise<Supplier> {
+    const [created] = parse(await insertOnce(api, table, { id, ...input, is_active: true }))
     if (!created) throw new Error('لم يُرجِع الخادم المورد المُنشأ')
     return created
   },

@@ -3,6 +3,7 @@ import type { ApiClient } from '#src/core/api-client.ts'
 import { numberOrZero } from '#src/core/record-fields.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcRows } from '#src/core/rpc.ts'
+import { insertOnce } from '#src/core/table-crud.ts'
 import { type Branch, type BranchStock, branch, branchStock } from '../catalogue/stock-records.ts'
 
 export type BranchInput = Pick<Branch, 'name' | 'code' | 'kind' | 'address' | 'phone' | 'is_active'>
@@ -37,8 +38,8 @@ export const branchesApi = {
     return validateRows(branch, rows)[0] ?? null
   },
 
-  async create(api: ApiClient, input: BranchInput): Promise<Branch> {
-    const [created] = validateRows(branch, await api.insert(table, input))
+  async create(api: ApiClient, input: BranchInput, id?: string): Promise<Branch> {
+    const [created] = validateRows(branch, await insertOnce(api, table, { id, ...input }))
     if (!created) throw new Error('لم يُرجِع الخادم الفرع المُنشأ')
     return created
   },
@@ -87,7 +88,6 @@ export const branchesApi = {
     const rows = await api.select('branch_stock', {
       select: 'id,product_id,branch_id,qty,products(name,unit,barcode)',
       filters: { branch_id: `eq.${branchId}` },
-      limit: 20_000,
     })
     const wanted = search.trim().toLowerCase()
     return validateRows(branchStock, rows)

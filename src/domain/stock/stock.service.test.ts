@@ -4,6 +4,7 @@ import { allDatesRange, dateRangePreset } from '#src/core/date-presets.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { database, newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
+import { productsApi } from '../catalogue/products.ts'
 import { type StockAdjustmentInput, stockAdjustmentsApi } from './adjustments.ts'
 import { productBatchesApi } from './batches.ts'
 import { branchesApi } from './branches.ts'
@@ -197,6 +198,16 @@ describe('a transfer', () => {
     await expect(stockTransfersApi.execute(shop.owner, id)).rejects.toMatchObject({ code: 'out_of_stock' })
     await stockTransfersApi.cancel(shop.owner, id)
     await expect(stockTransfersApi.execute(shop.owner, id)).rejects.toThrow(/ملغى/)
+  })
+
+  it('says what has become of its target or its goods since the draft', async () => {
+    const rice = await newProduct(shop, { stock_qty: 10 })
+    const { id } = await draft(rice, 4)
+    await branchesApi.update(shop.owner, warehouse, { is_active: false })
+    await expect(stockTransfersApi.execute(shop.owner, id)).rejects.toThrow('«المستودع» موقوف')
+    await branchesApi.update(shop.owner, warehouse, { is_active: true })
+    await productsApi.update(shop.owner, rice.id, { is_service: true })
+    await expect(stockTransfersApi.execute(shop.owner, id)).rejects.toThrow('خدمة بلا مخزون')
   })
 })
 

@@ -28,8 +28,8 @@ export function BranchFormDialog({ branch, onClose }: { branch: Branch | null; o
     ({ name }) => ({ name: name.trim() === '' && 'الاسم مطلوب' }),
   )
   const save = useAction({
-    call(input: BranchInput) {
-      return branch ? branchesApi.update(api, branch.id, input) : branchesApi.create(api, input)
+    call(input: BranchInput, key) {
+      return branch ? branchesApi.update(api, branch.id, input) : branchesApi.create(api, input, key)
     },
     success: branch ? 'تم تحديث الفرع' : 'تم إنشاء الفرع',
     refresh: [['branches'], ['rpc', 'branch_stock_summary']],

@@ -1,7 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { type KeyboardEvent, useRef, useState } from 'react'
 import { useApi } from '#src/core/runtime.tsx'
-import { suppliersApi } from '#src/domain/purchasing/suppliers.ts'
+import { type SupplierInput, suppliersApi } from '#src/domain/purchasing/suppliers.ts'
 import { Button } from '#src/ui/button.tsx'
 import { TextField } from '#src/ui/fields.tsx'
 import { useAction } from '#src/ui/use-action.ts'
@@ -19,14 +19,8 @@ export function QuickSupplier({ onAdded, onClose }: QuickSupplierProps) {
   const [name, setName] = useState('')
   const [phone, setPhone] = useState('')
   const add = useAction({
-    async call() {
-      const added = await suppliersApi.create(api, {
-        name: name.trim(),
-        phone: phone.trim() || null,
-        email: null,
-        address: null,
-        notes: null,
-      })
+    async call(known: Pick<SupplierInput, 'name' | 'phone'>, key) {
+      const added = await suppliersApi.create(api, { ...known, email: null, address: null, notes: null }, key)
       // The list that he is chosen from must have him first.
       await queries.invalidateQueries({ queryKey: ['suppliers'] })
       return added
@@ -46,7 +40,7 @@ export function QuickSupplier({ onAdded, onClose }: QuickSupplierProps) {
     onClose()
   }
 
-  const save = () => void (name.trim() && add.run())
+  const save = () => void (name.trim() && add.run({ name: name.trim(), phone: phone.trim() || null }))
 
   function onKeyDown(event: KeyboardEvent): void {
     if (event.key === 'Enter' && event.target instanceof HTMLInputElement) {

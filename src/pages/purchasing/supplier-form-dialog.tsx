@@ -30,8 +30,8 @@ export function SupplierFormDialog({ existing, onClose }: SupplierFormDialogProp
     }),
   )
   const save = useAction({
-    call: (input: SupplierInput) =>
-      existing ? suppliersApi.update(api, existing.id, input) : suppliersApi.create(api, input),
+    call: (input: SupplierInput, key) =>
+      existing ? suppliersApi.update(api, existing.id, input) : suppliersApi.create(api, input, key),
     failure: 'تعذّر حفظ المورد، حاول مجددًا',
     refresh: supplierQueries,
     onDone: onClose,

@@ -26,7 +26,7 @@ export function useCountEntries(countId: string): CountEntries {
     async function write(item: InventoryCountItemRow, actual: number): Promise<boolean> {
       const before = failed.get(item.id)
       const earlier = before?.actual === actual ? before.at : undefined
-      const at = earlier ?? new Date().toISOString()
+      const at = earlier ?? api.now().toISOString()
       try {
         const counted = await inventoryCountsApi.setActual(api, item.id, actual, earlier)
         // Thousands of items are not read again for one; a reading that began before would bring back the old one.

@@ -186,4 +186,6 @@ export const texts: Record<string, string> = {
   'المبيعات حسب {}': 'Sales by {}',
   التجميع: 'Grouping',
   'الإجمالي: {} قطعة · {}': 'Total: {} {1:piece|pieces} · {}',
+  'قصّ Excel الباركود — اجعل عموده نصاً ثم أعد كتابته':
+    'Excel has cut the barcode — format its column as text and enter it again',
 }

@@ -45,4 +45,6 @@ export const texts: Record<string, string> = {
   'النسبة يجب أن تكون بين -90% و +1000%': 'The percentage must be between -90% and +1000%',
   'أدخل نسبة أو معامل سعر صرف صحيح أولاً': 'Enter a valid percentage or exchange-rate factor first',
   'تحديث أسعار {} صنف ({}){}': 'Prices of {} {1:item|items} updated ({}){}',
+  '«{}» موقوف — لا تُنقل إليه بضاعة': '“{}” is stopped and takes no goods',
+  '«{}» خدمة بلا مخزون': '“{}” is a service and has no stock',
 }

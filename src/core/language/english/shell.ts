@@ -28,7 +28,7 @@ export const texts: Record<string, string> = {
   '«{}» غير مفعّلة في هذا المتجر': '“{}” is not switched on in this store',
   '«{}» لا تخصّ نشاط هذا المتجر': '“{}” is not for this kind of business',
   'الصفحة غير موجودة': 'Page not found',
-  'قيد النقل': 'Moving over',
+  'قيد النقل': 'On its way',
   'شاشة {}': '{} screen',
   'لم تُنقل بعد إلى النسخة الجديدة — تبقى متاحة في الكاشير الحالي.':
     'is not in the new version yet — it stays available in the current till.',

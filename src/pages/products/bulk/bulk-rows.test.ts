@@ -7,6 +7,12 @@ it.each([
   ['no price', { name: ' شاي ' }, false, 'الصف #2 («شاي»): أدخل سعر بيع صحيح'],
   ['a negative cost', { name: 'شاي', sell: '5', cost: '-1' }, false, 'الصف #2 («شاي»): سعر التكلفة غير صحيح'],
   ['an unreadable stock', { name: 'شاي', sell: '5', stock: 'x' }, false, 'الصف #2 («شاي»): الكمية غير صحيحة'],
+  [
+    'a barcode scanned into the stock',
+    { name: 'شاي', sell: '5', stock: '6281000000012' },
+    false,
+    'الصف #2 («شاي»): الكمية غير صحيحة',
+  ],
   ['the stock of a service, which has none', { name: 'غسيل', sell: '0', stock: 'x' }, true, null],
 ])('answers %s with the row’s number in the table', (_case, typed, isService, problem) => {
   const [blank, row] = newBulkEntryRows(2, '10')

@@ -1,5 +1,5 @@
 import { newId } from '#src/core/new-id.ts'
-import { parseNumber } from '#src/core/numbers.ts'
+import { parseAmount, parseQuantity } from '#src/core/numbers.ts'
 import type { ProductInput } from '#src/domain/catalogue/products.ts'
 import { quickProductInput } from '#src/domain/catalogue/quick-product.ts'
 
@@ -21,7 +21,8 @@ export const newBulkEntryRows = (count: number, stock: string): BulkEntryRow[] =
 export const isFilled = ({ name, sell, barcode }: BulkEntryRow): boolean =>
   [name, sell, barcode].some((text) => text.trim() !== '')
 
-const isBad = (text: string) => !((parseNumber(text) ?? -1) >= 0)
+/** A code that was scanned into the wrong cell is no figure. */
+const isBad = (text: string, read = parseAmount) => !((read(text) ?? -1) >= 0)
 
 /** What is wrong with the first wrong row, by its number in the table. */
 export function bulkEntryProblem(rows: readonly BulkEntryRow[], isService: boolean): string | null {
@@ -33,7 +34,7 @@ export function bulkEntryProblem(rows: readonly BulkEntryRow[], isService: boole
     if (name === '') return `الصف #${number}: اسم الصنف مطلوب`
     if (isBad(row.sell)) return `الصف #${number} («${name}»): أدخل سعر بيع صحيح`
     if (row.cost.trim() !== '' && isBad(row.cost)) return `الصف #${number} («${name}»): سعر التكلفة غير صحيح`
-    if (!isService && row.stock.trim() !== '' && isBad(row.stock))
+    if (!isService && row.stock.trim() !== '' && isBad(row.stock, parseQuantity))
       return `الصف #${number} («${name}»): الكمية غير صحيحة`
   }
   return null

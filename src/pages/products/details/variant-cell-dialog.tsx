@@ -22,7 +22,8 @@ export function VariantCellDialog({ product, onClose }: { product: ProductRecord
   const { id, name, stock_qty, sell_price, barcode } = product
   const before: Cell = { stock: String(stock_qty), price: String(sell_price) }
   const form = useForm<Cell>(before, ({ stock, price }) =>
-    isBad(stock) ? 'أدخل رصيداً صحيحاً' : isBad(price) ? 'أدخل سعراً صحيحاً' : null,
+    // An oversold one has less than nothing in stock.
+    stock !== before.stock && isBad(stock) ? 'أدخل رصيداً صحيحاً' : isBad(price) ? 'أدخل سعراً صحيحاً' : null,
   )
   const save = useAction({
     async call({ stock, price }: Cell, key) {

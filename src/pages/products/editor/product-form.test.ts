@@ -98,3 +98,9 @@ it('takes a product that was scanned into a figure for neither stock nor price',
   const errors = productFormErrors({ ...form, sell: scanned, cost: scanned, stock: scanned })
   expect(errors).toMatchObject({ sell: 'أدخل سعر صحيح', cost: 'أدخل سعر صحيح', stock: 'أدخل كمية صحيحة' })
 })
+
+it('lets an oversold product be saved as long as nobody touches its stock', () => {
+  const oversold = { ...emptyProductForm(), name: 'أرز', sell: '5', stock: '-3' }
+  expect(productFormErrors({ ...oversold, sell: '6' }, oversold).stock).toBe(false)
+  expect(productFormErrors({ ...oversold, stock: '-2' }, oversold).stock).toBe('أدخل كمية صحيحة')
+})

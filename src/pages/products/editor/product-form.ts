@@ -1,4 +1,4 @@
-import { parseAmount, parseNumber } from '#src/core/numbers.ts'
+import { parseAmount, parseNumber, parseQuantity } from '#src/core/numbers.ts'
 import { cleanCode } from '#src/domain/catalogue/pos-catalogue.ts'
 import type { ProductInput } from '#src/domain/catalogue/products.ts'
 import {
@@ -236,11 +236,16 @@ export function changedColumns(
   return { ...Object.fromEntries(changed), is_active: true }
 }
 
-const isBad = (text: string) => text.trim() !== '' && !((parseAmount(text) ?? -1) >= 0)
+/** An empty field is no fault; a code that was scanned into it is one. */
+const isBad = (text: string, read = parseAmount) => text.trim() !== '' && !((read(text) ?? -1) >= 0)
+export const priceFault = (text: string) => isBad(text) && 'أدخل سعر صحيح'
+export const quantityFault = (text: string) => isBad(text, parseQuantity) && 'أدخل كمية صحيحة'
 
-export const productFormErrors = ({ name, sell, cost, stock }: ProductForm): FormErrors<ProductForm> => ({
-  name: name.trim() === '' && 'هذا الحقل مطلوب',
-  sell: sell.trim() === '' ? 'السعر مطلوب' : isBad(sell) && 'أدخل سعر صحيح',
-  cost: isBad(cost) && 'أدخل سعر صحيح',
-  stock: isBad(stock) && 'أدخل كمية صحيحة',
+/** What nobody touched is no fault of the form's: oversold goods have less than nothing in stock. */
+export const productFormErrors = (form: ProductForm, loaded?: ProductForm): FormErrors<ProductForm> => ({
+  name: form.name.trim() === '' && 'هذا الحقل مطلوب',
+  sell: form.sell.trim() === '' ? 'السعر مطلوب' : priceFault(form.sell),
+  cost: priceFault(form.cost),
+  stock: form.stock !== loaded?.stock && quantityFault(form.stock),
+  minStock: form.minStock !== loaded?.minStock && quantityFault(form.minStock),
 })

@@ -52,7 +52,9 @@ export function useProductEditor(product: ProductRecord | null): ProductEditorSt
   const features = useProductFeatures()
   const options = useProductFormOptions()
   const [loaded] = useState(() => (product ? productToForm(product) : undefined))
-  const form = useForm<ProductForm>(loaded ?? emptyProductForm(options.units[0]), productFormErrors)
+  const form = useForm<ProductForm>(loaded ?? emptyProductForm(options.units[0]), (typed) =>
+    productFormErrors(typed, loaded),
+  )
   const { values } = form
 
   // Codes come from the server, and people go on typing meanwhile.

@@ -12,7 +12,13 @@ import { productQueries } from '#src/domain/catalogue/refresh-products.ts'
 import type { ExtensionValues } from '#src/extensions/slots.ts'
 import { confirmDialog } from '#src/ui/confirm.tsx'
 import { useAction } from '#src/ui/use-action.ts'
-import { changedColumns, formToProductInput, numberOrZero } from './product-form.ts'
+import {
+  changedColumns,
+  formToProductInput,
+  numberOrZero,
+  priceFault,
+  quantityFault,
+} from './product-form.ts'
 import type { ProductEditorState } from './use-product-editor.ts'
 import { variantCombinations, variantInputs } from './variants.ts'
 
@@ -74,6 +80,10 @@ async function createVariantProducts(api: ApiClient, editor: ProductEditorState)
     round: rules.round,
   })
   if (inputs.length === 0) throw new Error('لا توجد تنويعات لإضافتها')
+  for (const { key } of combinations) {
+    const fault = quantityFault(form.variantQty[key] ?? '') || priceFault(form.variantPrice[key] ?? '')
+    if (fault) throw new Error(fault)
+  }
   const ids = inputs.map(({ id }) => id ?? '')
   const codes = inputs.flatMap(({ barcode }) => barcode ?? [])
   const taken = new Set(await productsApi.takenBarcodes(api, codes, ids))

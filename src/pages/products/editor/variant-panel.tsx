@@ -10,7 +10,7 @@ import { type LineColumn, LineTable } from '#src/ui/line-table.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { Badge, Notice } from '#src/ui/notice.tsx'
 import { useAction } from '#src/ui/use-action.ts'
-import { numberOrZero } from './product-form.ts'
+import { numberOrZero, priceFault, quantityFault } from './product-form.ts'
 import type { ProductEditorState } from './use-product-editor.ts'
 
 type VariantLine = { color: string | null; size: string | null; barcode: string; qty: string; price: string }
@@ -26,8 +26,23 @@ export function VariantPanel({ editor }: { editor: ProductEditorState }) {
     const wanted: (LineColumn<VariantLine> | false)[] = [
       { key: 'variant', head: 'التنويعة', width: 150, grow: 2, show: (line) => <VariantName line={line} /> },
       { key: 'barcode', head: 'الباركود', field: 'barcode', kind: 'code', width: 130 },
-      !isService && { key: 'qty', head: 'الكمية', field: 'qty', kind: 'quantity', width: 80 },
-      { key: 'price', head: 'السعر', field: 'price', kind: 'amount', width: 90, placeholder: () => sell },
+      !isService && {
+        key: 'qty',
+        head: 'الكمية',
+        field: 'qty',
+        kind: 'quantity',
+        width: 80,
+        error: (line) => quantityFault(line.qty),
+      },
+      {
+        key: 'price',
+        head: 'السعر',
+        field: 'price',
+        kind: 'amount',
+        width: 90,
+        placeholder: () => sell,
+        error: (line) => priceFault(line.price),
+      },
     ]
     return wanted.filter((column) => column !== false)
   }, [isService, sell])

@@ -1,15 +1,20 @@
 import { expect, it } from 'vitest'
 import { productRecord } from '#src/domain/catalogue/records.ts'
 import { toCsv } from '#src/ui/csv.ts'
-import { analyzeProductImport, parseImportDate, parseImportNumber } from './analyze-import.ts'
+import { analyzeProductImport, parseImportDate } from './analyze-import.ts'
 import { mapImportHeaders } from './import-headers.ts'
+import { parseImportNumber } from './import-numbers.ts'
 import { productExportColumns } from './product-columns.ts'
 
 const analyze = (
   lines: string[],
   products: [barcode: string, id: string][] = [],
   categories: string[] = [],
-) => analyzeProductImport(lines.join('\n'), new Map(products), categories)
+  named: [name: string, id: string][] = [],
+) => {
+  const known = { idByBarcode: new Map(products), idByName: new Map(named) }
+  return analyzeProductImport(lines.join('\n'), known, categories)
+}
 
 it('knows columns by what people call them; of two that fit, the first counts', () => {
   const header = ['الكميه', 'سعر  البيع (ر.س)*', 'اسم المُنتج', 'المجموعة', 'القسم', 'المجموعة', 'name', '']
@@ -26,8 +31,20 @@ it.each([
   ['١٢٫٥', 12.5],
   ['15%', 15],
   ['1,250', 1250],
+  ['1,250,000.5', 1250000.5],
+  ['1,5', 1.5],
+  ['1.234,50', 1234.5],
+  ['0,250', 0.25],
   ['abc', null],
 ])('reads the number %s', (text, expected) => expect(parseImportNumber(text)).toBe(expected))
+
+it.each([
+  ['decimal commas', ['شاي;1,5;1,250', 'أرز;12,75;1.250'], [1.5, 1.25, 12.75, 1250]],
+  ['decimal points', ['شاي;1.5;1,250', 'أرز;12;1.250'], [1.5, 1250, 12, 1.25]],
+])('a file parted by semicolons may have %s', (_case, lines, expected) => {
+  const { rows } = analyze(['الاسم;السعر;الكمية', ...lines])
+  expect(rows.flatMap(({ fields, stock }) => [fields.sell_price, stock])).toEqual(expected)
+})
 
 it.each([
   ['31/12/2027', '2027-12-31'],
@@ -53,6 +70,7 @@ it('says beside each row what is wrong, and never takes a bad number for 0', () 
     ',2,3,5,10,',
     'سكر,3,abc,-5,-1,',
     'أرز,4,,,,غداً',
+    'ملح,6.281E+12,,,,',
   ])
   expect(rows.map(({ rowNumber, errors }) => [rowNumber, ...errors])).toEqual([
     [2],
@@ -60,9 +78,10 @@ it('says beside each row what is wrong, and never takes a bad number for 0', () 
     [4, 'الاسم مطلوب'],
     [5, 'سعر الشراء غير صالح', 'سعر البيع سالب', 'الكمية غير صالحة'],
     [6],
+    [7, 'قصّ Excel الباركود — اجعل عموده نصاً ثم أعد كتابته'],
   ])
   expect(rows[4]).toMatchObject({ warnings: ['تاريخ الانتهاء غير مقروء'], stock: null })
-  expect(counts).toMatchObject({ createCount: 2, updateCount: 0, errorCount: 3, validCount: 2 })
+  expect(counts).toMatchObject({ createCount: 2, updateCount: 0, errorCount: 4, validCount: 2 })
 })
 
 it('changes of a known product only what the file says', () => {
@@ -75,6 +94,16 @@ it('changes of a known product only what the file says', () => {
   expect(rows[0]?.fields).toEqual({ name: 'شاي', barcode: '6281', description: null })
   expect(rows[1]).toMatchObject({ action: 'create', fields: { name: '=x', sell_price: 2, unit: 'كيس' } })
   expect(newCategories).toEqual(['جديد'])
+})
+
+it('knows a product without a barcode by its name, once', () => {
+  const lines = ['الاسم,الباركود,السعر', 'قهوة,,9', 'قهوة,,10', 'قهوة,77,11']
+  const { rows } = analyze(lines, [], [], [['قهوة', 'coffee']])
+  expect(rows.map(({ id, action }) => [action, id === 'coffee'])).toEqual([
+    ['update', true],
+    ['create', false],
+    ['create', false],
+  ])
 })
 
 it('reads back what the catalogue was exported as', () => {

@@ -1,11 +1,12 @@
 import { z } from 'zod'
 import { newId } from '#src/core/new-id.ts'
-import { normalizeDigits, parseNumber } from '#src/core/numbers.ts'
+import { normalizeDigits } from '#src/core/numbers.ts'
 import { type ImportedFields, importedFields } from '#src/domain/catalogue/imported-product.ts'
 import { cleanCode } from '#src/domain/catalogue/pos-catalogue.ts'
 import { plainCsvCell } from '#src/ui/csv.ts'
-import { parseCsvText } from '#src/ui/read-csv.ts'
+import { parseCsvText, separatorOf } from '#src/ui/read-csv.ts'
 import { type ImportField, mapImportHeaders, normalizeArabicHeader } from './import-headers.ts'
+import { parseImportNumber, writesDecimalCommas } from './import-numbers.ts'
 
 /** What one row of a file would do. */
 export interface ProductImportRow {
@@ -47,8 +48,6 @@ const unreadable = (fatalError: string): ProductImportAnalysis => ({
   fatalError,
 })
 
-export const parseImportNumber = (text: string): number | null => parseNumber(text.replaceAll('%', ''))
-
 /** `2027/12/31` or `31-12-2027`, with anything behind it, as `YYYY-MM-DD`; null for what is no day. */
 export function parseImportDate(text: string): string | null {
   const plain = normalizeDigits(text.trim())
@@ -58,10 +57,26 @@ export function parseImportDate(text: string): string | null {
   return z.iso.date().safeParse(parts.map((part) => part.padStart(2, '0')).join('-')).data ?? null
 }
 
-/** Says of each row of a file what it would do, and what is wrong with it. `idByBarcode` names the store's products. */
+const numberFields = [
+  'cost_price',
+  'sell_price',
+  'wholesale_price',
+  'stock_qty',
+  'min_stock',
+  'warranty_months',
+] as const
+
+/** The store's products, as a file can name them. */
+export interface KnownProducts {
+  idByBarcode: ReadonlyMap<string, string>
+  /** Of those that have no barcode: an exported file that comes back must not double them. */
+  idByName: ReadonlyMap<string, string>
+}
+
+/** Says of each row of a file what it would do, and what is wrong with it. */
 export function analyzeProductImport(
   text: string,
-  idByBarcode: ReadonlyMap<string, string>,
+  products: KnownProducts,
   categories: readonly string[],
 ): ProductImportAnalysis {
   const [header = [], ...records] = parseCsvText(text)
@@ -69,14 +84,23 @@ export function analyzeProductImport(
   const columns = mapImportHeaders(header)
   if (!columns.has('name')) return unreadable('عمود «الاسم» مفقود — حمّل القالب واملأه ثم أعد المحاولة')
 
+  const numbers = numberFields.flatMap((field) => {
+    const column = columns.get(field)
+    return column === undefined ? [] : records.map((record) => record[column] ?? '')
+  })
+  // Where commas part the cells they don't part decimals too, but for a number or two that somebody typed.
+  const decimalCommas = separatorOf(text) !== ',' && writesDecimalCommas(numbers)
+
   const seen = new Set<string>()
+  const idByName = new Map(products.idByName)
   const known = new Set(categories.map(normalizeArabicHeader))
   const newCategories = new Set<string>()
   const rows = records.map((record, index) => {
-    const row = readRow(record, index + 2, columns, idByBarcode)
+    const row = readRow(record, index + 2, columns, decimalCommas, { ...products, idByName })
     const { barcode } = row.fields
     if (barcode && seen.has(barcode)) row.errors.push('الباركود مكرّر في الملف')
     else if (barcode) seen.add(barcode)
+    else idByName.delete(row.fields.name)
     if (row.category && !known.has(normalizeArabicHeader(row.category))) newCategories.add(row.category)
     if (row.errors.length > 0) row.action = 'error'
     return row
@@ -97,7 +121,8 @@ function readRow(
   record: readonly string[],
   rowNumber: number,
   columns: ReadonlyMap<ImportField, number>,
-  idByBarcode: ReadonlyMap<string, string>,
+  decimalCommas: boolean,
+  { idByBarcode, idByName }: KnownProducts,
 ): ProductImportRow {
   /** Undefined where the file has no such column. */
   const cell = (field: ImportField) => {
@@ -108,7 +133,7 @@ function readRow(
   // An empty cell says nothing, so that an update keeps what the product has. What is no number stays wrong: never 0.
   const number = (field: ImportField) => {
     const written = cell(field)
-    return written ? (parseImportNumber(written) ?? Number.NaN) : undefined
+    return written ? (parseImportNumber(written, decimalCommas) ?? Number.NaN) : undefined
   }
 
   const barcode = text('barcode')
@@ -136,7 +161,11 @@ function readRow(
   const stock = number('stock_qty') ?? null
   const errors = importedFields.safeParse(fields).error?.issues.map(({ message }) => message) ?? []
   if (stock !== null && !(stock >= 0)) errors.push('الكمية غير صالحة')
-  const existing = fields.barcode ? idByBarcode.get(fields.barcode) : undefined
+  // A spreadsheet that takes a code for a figure cuts its last digits off for good.
+  if (/^\d[.,]\d+E\+\d+$/i.test(fields.barcode ?? '')) {
+    errors.push('قصّ Excel الباركود — اجعل عموده نصاً ثم أعد كتابته')
+  }
+  const existing = fields.barcode ? idByBarcode.get(fields.barcode) : idByName.get(fields.name)
   return {
     id: existing ?? newId(),
     rowNumber,

@@ -194,12 +194,13 @@ function useImport(
   }, [waiting, online])
 
   // What is left of the file would be lost with the page.
+  const isUnfinished = busy || progress !== null
   useEffect(() => {
-    if (!busy) return undefined
+    if (!isUnfinished) return undefined
     const ask = (event: BeforeUnloadEvent) => event.preventDefault()
     window.addEventListener('beforeunload', ask)
     return () => window.removeEventListener('beforeunload', ask)
-  }, [busy])
+  }, [isUnfinished])
 
   return { run, busy, progress }
 }

@@ -21,13 +21,14 @@ export function ImportStart({ onFile }: { onFile: (file: AnalyzedFile) => void }
   const { variantColors } = useProductFormOptions()
   const analyze = useAction({
     async call(file: File): Promise<AnalyzedFile> {
-      const [text, products, categories] = await Promise.all([
+      const [text, idByBarcode, idByName, categories] = await Promise.all([
         readTextFile(file),
         productsApi.idsByBarcode(api),
+        productsApi.idsByName(api),
         categoriesApi.list(api),
       ])
       const names = categories.map(({ name }) => name)
-      return { name: file.name, analysis: analyzeProductImport(text, products, names) }
+      return { name: file.name, analysis: analyzeProductImport(text, { idByBarcode, idByName }, names) }
     },
     onDone: onFile,
     onError: () => toast.error('تعذّر تحليل الملف'),

@@ -218,7 +218,7 @@ function LabelChoice({ candidates, selected, onSelect, showChange }: LabelChoice
       header: 'آخر تعديل',
       ltr: true,
       hideOnMobile: true,
-      cell: ({ updated_at }) => formatDate(updated_at),
+      cell: ({ label_changed_at }) => formatDate(label_changed_at),
     },
   ]
   return (

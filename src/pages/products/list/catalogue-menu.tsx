@@ -1,19 +1,29 @@
 import { useApi } from '#src/core/runtime.tsx'
+import { useViewport } from '#src/core/use-viewport.ts'
 import { useProductFeatures } from '#src/domain/catalogue/product-features.ts'
 import { useProductFormOptions } from '#src/domain/catalogue/product-form-options.ts'
 import { productsApi } from '#src/domain/catalogue/products.ts'
 import { ActionsMenu } from '#src/ui/popover-menu.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { useAction } from '#src/ui/use-action.ts'
-import { BulkRevalueDialog, ShelfLabelsDialog } from '../product-tools.ts'
+import {
+  BulkRevalueDialog,
+  ProductImportScreen,
+  QuickBulkEntryDialog,
+  ShelfLabelsDialog,
+} from '../product-tools.ts'
 import { exportProductsCsv } from './product-export.ts'
 
-export type CatalogueTool = 'labels' | 'insights' | 'revalue'
+export type CatalogueTool = 'labels' | 'insights' | 'revalue' | 'import' | 'bulk-entry'
 
 /** What is done with the whole catalogue now and then. */
 export function CatalogueMenu({ onSelect }: { onSelect: (tool: CatalogueTool) => void }) {
   const exportFile = useExportProducts()
+  // Wider headers have room for their buttons.
+  const { phone } = useViewport()
   const offered = [
+    phone && ProductImportScreen && { key: 'import', label: 'استيراد' },
+    phone && QuickBulkEntryDialog && { key: 'bulk-entry', label: 'إدخال سريع' },
     { key: 'export', label: 'تصدير', disabled: exportFile.busy },
     ShelfLabelsDialog && { key: 'labels', label: 'ملصقات الرفّ' },
     { key: 'insights', label: 'تقارير الأصناف' },
@@ -22,7 +32,7 @@ export function CatalogueMenu({ onSelect }: { onSelect: (tool: CatalogueTool) =>
   return (
     <ActionsMenu
       title="أدوات المنتجات"
-      actions={offered.filter((action) => action !== undefined)}
+      actions={offered.filter((action) => typeof action === 'object')}
       onSelect={(key) => (key === 'export' ? void exportFile.run() : onSelect(key as CatalogueTool))}
     />
   )

@@ -1,8 +1,8 @@
 import { Suspense, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useMoney } from '#src/core/app-store.ts'
-import { allDatesRange } from '#src/core/date-presets.ts'
 import { useApi } from '#src/core/runtime.tsx'
+import { useViewport } from '#src/core/use-viewport.ts'
 import { type ProductFilter, productsApi } from '#src/domain/catalogue/products.ts'
 import type { ProductRecord } from '#src/domain/catalogue/records.ts'
 import { productQueries } from '#src/domain/catalogue/refresh-products.ts'
@@ -12,7 +12,7 @@ import { Card, FilterBar, Page, PageHeader } from '#src/ui/card.tsx'
 import { ScrollRow } from '#src/ui/chips.tsx'
 import { DateRangePicker } from '#src/ui/date-range.tsx'
 import { ExportButton } from '#src/ui/export-button.tsx'
-import { ListBody, useListState } from '#src/ui/list-body.tsx'
+import { ListBody, type ListState } from '#src/ui/list-body.tsx'
 import { StatPill } from '#src/ui/notice.tsx'
 import { SearchInput } from '#src/ui/search-input.tsx'
 import { useAction } from '#src/ui/use-action.ts'
@@ -34,17 +34,17 @@ import { productsReportTable } from './product-export.ts'
 
 type OpenDialog =
   | { kind: Exclude<ProductAction, 'edit' | 'delete'>; product: ProductRecord }
-  | { kind: Exclude<CatalogueTool, 'insights'> | 'bulk-entry' }
+  | { kind: Exclude<CatalogueTool, 'insights' | 'import'> }
   | null
 
-type Filters = Pick<ProductFilter, 'stock' | 'date'>
+export type ProductListFilters = Pick<ProductFilter, 'stock' | 'date'>
 
 /** The whole catalogue, active or not, and the doors to everything that is done with it. */
-export function ProductListScreen() {
+export function ProductListScreen({ list }: { list: ListState<ProductListFilters> }) {
   const api = useApi()
   const money = useMoney()
   const navigate = useNavigate()
-  const list = useListState<Filters>({ stock: 'all', date: allDatesRange })
+  const { phone } = useViewport()
   const { stock, date } = list.filters
   const stats = useProductStats(date)
   const page = useProductsPage(list.params)
@@ -85,7 +85,9 @@ export function ProductListScreen() {
         actions={
           <>
             <CatalogueMenu
-              onSelect={(kind) => (kind === 'insights' ? void navigate(kind) : setDialog({ kind }))}
+              onSelect={(kind) =>
+                kind === 'insights' || kind === 'import' ? void navigate(kind) : setDialog({ kind })
+              }
             />
             <ExportButton
               label="تصدير التقرير"
@@ -97,12 +99,12 @@ export function ProductListScreen() {
                 )
               }
             />
-            {ProductImportScreen && (
+            {!phone && ProductImportScreen && (
               <Button size="sm" icon="upload" onClick={() => void navigate('import')}>
                 استيراد
               </Button>
             )}
-            {QuickBulkEntryDialog && (
+            {!phone && QuickBulkEntryDialog && (
               <Button size="sm" icon="bolt" onClick={() => setDialog({ kind: 'bulk-entry' })}>
                 إدخال سريع
               </Button>
