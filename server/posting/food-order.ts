@@ -30,7 +30,10 @@ export const foodOrderInput = z.object({
   notes: text,
   delivery_fee: z.coerce.number().min(0).catch(0),
   driver_name: text,
-  /** The order as this till last saw it. What differs by now is another waiter's doing, and stays. */
+  /**
+   * The order as this till last saw it. What differs by now is another waiter's doing, and stays. For an order that isn't
+   * there yet: the table was free.
+   */
   seen: z
     .object({ order_type: z.string(), table_id: identifier, item_ids: z.array(z.guid()) })
     .nullish()
@@ -78,15 +81,17 @@ export async function saveFoodOrder(
   lines: readonly FoodOrderLine[],
   sale: { id: string; total: number; offline_synced?: boolean } | null = null,
 ): Promise<SavedFoodOrder | null> {
-  const asked = order.order_id ?? sale?.id ?? order.cart_id ?? randomUUID()
-  const known = await presentOrder(db, asked)
+  const cartId = sale?.id ?? order.cart_id ?? randomUUID()
+  const asked = order.order_id ?? cartId
+  const known =
+    (await presentOrder(db, asked)) ?? (await orderBegunElsewhere(db, order, cartId, sale === null))
   if (known?.status === 'closed' && !sale?.offline_synced) throw paidAlready(known)
   const isMerged = known !== undefined && known.id !== asked
   if (known && (finished.includes(known.status) || (isMerged && !order.seen))) return null
 
   const id = known?.id ?? asked
   if (!isMerged) await writeHeader(db, id, order, known)
-  const items = await writeItems(db, id, order.seen?.item_ids ?? null, lines, sale?.id ?? null)
+  const items = await writeItems(db, id, { seen: order.seen?.item_ids, cartId }, lines, sale?.id ?? null)
   // A dish without a product is on no till's invoice, so nobody waits for its payment.
   const isPaid = sale !== null && items.others.every((item) => item.product_id === null)
   const paid = sale && { sale_id: sale.id, total: sale.total, part: null }
@@ -140,6 +145,28 @@ async function presentOrder(db: Db, id: string): Promise<KnownOrder | undefined>
   return order
 }
 
+/**
+ * Two waiters may open one free table: the dishes of the second go onto the order of the first. A sale only finds again
+ * what its cart has sent there.
+ */
+async function orderBegunElsewhere(
+  db: Db,
+  { order_id, order_type, table_id, seen }: FoodOrderInput,
+  cartId: string,
+  joins: boolean,
+): Promise<KnownOrder | undefined> {
+  if (order_id || !seen) return undefined
+  const table = joins && order_type === 'dine_in' ? table_id : null
+  if (table) await db.row`select pg_advisory_xact_lock(hashtextextended(${table}, 0))`
+  const found = await db.row<{ id: string }>`
+    select o.id from orders o cross join lateral (
+             select exists (select from order_items i where i.order_id = o.id and i.cart_id = ${cartId}) as has_dishes) own
+     where o.status not in ('closed', 'cancelled', 'merged', 'delivered')
+       and (own.has_dishes or (o.order_type = 'dine_in' and o.table_id = ${table}::uuid))
+     order by own.has_dishes desc, o.created_at limit 1`
+  return found && presentOrder(db, found.id)
+}
+
 const paidAlready = ({ order_number: number, invoice_number: invoice }: KnownOrder) =>
   new Refusal(
     invoice
@@ -177,16 +204,16 @@ async function writeHeader(db: Db, id: string, order: FoodOrderInput, known?: Kn
 async function writeItems(
   db: Db,
   orderId: string,
-  seen: readonly string[] | null,
+  { seen, cartId }: { seen: readonly string[] | undefined; cartId: string },
   lines: readonly FoodOrderLine[],
   saleId: string | null,
 ): Promise<Pick<SavedFoodOrder, 'item_ids' | 'priced' | 'others'>> {
-  const open = await db.rows<OrderItem>`
-    select id, product_id, product_name, quantity, unit_price, notes, coalesce(meta, '{}') as meta from order_items
+  const open = await db.rows<OrderItem & { cart_id: string | null }>`
+    select id, product_id, product_name, quantity, unit_price, notes, cart_id, coalesce(meta, '{}') as meta from order_items
      where order_id = ${orderId} and not coalesce(meta, '{}') ? 'sale_id' order by created_at, id for update`
-  const [own, others] = seen
-    ? [open.filter(({ id }) => seen.includes(id)), open.filter(({ id }) => !seen.includes(id))]
-    : [open, []]
+  const isOwn = (item: (typeof open)[number]) => !seen || seen.includes(item.id) || item.cart_id === cartId
+  const own = open.filter(isOwn)
+  const others = open.filter((item) => !isOwn(item))
   const plan = planOrderItems(own, lines)
   const kept = plan.kept
   const added = plan.added.map((line) => ({ course: 1, ...line, id: randomUUID() }))
@@ -204,9 +231,10 @@ async function writeItems(
           as k (id uuid, quantity numeric, unit_price numeric, meta jsonb)
        where i.id = k.id
     )
-    insert into order_items (id, order_id, product_id, product_name, quantity, unit_price, notes, course, status, meta)
+    insert into order_items (id, order_id, product_id, product_name, quantity, unit_price, notes, course, status, cart_id,
+                             meta)
     select a.id, ${orderId}, (select p.id from products p where p.id = a.product_id), a.product_name, a.quantity,
-           a.unit_price, a.notes, a.course, 'preparing', a.meta || ${settled}::jsonb
+           a.unit_price, a.notes, a.course, 'preparing', ${cartId}, a.meta || ${settled}::jsonb
       from jsonb_to_recordset(${JSON.stringify(added)}::jsonb) as a (id uuid, product_id uuid, product_name text,
              quantity numeric, unit_price numeric, notes text, course int, meta jsonb)`
   const prices = new Map(own.map((item) => [item.id, item.unit_price]))

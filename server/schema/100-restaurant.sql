@@ -62,6 +62,8 @@ create table order_items (
   notes text,
   status text not null default 'pending' check (status in ('pending', 'preparing', 'ready')),
   course int not null default 1 check (course between 1 and 4),
+  -- The till's cart that sent it: sent again after a lost answer, it is the same dish.
+  cart_id uuid,
   meta jsonb default '{}',
   created_at timestamptz not null default app.clock(),
   updated_at timestamptz,

@@ -107,3 +107,33 @@ test('one press pays, once the extensions have had their say', async ({ shop, pa
   expect(await sales()).toEqual([insured])
   expect(await faultsInBooks(store.id)).toEqual([])
 })
+
+test('phones are sold with one press, and their serial numbers scanned', async ({ shop, page }) => {
+  const { store } = shop
+  const phone = await newProduct(store, { barcode: '6281000000024', track_serial: true, stock_qty: 3 })
+  const serials = ['35700001', '35700002', '35700003']
+  await store.owner.insert(
+    'serial_numbers',
+    serials.map((serial) => ({ product_id: phone.id, serial, status: 'in_stock' })),
+  )
+  await shop.openOn(page)
+  await page.clock.install()
+  await page.goto(`${store.address}/${store.slug}pos/pos`)
+  const dialog = page.getByRole('dialog')
+  await page.getByRole('textbox', { name: 'بحث', exact: true }).focus()
+  await scan(page, '6281000000024')
+  await scan(page, '6281000000024')
+  await expect(page.locator('[data-line]')).toContainText('20.00')
+  await page.getByRole('button', { name: 'شبكة فوري' }).click()
+  await expect(dialog).toContainText('المطلوب 2 · المختار 0')
+  // However long the cashier looks for the boxes, nothing else comes up.
+  await page.clock.fastForward(5_000)
+  await scan(page, '35700003')
+  await scan(page, '35700001')
+  await expect(dialog).toContainText('المختار 2')
+  await page.keyboard.press('Enter')
+  await expect(page.locator('[data-line]')).toHaveCount(0)
+  expect(await store.owner.select('sale_items', { select: 'serials_json' })).toEqual([
+    { serials_json: ['35700003', '35700001'] },
+  ])
+})

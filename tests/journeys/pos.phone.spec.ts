@@ -14,7 +14,7 @@ test('a phone shows six lines, the total and the pay button at once, and sells',
   for (const name of names) await page.getByText(name, { exact: true }).click()
   await page.getByRole('button', { name: 'عرض الطلب والدفع' }).click()
   for (const line of await page.locator('[data-line]').all()) await expect(line).toBeInViewport({ ratio: 1 })
-  await expect(page.getByText('30.00', { exact: false }).last()).toBeInViewport({ ratio: 1 })
+  await expect(page.getByText('34.50').last()).toBeInViewport({ ratio: 1 })
   await expect(page.getByRole('button', { name: 'الدفع والتنفيذ' })).toBeInViewport({ ratio: 1 })
 
   await page.getByRole('button', { name: 'الدفع والتنفيذ' }).click()

@@ -1,4 +1,7 @@
+import { randomUUID } from 'node:crypto'
 import { expect, type Page } from '@playwright/test'
+import { cartLineFromJson, cartLineToJson } from '#src/domain/sales/held-items.ts'
+import { heldSalesApi } from '#src/domain/sales/held-sales.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
 import { newProduct } from '#tests/harness/till.ts'
 import { type Shop, test } from './till/shop.ts'
@@ -103,6 +106,15 @@ test('quantity, price and discount are typed; a code scanned into a prompt chang
   await expect(toast(page)).toContainText('تم تعليق "طلب 1" (1 عنصر)')
   await page.keyboard.press('F2')
   await expect(page.getByRole('dialog')).toHaveCount(0)
+})
+
+test('a cart that another till has parked since this one opened is found', async ({ shop, page }) => {
+  await openTill(page, shop)
+  const items = [cartLineToJson(cartLineFromJson({ product_id: shop.product.id, quantity: 3 }))]
+  const ids = { id: randomUUID(), saleId: randomUUID() }
+  await heldSalesApi.hold(shop.store.owner, { ...ids, label: 'أبو أحمد', subtotal: 30, items })
+  await page.keyboard.press('F7')
+  await expect(page.getByRole('dialog')).toContainText('أبو أحمد')
 })
 
 test('a turned tablet keeps the cart, the typed text and what stands in an open prompt', async ({

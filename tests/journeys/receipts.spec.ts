@@ -68,6 +68,25 @@ test('a Saudi store goes from its settings to its first signed receipt', async (
 const totalOnPaper = (paper: PrintedPaper | undefined) =>
   decodeZatcaTlv(String(paper && codeOnPaper(paper))).get(4)
 
+test('a receipt that a reload took from the printer is offered again', async ({ shop, page }) => {
+  const agent = await startPrintAgent()
+  agent.beforeJob = () => new Promise(() => undefined)
+  await withAgent(page, agent)
+  await shop.openOn(page)
+  await open(page, shop.store, 'pos')
+  await page.getByRole('textbox', { name: 'بحث', exact: true }).focus()
+  await scan(page)
+  await pay(page)
+  await page.reload()
+  agent.beforeJob = async () => undefined
+  const notice = page.getByText('انقطعت طباعة إيصال الفاتورة INV-000001')
+  await expect(notice).toBeVisible()
+  await page.getByRole('button', { name: 'طباعة', exact: true }).click()
+  await expect.poll(() => agent.jobs.length).toBe(1)
+  await expect(notice).toBeHidden()
+  await agent.stop()
+})
+
 test('no printer and no cut line holds up the queue', async ({ shop, page }) => {
   const { store, gateway } = shop
   await store.owner.insert('settings', { key: 'country', value: 'SA' }, { upsert: true })

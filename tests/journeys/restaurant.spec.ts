@@ -82,3 +82,17 @@ test('a table orders, waits while others are served, orders more at another till
   expect(await store.owner.select('sales', { filters: { status: 'eq.held' } })).toEqual([])
   expect(await faultsInBooks(store.id)).toEqual([])
 })
+
+test('the pay button names what one press takes: dishes, delivery and tax', async ({ page }) => {
+  const store = await newStore({ type: 'restaurant' })
+  await newProduct(store, { name: 'شوربة عدس', barcode: '6281000000017', sell_price: 12 })
+  await signIn(page, store)
+  await page.getByRole('textbox', { name: 'بحث', exact: true }).fill('6281000000017')
+  await page.keyboard.press('Enter')
+  await page.getByRole('radio', { name: 'توصيل' }).click()
+  await page.getByLabel('رسوم التوصيل').fill('10')
+  await expect(page.getByRole('button', { name: 'F2' })).toContainText('25.30')
+  await page.getByRole('button', { name: 'نقدي فوري' }).click()
+  await expect(page.getByText(/تم البيع بنجاح/)).toBeVisible()
+  expect(await store.owner.select('sales', { select: 'total' })).toEqual([{ total: 25.3 }])
+})

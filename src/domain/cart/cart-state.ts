@@ -27,7 +27,10 @@ export type FoodOrderDraft = {
   seen: SeenFoodOrder | null
 }
 
-/** The order as the server last showed it to this till: what differs later is another waiter's doing. */
+/**
+ * The order as the server last showed it to this till: what differs later is another waiter's doing. Without an order yet
+ * it says that the table was free.
+ */
 export type SeenFoodOrder = {
   orderType: FoodOrderDraft['orderType']
   tableId: string | null

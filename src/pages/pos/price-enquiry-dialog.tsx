@@ -5,12 +5,16 @@ import { withEnglish } from '#src/core/language/language.ts'
 import { formatQty } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
+import { resolveTaxRate } from '#src/domain/catalogue/tax.ts'
+import { usePosTaxRates } from '#src/domain/catalogue/use-catalogue.ts'
+import { usePosFeatures, usePosTaxSettings } from '#src/domain/settings/pos-settings.ts'
 import { Button } from '#src/ui/button.tsx'
 import { Modal } from '#src/ui/modal.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { SearchBox } from '#src/ui/search-input.tsx'
 import { LoadingBlock } from '#src/ui/states.tsx'
 import { SummaryRow } from '#src/ui/summary.tsx'
+import { TaxIncluded } from './layout/amount-due.tsx'
 import { enquirePrice, type PriceEnquiry } from './price-enquiry.ts'
 
 /** Tells price and stock of an item without touching the cart. */
@@ -22,6 +26,7 @@ type Answer =
 
 function EnquiryDialog({ onClose }: { onClose: () => void }) {
   const api = useApi()
+  const features = usePosFeatures()
   const [text, setText] = useState('')
   const [answer, setAnswer] = useState<Answer>({ kind: 'none' })
   const latest = useRef(0)
@@ -46,6 +51,7 @@ function EnquiryDialog({ onClose }: { onClose: () => void }) {
       const found = await enquirePrice(api, wanted, {
         customerId: cartStore.getState().priceCustomerId,
         userId: useAppStore.getState().session?.user.id ?? null,
+        features,
         isLatest,
       })
       if (!isLatest()) return
@@ -100,13 +106,23 @@ function EnquiryDialog({ onClose }: { onClose: () => void }) {
 
 function Found({ product, price, batchQty, nearestExpiry, serialCount }: PriceEnquiry) {
   const money = useMoney()
+  const { data: rates = [] } = usePosTaxRates()
+  const { taxRate } = usePosTaxSettings()
+  const percent = resolveTaxRate(rates, product.tax_rate_id, taxRate)
   return (
     <div className="rounded-xl border border-border p-4">
       <Name className="whitespace-normal font-extrabold text-xl">{product.name}</Name>
-      <p className="my-2 flex items-baseline justify-between gap-3 border-border border-b pb-2">
-        <span>السعر</span>
-        <span className="num font-extrabold text-3xl text-primary">{money.format(price)}</span>
+      <p className="my-2 flex items-center justify-between gap-3 border-border border-b pb-2">
+        <span className="flex flex-col leading-tight">
+          <span>السعر</span>
+          {percent > 0 && <TaxIncluded />}
+        </span>
+        {/* It is read out to the customer, who is going to pay it. */}
+        <span className="num font-extrabold text-3xl text-primary">
+          {money.format(price * (1 + percent / 100))}
+        </span>
       </p>
+      {percent > 0 && <SummaryRow label="قبل الضريبة" value={money.format(price)} />}
       <SummaryRow
         label={withEnglish('الرصيد', 'Stock')}
         value={product.is_service ? 'صنف خدمة (بلا مخزون)' : formatQty(product.stock_qty)}

@@ -4,6 +4,8 @@ import { itemEnquiriesApi } from '#src/domain/catalogue/item-enquiries.ts'
 import { posProductsApi } from '#src/domain/catalogue/pos-catalogue.ts'
 import { pricingApi } from '#src/domain/catalogue/pricing.ts'
 import type { PosProduct } from '#src/domain/catalogue/records.ts'
+import type { PosFeatures } from '#src/domain/settings/pos-settings.ts'
+import { displayPrice } from './catalogue/product-face.ts'
 
 export type PriceEnquiry = {
   product: PosProduct
@@ -18,6 +20,7 @@ export type PriceEnquiry = {
 export type Enquirer = {
   customerId: string | null
   userId: string | null
+  features: Pick<PosFeatures, 'wholesale'>
   /** False once something else has been asked: a half-typed word that matches nothing is no enquiry. */
   isLatest: () => boolean
 }
@@ -26,7 +29,7 @@ export type Enquirer = {
 export async function enquirePrice(
   api: ApiClient,
   text: string,
-  { customerId, userId, isLatest }: Enquirer,
+  { customerId, userId, features, isLatest }: Enquirer,
 ): Promise<PriceEnquiry | null> {
   const product =
     (await posProductsApi.byBarcode(api, text)) ?? (await posProductsApi.search(api, text, 1))[0]
@@ -35,7 +38,8 @@ export async function enquirePrice(
     void itemEnquiriesApi.log(api, { barcode: text, userId })
     return null
   }
-  const { id: productId, sell_price: basePrice, stock_qty: stockShown } = product
+  const { id: productId, stock_qty: stockShown } = product
+  const basePrice = displayPrice(product, features)
   const [price, batches, serials] = await Promise.all([
     pricingApi.resolvePrice(api, { productId, customerId, qty: 1, basePrice }).catch(() => basePrice),
     product.track_batch ? batchAvailabilityApi.forProduct(api, productId) : [],

@@ -1,5 +1,7 @@
 export const texts: Record<string, string> = {
   'شامل الضريبة': 'incl. VAT',
+  'قبل الضريبة': 'Before VAT',
+  'انقطعت طباعة إيصال الفاتورة {}': 'Printing the receipt of invoice {} was cut off',
   'فاتورة بيع': 'Sale',
   'معلق ({})': 'Held ({})',
   'معلّق ({})': 'Held ({})',

@@ -7,8 +7,10 @@ import { cartGross, cartItemDiscount, cartQuantity, cartSubtotal } from '#src/do
 import { classNames } from '#src/ui/class-names.ts'
 import { Icon } from '#src/ui/icon.tsx'
 import { SummaryRow } from '#src/ui/summary.tsx'
+import { TaxIncluded, useAmountDue } from '../layout/amount-due.tsx'
 
 export interface GrandTotalBarProps {
+  /** Before tax. */
   total: number
   before: number
   discount: number
@@ -20,16 +22,18 @@ export interface GrandTotalBarProps {
 
 export function GrandTotalBar({ total, before, discount, count, qty }: GrandTotalBarProps) {
   const money = useMoney()
+  const { due, isTaxed } = useAmountDue()
   const figures = [
     { label: 'قبل الخصم', value: money.format(before) },
     { label: 'الخصم', value: lessDiscount(discount, money), marked: discount > 0 },
+    ...(isTaxed ? [{ label: 'قبل الضريبة', value: money.format(total) }] : []),
     { label: 'الأصناف / القطع', value: `${count} / ${formatQty(qty)}` },
   ]
   return (
     <div className="on-dark flex shrink-0 flex-wrap items-center justify-between gap-x-4 bg-primary px-3 py-1.5 text-on-primary">
-      <span className="flex items-baseline gap-2.5">
-        <span className="font-bold text-sm">الإجمالي</span>
-        <span className="num font-extrabold text-3xl">{money.format(total)}</span>
+      <span className="flex items-center gap-2.5">
+        <TotalLabel isTaxed={isTaxed} className="text-sm" />
+        <span className="num font-extrabold text-3xl">{money.format(due)}</span>
       </span>
       <span className="flex gap-4">
         {figures.map(({ label, value, marked }) => (
@@ -43,9 +47,18 @@ export function GrandTotalBar({ total, before, discount, count, qty }: GrandTota
   )
 }
 
+/** The word and, below it, what is in the sum: nobody may take it for the sum of the lines. */
+export const TotalLabel = ({ isTaxed, className }: { isTaxed: boolean; className?: string }) => (
+  <span className={classNames('flex flex-col font-bold leading-tight', className)}>
+    <span>الإجمالي</span>
+    {isTaxed && <TaxIncluded />}
+  </span>
+)
+
 /** Where the total already stands large beside the cart. */
 export function CartStrip({ items }: { items: readonly CartLine[] }) {
   const money = useMoney()
+  const { due, isTaxed } = useAmountDue()
   const discount = cartItemDiscount(items)
   if (items.length === 0) return null
   return (
@@ -53,8 +66,10 @@ export function CartStrip({ items }: { items: readonly CartLine[] }) {
       <span>الأصناف: {items.length}</span>
       <span>القطع: {formatQty(cartQuantity(items))}</span>
       {discount > 0 && <span className="text-danger">الخصم: -{money.format(discount)}</span>}
-      <span className="ms-auto font-extrabold text-2xl text-primary-ink">
-        <span className="num">{money.format(cartSubtotal(items))}</span>
+      {isTaxed && <span>قبل الضريبة: {money.format(cartSubtotal(items))}</span>}
+      <span className="ms-auto flex items-center gap-2.5 text-primary-ink">
+        <TotalLabel isTaxed={isTaxed} />
+        <span className="num font-extrabold text-2xl">{money.format(due)}</span>
       </span>
     </div>
   )
@@ -62,6 +77,7 @@ export function CartStrip({ items }: { items: readonly CartLine[] }) {
 
 export function PhoneTotals({ items }: { items: readonly CartLine[] }) {
   const money = useMoney()
+  const { due, isTaxed } = useAmountDue()
   const [open, setOpen] = useState(false)
   const pieces = formatQty(cartQuantity(items))
   return (
@@ -88,11 +104,9 @@ export function PhoneTotals({ items }: { items: readonly CartLine[] }) {
           />
         </>
       )}
-      <div className="flex items-baseline justify-between">
-        <span className="font-bold">الإجمالي</span>
-        <span className="num font-extrabold text-2xl text-primary-ink">
-          {money.format(cartSubtotal(items))}
-        </span>
+      <div className="flex items-center justify-between">
+        <TotalLabel isTaxed={isTaxed} className="flex-row items-baseline gap-1.5" />
+        <span className="num font-extrabold text-2xl text-primary-ink">{money.format(due)}</span>
       </div>
     </div>
   )

@@ -2,6 +2,7 @@ import type { BusinessGroup } from '#src/access/business-types.ts'
 import { useMoney } from '#src/core/app-store.ts'
 import { isTesterProduct } from '#src/domain/catalogue/bundles.ts'
 import { ColorSwatch } from '#src/domain/catalogue/color-swatch.tsx'
+import { useProductFormOptions } from '#src/domain/catalogue/product-form-options.ts'
 import type { PosProduct } from '#src/domain/catalogue/records.ts'
 import type { PosFeatures } from '#src/domain/settings/pos-settings.ts'
 import { classNames } from '#src/ui/class-names.ts'
@@ -30,6 +31,7 @@ export function VariantPickerDialog({
 }: VariantPickerDialogProps) {
   const money = useMoney()
   const oneSize = features.variantColors ? 'قياس واحد' : 'حجم واحد'
+  const { variantSizePresets: sizes } = useProductFormOptions()
   const sections = Map.groupBy(group.variants, (variant) => variant.color || null)
   return (
     <Modal open onClose={onClose} title={<Name>{group.name}</Name>}>
@@ -43,7 +45,7 @@ export function VariantPickerDialog({
               </h3>
             )}
             <div className="grid grid-cols-[repeat(auto-fill,minmax(5rem,1fr))] gap-2">
-              {variants.map((variant) => (
+              {variants.toSorted(bySize(sizes)).map((variant) => (
                 <button
                   key={variant.id}
                   type="button"
@@ -73,6 +75,15 @@ export function VariantPickerDialog({
       </ChoiceList>
     </Modal>
   )
+}
+
+/** As the store lists its sizes, the smallest first: by name, L would come before M and S. */
+function bySize(sizes: readonly string[]) {
+  const place = ({ size }: PosProduct) =>
+    sizes.includes(size ?? '') ? sizes.indexOf(size ?? '') : sizes.length
+  return (one: PosProduct, other: PosProduct) =>
+    place(one) - place(other) ||
+    (one.size ?? '').localeCompare(other.size ?? '', undefined, { numeric: true })
 }
 
 function statusText(variant: PosProduct, business: BusinessGroup): string {

@@ -8,11 +8,14 @@ import type { TaxRate } from '#src/domain/catalogue/records.ts'
 import { zatcaService } from '#src/domain/einvoice/zatca-service.ts'
 import type { ReceiptOptions } from '#src/domain/sales/receipt-options.ts'
 import { receiptTemplateDefaults } from '#src/domain/sales/receipt-template.ts'
+import { salesApi } from '#src/domain/sales/sales.ts'
 import { printSale } from '#src/print/print-sale.ts'
+import { readSaleReceipt } from '#src/print/reprint-sale.ts'
 import { toast } from '#src/ui/toast.tsx'
 import { receiptOfCheckout } from './receipt-of-checkout.ts'
 import { notifyHighDebt, notifyLowStockAfterSale } from './sale-notices.ts'
 import type { SoldCheckout } from './submit-checkout.ts'
+import { type Paper, unprintedReceipts } from './unprinted-receipts.ts'
 
 type ReceiptSources = {
   taxRates: readonly TaxRate[]
@@ -24,37 +27,62 @@ type ReceiptSources = {
 const templatePatience = 2000
 
 /** Notices, signature and receipt. Nobody waits for any of it: the next customer is being served. */
-export function afterCheckout(api: ApiClient, sold: SoldCheckout, sources: ReceiptSources): void {
-  const { customer, figures, form, outcome } = sold
+export function afterCheckout(
+  api: ApiClient,
+  sold: SoldCheckout,
+  { taxRates, receiptOptions }: ReceiptSources,
+): void {
+  const { customer, figures, form, outcome, userId } = sold
+  const { pending, reconciliationPending, saleId } = outcome
+  const isSigned = !pending && !reconciliationPending && saleId !== ''
+  const paper = { saleId, userId, pending, isSigned, receipt: receiptOfCheckout(sold, taxRates) }
+  const isPrinted = useDevicePrefs.getState().autoPrint
+  if (isPrinted) unprintedReceipts.keep(paper)
   whenIdle(() => {
-    void signAndPrint(api, sold, sources).catch(toast.error)
+    // Without paper the sale is signed all the same.
+    const done = isPrinted ? printPaper(api, paper, receiptOptions) : signatureOf(api, paper)
+    void done.catch(toast.error).finally(() => unprintedReceipts.forget(saleId))
     notifyHighDebt({ paymentMethod: form.method, customer, due: figures.due })
     void notifyLowStockAfterSale(api, figures.totals.tax.items, outcome)
   })
 }
 
+const signatureOf = async (api: ApiClient, { isSigned, saleId }: Paper) =>
+  isSigned ? zatcaService.signSafe(api, 'sale', saleId) : null
+
 /** The signature first, since its code stands on the receipt. */
-async function signAndPrint(
+export async function printPaper(
   api: ApiClient,
-  sold: SoldCheckout,
-  { taxRates, receiptOptions }: ReceiptSources,
+  paper: Paper,
+  receiptOptions?: ReceiptSources['receiptOptions'],
 ): Promise<void> {
-  const { pending, reconciliationPending, saleId } = sold.outcome
-  const isFinal = !pending && !reconciliationPending && saleId !== ''
   const [signed, templateOptions] = await Promise.all([
-    isFinal ? zatcaService.signSafe(api, 'sale', saleId) : null,
+    signatureOf(api, paper),
     receiptOptions === undefined
       ? answerWithin(templatePatience, receiptTemplateDefaults.defaultOptions(api), null)
       : receiptOptions,
   ])
-  if (!useDevicePrefs.getState().autoPrint) return
   const { settings, currency } = useAppStore.getState()
-  await printSale(receiptOfCheckout(sold, taxRates), {
+  await printSale(paper.receipt, {
     settings,
     currency,
     businessName: getBusinessName(settings),
     templateOptions,
     signedQr: signed?.qr ?? null,
-    provisional: pending,
+    provisional: paper.pending,
+  })
+}
+
+/** The receipt of a sale whose own page was gone before it was answered. */
+export async function printSoldReceipt(api: ApiClient, saleId: string): Promise<void> {
+  const sale = await salesApi.byId(api, saleId)
+  if (!sale) throw new Error('الفاتورة غير موجودة')
+  const { receipt } = await readSaleReceipt(api, sale)
+  await printPaper(api, {
+    saleId,
+    userId: null,
+    pending: false,
+    isSigned: sale.status === 'completed',
+    receipt,
   })
 }

@@ -55,6 +55,14 @@ function Checkout({ onClose, onDone, ...opening }: Omit<CheckoutDialogProps, 'op
   // The digits of a bank transfer have to be typed by somebody.
   const [isHidden, setHidden] = useState(opening.autoConfirm === true && form.method !== 'bankak')
   const [rungUp] = useState(checkout.items)
+  const [isPaying, setPaying] = useState(false)
+  const isAsked = serialRequest !== null
+  useEffect(() => {
+    // A question waits for the cashier, and the dialog must not lie down on it.
+    if (!isPaying || isAsked) return
+    const show = setTimeout(() => setHidden(false), patience)
+    return () => clearTimeout(show)
+  }, [isPaying, isAsked])
 
   const readiness = useSlotWait('pos.checkoutExtra', {
     active: isHidden && !sold,
@@ -64,9 +72,9 @@ function Checkout({ onClose, onDone, ...opening }: Omit<CheckoutDialogProps, 'op
       const isMixed = linesAddedSince(rungUp, checkout.items).length > 0
       const isClear = outcome === 'ready' && !checkout.isCustomerLost && !isMixed
       if (!isClear) return setHidden(false)
-      const show = setTimeout(() => setHidden(false), patience)
+      setPaying(true)
       void submitCheckout().then((isSold) => {
-        clearTimeout(show)
+        setPaying(false)
         if (!isSold) setHidden(false)
       })
     },

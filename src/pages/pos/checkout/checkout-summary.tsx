@@ -73,7 +73,7 @@ export function AmountDue({ checkout }: Part) {
         bold
         label="الإجمالي"
         value={money.format(total)}
-        className="flex-wrap text-xl *:last:ms-auto *:last:text-3xl"
+        className="flex-wrap justify-end! gap-y-0! text-xl *:first:me-auto *:last:text-3xl"
       />
       {partyAmount > 0 && (
         <>

@@ -190,7 +190,7 @@ function PaidField({ checkout }: Part) {
               key={note}
               selected={parseNumber(form.paid ?? '') === note}
               onClick={() => change({ paid: note.toFixed(money.decimals) })}
-              className="num min-w-0 grow basis-0 px-1!"
+              className="num min-w-0! grow basis-0 px-1!"
             >
               {note}
             </TillButton>

@@ -142,7 +142,7 @@ export function useCheckout({
   }
 }
 
-function useCheckoutRules() {
+export function useCheckoutRules() {
   const settings = useAppStore((state) => state.settings)
   const profile = useAppStore((state) => state.profile)
   const tenant = useAppStore((state) => state.tenant)

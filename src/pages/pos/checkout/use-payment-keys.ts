@@ -22,7 +22,12 @@ export function usePaymentKeys(
 
   const onKey = useEffectEvent((event: KeyboardEvent) => {
     const dialog = formRef.current?.closest('[role="dialog"]')
-    if (!dialog || dialog !== [...document.querySelectorAll('[role="dialog"]')].at(-1)) return
+    if (!dialog) return
+    if (dialog !== [...document.querySelectorAll('[role="dialog"]')].at(-1)) {
+      // A question has just opened above the payment, and the rest of a scan still comes in below it.
+      if (dialog.contains(event.target as Element) && isTyped(event)) event.preventDefault()
+      return
+    }
     const method = event.altKey && methodKeys[event.code]
     if (method) {
       event.preventDefault()

@@ -108,20 +108,54 @@ it('two waiters at one table lose nothing of what the other one sent', async () 
   })
 })
 
-it('an order sent again after a lost answer is one order', async () => {
-  const losing = Object.create(shop.owner) as ApiClient
-  losing.rpc = async (...call: Parameters<ApiClient['rpc']>) => {
+/** Its posts arrive, and their answers don't. */
+function losing(): ApiClient {
+  const api = Object.create(shop.owner) as ApiClient
+  api.rpc = async (...call: Parameters<ApiClient['rpc']>) => {
     await shop.owner.rpc(...call)
     throw new ApiError('انقطع الاتصال', null, 'network')
   }
+  return api
+}
+
+const ordersOn = async (name: string) => {
+  const { byTable } = await loadFoodTables(shop.owner)
+  const table = tables.find((one) => one.name === name)
+  return byTable.get(String(table?.id))?.map((row) => row.order_number)
+}
+
+it('an order sent again after a lost answer is one order, with each dish once', async () => {
   await sitAt(shop.owner, '1')
   await add(soup)
-  await expect(sendFoodOrder(losing, false)).rejects.toThrow('انقطع')
+  await expect(sendFoodOrder(losing(), false)).rejects.toThrow('انقطع')
   await add(tea)
   const number = await sendFoodOrder(shop.owner, false)
-  const { byTable } = await loadFoodTables(shop.owner)
-  expect(byTable.get(String(tables[0]?.id))?.map((row) => row.order_number)).toEqual([number])
-  expect((await order(number)).items).toEqual(['شاي 1 preparing', 'شوربة 1 preparing'])
+  await add(cake)
+  await expect(sendFoodOrder(losing(), false)).rejects.toThrow('انقطع')
+  await sendFoodOrder(shop.owner, false)
+  expect(await ordersOn('1')).toEqual([number])
+  expect((await order(number)).items).toEqual(['شاي 1 preparing', 'شوربة 1 preparing', 'كعك 1 preparing'])
+  expect(inCart()).toEqual(['شوربة 1', 'شاي 1', 'كعك 1'])
+})
+
+it('two waiters who open the same free table write one order', async () => {
+  const [one, other] = [newTill(), newTill()]
+  await one(async (api) => {
+    await sitAt(api, '1')
+    await add(soup)
+  })
+  await other(async (api) => {
+    await sitAt(api, '1')
+    await add(tea, 2)
+  })
+  const number = await one((api) => sendFoodOrder(api, false))
+  await other(async (api) => {
+    await expect(sendFoodOrder(losing(), false)).rejects.toThrow('انقطع')
+    expect(await sendFoodOrder(api, false)).toBe(number)
+    expect(inCart()).toEqual(['شاي 2', 'شوربة 1'])
+  })
+  expect(await ordersOn('1')).toEqual([number])
+  expect((await order(number)).items).toEqual(['شاي 2 preparing', 'شوربة 1 preparing'])
 })
 
 it('what is scanned while an order leaves for its table stays for the next customer', async () => {

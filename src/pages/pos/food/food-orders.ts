@@ -205,9 +205,11 @@ export async function chooseTable(
     )
     if (moved.length === 0) throw new Error(closedElsewhere(foodOrder.orderNumber))
   }
+  const isFree = table !== null && orders.length === 0
+  const atTable = { tableId: place.tableId, orderType: 'dine_in' } as const
   patchFoodOrder({
     ...place,
-    ...(seen && { seen: { ...seen, tableId: place.tableId, orderType: 'dine_in' } }),
+    seen: orderId ? seen && { ...seen, ...atTable } : isFree ? { ...atTable, itemIds: [], dishes: '' } : null,
   })
 }
 

@@ -29,11 +29,12 @@ function OpenDialog({ onClose }: Pick<HeldSalesDialogProps, 'onClose'>) {
 
   const recall = useAction({
     call: (index: number) => recallHeldSale(api, index),
-    onDone: (isBack) => isBack && onClose(),
+    // Another till may have been quicker, and had the last one.
+    onDone: (isBack) => (isBack || isNoneLeft()) && onClose(),
   })
   function remove(index: number): void {
     void removeHeldSale(api, index).catch(toast.error)
-    if (heldSalesStore.getState().held.length === 0) onClose()
+    if (isNoneLeft()) onClose()
   }
 
   return (
@@ -57,6 +58,8 @@ function OpenDialog({ onClose }: Pick<HeldSalesDialogProps, 'onClose'>) {
     </Modal>
   )
 }
+
+const isNoneLeft = () => heldSalesStore.getState().held.length === 0
 
 interface HeldRowProps {
   sale: HeldSale

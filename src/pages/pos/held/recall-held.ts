@@ -45,7 +45,11 @@ const recall = serial(async (api: ApiClient, sale: HeldSale): Promise<boolean> =
     ? withPresentStock(sale.items, products)
     : { lines: sale.items, notes: [] }
   cartStore.getState().setItems(lines, sale.saleId)
-  if (sale.foodOrder) cartStore.getState().patchFoodOrder(sale.foodOrder)
+  if (sale.foodOrder) {
+    const { orderId, seen } = sale.foodOrder
+    // Its table may have been free then, and have other guests by now.
+    cartStore.getState().patchFoodOrder({ ...sale.foodOrder, seen: orderId ? seen : null })
+  }
   // Its row backs the prices until the cart is sold.
   const refId = isOnlyHere(sale) ? sale.backedBy : sale.id
   if (refId) handoffStore.getState().set({ origin: { source: 'held', refId, refLabel: sale.label } })

@@ -1,35 +1,62 @@
 import { useMemo } from 'react'
-import { useAppStore, useMoney } from '#src/core/app-store.ts'
+import { useStore } from 'zustand'
+import { useMoney } from '#src/core/app-store.ts'
 import { useCart } from '#src/domain/cart/cart-store.ts'
-import { cartSubtotal, splitTaxByRate, totalDue } from '#src/domain/cart/totals.ts'
 import { resolveTaxRate } from '#src/domain/catalogue/tax.ts'
 import { usePosTaxRates } from '#src/domain/catalogue/use-catalogue.ts'
-import { usePosTaxSettings } from '#src/domain/settings/pos-settings.ts'
+import { handoffStore } from '#src/domain/sales/cart-handoff.ts'
 import { classNames } from '#src/ui/class-names.ts'
+import { checkoutFigures } from '../checkout/checkout-figures.ts'
+import { openingForm } from '../checkout/checkout-form.ts'
+import { useCheckoutRules } from '../checkout/use-checkout.ts'
 
 /**
- * What the customer is going to pay. Prices in the cart are without tax; who says the sum aloud, or types it into a card
- * terminal before a payment of one press, needs it with.
+ * What the payment dialog is going to ask for, with tax, offers and delivery. Prices in the cart are without tax; who says
+ * the sum aloud, or types it into a card terminal before a payment of one press, needs this one.
  */
-export function AmountDue({ className }: { className?: string }) {
+export function useAmountDue(): { due: number; isTaxed: boolean } {
   const items = useCart((cart) => cart.items)
-  const money = useMoney()
-  const decimals = useAppStore((state) => state.currency.decimals)
+  const invoiceRuleDiscounts = useCart((cart) => cart.invoiceRuleDiscounts)
+  const foodOrder = useCart((cart) => cart.foodOrder)
+  const handoff = useStore(handoffStore)
+  const rules = useCheckoutRules()
   const { data: rates } = usePosTaxRates()
-  const { taxRate } = usePosTaxSettings()
-  const { tax, due } = useMemo(() => {
+  return useMemo(() => {
+    if (items.length === 0) return { due: 0, isTaxed: false }
     const taxed = items.map((line) => ({
       ...line,
-      taxRate: resolveTaxRate(rates ?? [], line.taxRateId, taxRate),
+      taxRate: resolveTaxRate(rates ?? [], line.taxRateId, rules.defaultTaxRate),
     }))
-    const { totalTax: tax } = splitTaxByRate(taxed, 0, 0, 0, decimals)
-    return { tax, due: totalDue(cartSubtotal(items), { discount: 0, tax, fee: 0 }, decimals) }
-  }, [items, rates, taxRate, decimals])
-  if (items.length === 0) return null
+    const form = openingForm({
+      initialMethod: 'cash',
+      autoConfirm: true,
+      preselectedCustomerId: null,
+      handoff,
+      foodOrder,
+      rules,
+    })
+    const cart = { items: taxed, invoiceRuleDiscounts, coupon: null }
+    const { due, totals } = checkoutFigures(cart, form, null, rules)
+    return { due, isTaxed: totals.tax.totalTax > 0 }
+  }, [items, invoiceRuleDiscounts, foodOrder, handoff, rules, rates])
+}
+
+/** Stands under or beside every large sum of the till that has tax in it. */
+export const TaxIncluded = ({ className }: { className?: string }) => (
+  <span className={classNames('whitespace-nowrap font-normal text-2xs opacity-80', className)}>
+    شامل الضريبة
+  </span>
+)
+
+export function AmountDue({ className }: { className?: string }) {
+  const money = useMoney()
+  const { due, isTaxed } = useAmountDue()
+  const isEmpty = useCart((cart) => cart.items.length === 0)
+  if (isEmpty) return null
   return (
     <span className={classNames('flex flex-col items-end leading-tight', className)}>
       <span className="num">{money.format(due)}</span>
-      {tax > 0 && <span className="font-normal text-2xs opacity-80">شامل الضريبة</span>}
+      {isTaxed && <TaxIncluded />}
     </span>
   )
 }

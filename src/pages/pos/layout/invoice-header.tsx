@@ -2,6 +2,7 @@ import { type ReactNode, useState } from 'react'
 import { useStore } from 'zustand'
 import { useAppStore, useMoney } from '#src/core/app-store.ts'
 import { formatDate } from '#src/core/dates.ts'
+import { withEnglish } from '#src/core/language/language.ts'
 import { useViewport } from '#src/core/use-viewport.ts'
 import { heldSalesStore } from '#src/domain/sales/held-sales.ts'
 import { Button } from '#src/ui/button.tsx'
@@ -22,7 +23,7 @@ export function InvoiceHeader({ actions, cashierName }: { actions: TillActions; 
         فاتورة بيع
       </Badge>
       {!short && <Fact label="التاريخ">{openedOn}</Fact>}
-      <Fact label="الكاشير">
+      <Fact label={withEnglish('الكاشير', 'Cashier')}>
         <bdi>{cashierName}</bdi>
       </Fact>
       {!short && <Fact label="العملة">{symbol}</Fact>}

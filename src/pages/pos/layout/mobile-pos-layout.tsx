@@ -52,7 +52,7 @@ export function PhoneOrderHead({ actions, cashierName }: PhoneProps & { cashierN
   return (
     <header className="flex shrink-0 items-center gap-1.5 border-border border-b px-2.5 py-1 text-xs">
       <span className="me-auto min-w-0 truncate text-secondary">
-        الكاشير: <bdi>{cashierName}</bdi>
+        {withEnglish('الكاشير', 'Cashier')}: <bdi>{cashierName}</bdi>
       </span>
       <OfflineBadge onOpen={() => actions.openDialog('connection')} />
       <ActionsSlot compact actions={actions} />

@@ -9,7 +9,7 @@ import type { PaymentMethod } from '#src/domain/sales/sale-payload.ts'
 import { useRefreshAfterSale } from '#src/domain/sales/use-refresh-after-sale.ts'
 import { type PosDialogName, posDialogNames } from '#src/extensions/slots.ts'
 import { toast } from '#src/ui/toast.tsx'
-import { holdCart } from '../held/hold-cart.ts'
+import { holdCart, loadHeldSales } from '../held/hold-cart.ts'
 import type { CodeEntry } from '../scan/code-entry.ts'
 import { tillStore } from './till-store.ts'
 
@@ -40,13 +40,16 @@ export function useTillActions(entry: CodeEntry, focusSearch: () => void): TillA
   return useMemo(() => {
     const open = tillStore.setState
 
-    const openers: Record<PosDialogName, () => void> = {
+    const openers: Record<PosDialogName, () => unknown> = {
       checkout() {
         if (hasLines()) open({ dialog: 'checkout', checkout: { initialMethod: 'cash', autoConfirm: false } })
       },
-      recall() {
-        if (heldSalesStore.getState().held.length === 0) toast.warning('لا توجد طلبات معلقة')
-        else open({ dialog: 'recall' })
+      async recall() {
+        const isNone = () => heldSalesStore.getState().held.length === 0
+        // Another till may have parked one meanwhile.
+        if (isNone()) await loadHeldSales(api)
+        if (isNone()) toast.warning('لا توجد طلبات معلقة')
+        else if (!isBusy()) open({ dialog: 'recall' })
       },
       enquiry() {
         if (mayEnquire) open({ dialog: 'enquiry' })

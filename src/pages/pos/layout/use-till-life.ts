@@ -6,13 +6,16 @@ import { useSyncStatus } from '#src/core/sync-status.ts'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
 import { handoffStore, loadCartHandoff } from '#src/domain/sales/cart-handoff.ts'
 import { takeInterruptedSales } from '#src/domain/sales/interrupted-sales.ts'
+import { useRefreshAfterSale } from '#src/domain/sales/use-refresh-after-sale.ts'
 import { usePosFeatures } from '#src/domain/settings/pos-settings.ts'
 import { toCurrentShift } from '#src/domain/shifts/shift.ts'
 import { posShiftApi } from '#src/domain/shifts/shifts.ts'
 import { preloadSalesPage, startOfflineSync } from '#src/offline/wiring.ts'
+import { printPaper, printSoldReceipt } from '../checkout/after-checkout.ts'
+import { type Paper, unprintedReceipts } from '../checkout/unprinted-receipts.ts'
 import { loadHeldSales } from '../held/hold-cart.ts'
 import { forgetSearch } from '../scan/search-store.ts'
-import { forgetTill, tillStore } from './till-store.ts'
+import { forgetTill, type Interrupted, tillStore } from './till-store.ts'
 
 /** Set when the till is left: whoever comes straight back finds the customer of the handed-over cart. */
 let forgettingHandoff: ReturnType<typeof setTimeout> | undefined
@@ -21,12 +24,23 @@ let forgettingHandoff: ReturnType<typeof setTimeout> | undefined
 export function useTillLife(): void {
   const api = useApi()
   const { tieredPricing } = usePosFeatures()
+  const refresh = useRefreshAfterSale()
 
   useEffect(() => cartStore.getState().setTieredPricing(tieredPricing), [tieredPricing])
 
+  useEffect(
+    () =>
+      useSyncStatus.subscribe(({ counts }, before) => {
+        // What the device took off the stock for them ends with their posting: the server's figures have to follow.
+        if (before.counts.pending > 0 && counts.pending === 0) refresh()
+      }),
+    [refresh],
+  )
+
   useEffect(() => {
     clearTimeout(forgettingHandoff)
-    const { shift, setShift, tenant, online } = useAppStore.getState()
+    const { shift, setShift, tenant, online, session } = useAppStore.getState()
+    const unprinted = unprintedReceipts.leftBehind(session?.user.id ?? null)
     void loadHeldSales(api)
     if (!shift) {
       posShiftApi.current(api).then(
@@ -39,7 +53,7 @@ export function useTillLife(): void {
       .catch((failure) => console.warn('The offline engine did not start', failure))
       // What is put back into the cart must not be cleared by a cart that another page has left.
       .then(() => handedOver)
-      .then(() => tellInterruptedSales(api))
+      .then(() => tellInterruptedSales(api, unprinted))
     const unsubscribe = useSyncStatus.subscribe(({ status }, before) => {
       if (before.status === 'offline' && status !== 'offline') void tellInterruptedSales(api)
     })
@@ -58,11 +72,24 @@ export function useTillLife(): void {
 }
 
 /** Before somebody rings them up again. */
-async function tellInterruptedSales(api: ApiClient): Promise<void> {
-  try {
-    const sales = await takeInterruptedSales(api)
-    if (sales.length > 0) tillStore.setState({ interrupted: sales.map(({ message }) => message) })
-  } catch (failure) {
+async function tellInterruptedSales(api: ApiClient, unprinted: readonly Paper[] = []): Promise<void> {
+  const sales = await takeInterruptedSales(api).catch((failure) => {
     console.warn('The sales that were cut off could not be read', failure)
-  }
+    return []
+  })
+  const interrupted = [
+    ...sales.map(({ message, sold, saleId }): Interrupted => {
+      const isPosted = sold !== undefined && !sold.pending
+      return { message, ...(isPosted && { print: () => printSoldReceipt(api, saleId) }) }
+    }),
+    ...unprinted.map((paper) => ({
+      message: `انقطعت طباعة إيصال الفاتورة ${paper.receipt.invoiceNumber}`,
+      print: () => printPaper(api, paper),
+    })),
+  ]
+  if (interrupted.length === 0) return
+  // What nobody knew before the line returned is known now; paper is still wanted.
+  tillStore.setState(({ interrupted: told }) => ({
+    interrupted: [...told.filter(({ print }) => print), ...interrupted],
+  }))
 }

@@ -1,5 +1,5 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { formatDate } from '#src/core/dates.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { useApi } from '#src/core/runtime.tsx'
@@ -34,6 +34,8 @@ function SerialPicker(props: Omit<SerialPickerDialogProps, 'open'>) {
   const api = useApi()
   const [search, setSearch] = useState('')
   const [picked, setPicked] = useState<Picked>(new Map())
+  // The next piece may be scanned before the answer for the last one has come.
+  const latest = useRef(picked)
   const [refusal, setRefusal] = useState('')
   const {
     data: serials = [],
@@ -46,31 +48,38 @@ function SerialPicker(props: Omit<SerialPickerDialogProps, 'open'>) {
     networkMode: 'always',
   })
 
+  function pick(next: Picked): void {
+    latest.current = next
+    setPicked(next)
+  }
+
   /** `ids` hold what was ticked before, then what is new. */
   function tick(ids: ReadonlySet<string>): void {
     const listed = new Map(serials.map((serial) => [serial.id, serial]))
     const next = [...ids].flatMap((id) => picked.get(id) ?? listed.get(id) ?? [])
     const isTooMany = next.length > qty && next.length > picked.size
     setRefusal(isTooMany ? `العدد المطلوب ${qty} فقط` : '')
-    if (!isTooMany) setPicked(new Map(next.map((serial) => [serial.id, serial])))
+    if (!isTooMany) pick(new Map(next.map((serial) => [serial.id, serial])))
   }
 
-  /** A scanned serial is ticked, wherever it stands in the list. */
+  /** A scanned serial is ticked, wherever it stands in the list. Once all are, one more Enter confirms. */
   async function tickScanned(code: string): Promise<void> {
     const found = code ? await serialAvailabilityApi.available(api, productId, code) : []
     const scanned = found.find((serial) => serial.serial === code)
-    if (!scanned || picked.has(scanned.id)) return
-    if (picked.size >= qty) return setRefusal(`العدد المطلوب ${qty} فقط`)
-    setPicked(new Map(picked).set(scanned.id, scanned))
-    setSearch('')
+    const now = latest.current
+    const isNew = scanned !== undefined && !now.has(scanned.id)
+    if (now.size < qty && isNew) pick(new Map(now).set(scanned.id, scanned))
+    else if (isNew) setRefusal(`العدد المطلوب ${qty} فقط`)
+    else if (now.size === qty && (scanned || code === '')) confirm()
   }
 
   function confirm(): void {
-    if (picked.size === qty) {
-      onPicked([...picked.values()])
+    const { current: chosen } = latest
+    if (chosen.size === qty) {
+      onPicked([...chosen.values()])
       onClose()
     } else {
-      setRefusal(`اختر ${qty} رقماً — المختار ${picked.size}`)
+      setRefusal(`اختر ${qty} رقماً — المختار ${chosen.size}`)
     }
   }
 
@@ -98,6 +107,8 @@ function SerialPicker(props: Omit<SerialPickerDialogProps, 'open'>) {
           placeholder="ابحث برقم تسلسلي"
           value={search}
           onChange={setSearch}
+          // The next scan takes the place of this one.
+          onKeyDown={(event) => event.key === 'Enter' && event.currentTarget.select()}
           onEnter={(code) => void tickScanned(code).catch(() => setRefusal('تعذّر تحميل الأرقام التسلسلية'))}
         />
         {isLoading && <LoadingBlock />}

@@ -1,14 +1,16 @@
 import { useMoney } from '#src/core/app-store.ts'
 import { formatQty } from '#src/core/numbers.ts'
 import { useCart } from '#src/domain/cart/cart-store.ts'
-import { cartGross, cartItemDiscount, cartQuantity, cartSubtotal } from '#src/domain/cart/totals.ts'
+import { cartGross, cartItemDiscount, cartQuantity } from '#src/domain/cart/totals.ts'
 import { classNames } from '#src/ui/class-names.ts'
-import { lessDiscount } from '../cart/cart-totals.tsx'
+import { lessDiscount, TotalLabel } from '../cart/cart-totals.tsx'
+import { useAmountDue } from '../layout/amount-due.tsx'
 
-/** The cart in figures, before tax and whatever the checkout adds. */
+/** The cart in figures. */
 export function CartSummaryCard() {
   const items = useCart((cart) => cart.items)
   const money = useMoney()
+  const { due, isTaxed } = useAmountDue()
   const discount = cartItemDiscount(items)
   const figures = [
     { label: 'الإجمالي قبل الخصم', value: money.format(cartGross(items)) },
@@ -17,11 +19,9 @@ export function CartSummaryCard() {
   ]
   return (
     <div className="card shrink-0 px-3 py-1.5">
-      <div className="flex items-baseline justify-between gap-3">
-        <span className="font-bold text-secondary text-sm">الإجمالي</span>
-        <span className="num font-extrabold text-2xl text-primary-ink">
-          {money.format(cartSubtotal(items))}
-        </span>
+      <div className="flex items-center justify-between gap-3">
+        <TotalLabel isTaxed={isTaxed} className="text-secondary text-sm" />
+        <span className="num font-extrabold text-2xl text-primary-ink">{money.format(due)}</span>
       </div>
       <dl className="flex justify-between gap-3 border-border border-t pt-1 text-2xs">
         {figures.map(({ label, value, isMarked }) => (
