@@ -322,13 +322,27 @@ const lookUpPrinter: LookupFunction = (name, options, done) =>
     done(refused ? new Error(forbiddenHostText) : error, found, family)
   })
 
-export function sendTcpRaw(host: string, port: number, bytes: Buffer, timeoutMs = 6000): Promise<void> {
+/** A printer speaks with one till at a time and refuses the others meanwhile. In milliseconds. */
+const busyPrinterPatience = 4000
+
+export async function sendTcpRaw(host: string, port: number, bytes: Buffer, timeoutMs = 6000): Promise<void> {
   const name = host.trim().replace(/^\[|\]$/g, '')
-  if (!name || (isIP(name) && isForbiddenLoopbackOrMetadataHost(name))) {
-    return Promise.reject(new Error(forbiddenHostText))
+  if (!name || (isIP(name) && isForbiddenLoopbackOrMetadataHost(name))) throw new Error(forbiddenHostText)
+  const end = Date.now() + busyPrinterPatience
+  for (;;) {
+    try {
+      return await sendOnce(name, port, bytes, timeoutMs)
+    } catch (error) {
+      // Nothing has reached the printer, so that nothing can be printed twice.
+      if ((error as NodeJS.ErrnoException).code !== 'ECONNREFUSED' || Date.now() > end) throw error
+    }
+    await new Promise((resolve) => setTimeout(resolve, 200))
   }
+}
+
+function sendOnce(host: string, port: number, bytes: Buffer, timeoutMs: number): Promise<void> {
   return new Promise((resolve, reject) => {
-    const socket = connect({ host: name, port, lookup: lookUpPrinter, timeout: timeoutMs })
+    const socket = connect({ host, port, lookup: lookUpPrinter, timeout: timeoutMs })
     let closing: NodeJS.Timeout | undefined
     const finish = (error?: Error) => {
       clearTimeout(closing)

@@ -14,6 +14,14 @@ const line = (net: number, rate = 15): DocumentLine => ({
 it.each([
   ['forty goods at one riyal with tax make forty', Array(40).fill(line(0.8696)), 40, 3478, 522, 0],
   ['a taxed sum moves by a halala to meet the receipt', [line(1.004), line(1.003)], 2.3, 200, 30, 0],
+  [
+    'a single line follows its sum, as when a last refund pays what rounding had kept',
+    [line(1.008)],
+    1.17,
+    102,
+    15,
+    0,
+  ],
   ['a receipt that no taxed sum leads to keeps the difference apart', [line(10.4348)], 12, 1043, 156, 1],
   ['goods without tax stand in a group of their own', [line(10), line(3, 0)], 14.5, 1300, 150, 0],
   ['what was given away costs nothing', [line(0), line(5)], 5.75, 500, 75, 0],

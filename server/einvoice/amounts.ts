@@ -87,10 +87,8 @@ function spread(exact: readonly number[], total: number): number[] {
     parts[index] = (parts[index] ?? 0) + 1
     open -= 1
   }
-  // One halala less than even the rounded-down parts: the largest line gives it.
-  if (open < 0) {
-    const largest = parts.indexOf(Math.max(...parts))
-    parts[largest] = (parts[largest] ?? 0) + open
-  }
+  // The total may have moved beyond what rounding explains: the largest line bears the difference.
+  const largest = parts.indexOf(Math.max(...parts))
+  if (open !== 0 && largest >= 0) parts[largest] = (parts[largest] ?? 0) + open
   return parts
 }

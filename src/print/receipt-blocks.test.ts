@@ -67,16 +67,17 @@ it("a template's texts stand where the store has none, and its switches hold eve
     thankYouLine: 'شكراً',
     showQr: false,
     showCustomer: false,
+    showCashier: false,
     showItemDiscounts: false,
   }
   const lines = printed(
-    { customerName: 'سارة' },
+    { customerName: 'سارة', cashierName: 'ليلى' },
     { receipt_header: '', receipt_footer: 'من المتجر' },
     { templateOptions },
     [{ ...bread, discount: 5 } as typeof bread],
   )
   expect(lines).toEqual(expect.arrayContaining(['من القالب', 'من المتجر\nشكراً', 'خبز|null']))
-  expect(lines.join()).not.toMatch(/سارة|code/)
+  expect(lines.join()).not.toMatch(/سارة|ليلى|code/)
 })
 
 it('lists taxes by rate and category, and leaves out what one rate says anyway', () => {

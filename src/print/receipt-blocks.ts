@@ -1,6 +1,7 @@
 // untranslated file: receipts have a language of their own, whatever the language of the screen
 import { MoneyFormatter } from '#src/core/money.ts'
 import type { ReceiptPlace } from '#src/extensions/receipt-contribution.ts'
+import { fitsCode128 } from '#src/ui/code128.ts'
 import { amountInArabicWords } from './amount-in-words.ts'
 import { applyReceiptOptions } from './receipt-context.ts'
 import type { ReceiptContext, ReceiptModel } from './receipt-model.ts'
@@ -27,6 +28,7 @@ export type TextRole =
   | 'head'
   | 'provisional'
   | 'docTitle'
+  | 'cashier'
   | 'customer'
   | 'footer'
   | 'thanks'
@@ -57,6 +59,8 @@ export type ReceiptBlock =
   | ItemsBlock
   | { kind: 'rows'; part: 'sums' | 'taxes' | 'box'; rows: AmountRow[] }
   | { kind: 'code'; data: string }
+  /** The number as bars, for the scanner when goods come back. */
+  | { kind: 'bars'; text: string }
 
 /** The one description of a receipt, from top to bottom, that every renderer draws. */
 export function describeReceipt(receipt: ReceiptModel, given: ReceiptContext): ReceiptBlock[] {
@@ -95,6 +99,7 @@ export function describeReceipt(receipt: ReceiptModel, given: ReceiptContext): R
     ),
     rule,
     { kind: 'number', number: `#${receipt.invoiceNumber}`, time: formatReceiptDateTime(receipt.createdAt) },
+    ...(templateOptions?.showCashier === false ? [] : text('cashier', receipt.cashierName, 'الكاشير:')),
     ...(isCustomerHidden(context)
       ? []
       : [
@@ -161,6 +166,9 @@ export function describeReceipt(receipt: ReceiptModel, given: ReceiptContext): R
           ...text('certified', context.zatcaPhase2 ? label('فاتورة إلكترونية موثّقة (زاتكا 2)') : null),
         ]
       : []),
+    ...(templateOptions?.showBarcode && fitsCode128(receipt.invoiceNumber)
+      ? [{ kind: 'bars', text: receipt.invoiceNumber } as const]
+      : []),
     ...resolveReceiptBrandLines(context).flatMap((line) => text('brand', line)),
   ]
 }
@@ -194,7 +202,11 @@ function taxRows(receipt: ReceiptModel, context: ReceiptContext, money: MoneyFor
   if (!showTaxGroups(groups)) return []
   return groups.map((group) => ({
     label: taxGroupLabel(context.lang, group),
-    value: `${money.format(group.taxable)} ⇒ ${money.format(group.tax)}`,
+    // After an Arabic currency sign the arrow would point the wrong way: an invisible mark holds it.
+    value: `${money.format(group.taxable)} ⇒ ${money.format(group.tax)}`.replace(
+      /(\p{Script=Arabic}) ⇒/u,
+      '$1\u200E ⇒',
+    ),
     weight: 'small',
   }))
 }

@@ -1,3 +1,4 @@
+import { code128Encode, code128Path, quietZone } from '#src/ui/code128.ts'
 import { htmlEscape } from '#src/ui/printable-document.ts'
 import { documentFontFaces } from '#src/ui/report-print.ts'
 import { qrSvg } from './qr-svg.ts'
@@ -40,6 +41,7 @@ const roleAttributes: Record<TextRole, string> = {
   head: 'class="c sm"',
   provisional: 'class="c sm prov"',
   docTitle: 'class="c b doc-title" data-testid="receipt-doc-title"',
+  cashier: 'class="sm"',
   customer: 'class="sm"',
   footer: 'class="c sm"',
   thanks: 'class="c"',
@@ -69,7 +71,16 @@ function blockHtml(block: ReceiptBlock, context: ReceiptContext): string {
       return rowsHtml(block)
     case 'code':
       return `<div class="c qr">${qrSvg(block.data, 96)}</div>`
+    case 'bars':
+      return `<div class="c bars">${barsSvg(block.text)}</div>`
   }
+}
+
+function barsSvg(text: string): string {
+  const code = code128Encode(text)
+  const width = code.width + 2 * quietZone
+  // A quarter of a millimetre each: thinner bars run together on paper.
+  return `<svg viewBox="0 0 ${width} 36" preserveAspectRatio="none" style="width: ${width / 4}mm" role="img"><path d="${code128Path(code, 36)}"/></svg>`
 }
 
 function linesHtml({ label, text }: { label?: string; text: string }): string {
@@ -210,6 +221,8 @@ html, body { margin: 0; padding: 0; background: #fff; color: #000; }
 .receipt .box { margin: 1.5mm 0; padding: 1mm 1.5mm; border: 0.5px solid #000; border-radius: 1mm; break-inside: avoid; }
 .receipt .taf { margin: 1.2mm 0; padding: 0.8mm 1mm; background: #f2f2f2; font-size: 0.85em; text-align: center; }
 .receipt .qr { margin: 1mm 0; line-height: 0; break-inside: avoid; }
+.receipt .bars { margin: 1.5mm 0; line-height: 0; }
+.receipt .bars svg { max-width: 100%; height: 9mm; }
 .receipt .sig { color: ${muted}; font-size: 0.65em; }
 ${designRules[receiptDesign(template)]}
 @media screen {

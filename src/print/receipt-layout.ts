@@ -1,4 +1,3 @@
-import type { QrMatrix } from '#src/ui/qr-matrix.ts'
 import { inReadingOrder, startsInArabic } from './receipt-texts.ts'
 
 /** One thing that is drawn; all measures are the printer's dots. */
@@ -135,11 +134,12 @@ export class ReceiptLayout {
     if (!isBeside) this.drawTextLines(value, size, figure)
   }
 
-  code(matrix: QrMatrix, module: number): void {
-    const side = matrix.size * module
-    const x = Math.round((this.width - side) / 2)
-    this.marks.push({ kind: 'code', x, path: matrix.path, module, top: this.y, bottom: this.y + side })
-    this.y += side
+  /** Dark modules in the middle of the paper; width and height are counted in them, and each is so many dots. */
+  code(path: string, width: number, height: number, module: number): void {
+    const x = Math.round((this.width - width * module) / 2)
+    const bottom = this.y + height * module
+    this.marks.push({ kind: 'code', x, path, module, top: this.y, bottom })
+    this.y = bottom
   }
 
   /** The rows from `top` on, as many as the surface is high. */

@@ -13,6 +13,8 @@ export interface ReceiptModel {
   customerId: string | null
   customerName: string | null
   customerVat: string | null
+  /** Who sold it. */
+  cashierName?: string | null
   /** Before any discount. */
   subtotal: number
   discount: number

@@ -1,3 +1,4 @@
+import { code128Encode, code128Path, quietZone } from '#src/ui/code128.ts'
 import { qrMatrix } from '#src/ui/qr-matrix.ts'
 import { buildEscPosRaster, concatBytes, printerDotsForPaper, rgbaToGray } from './escpos.ts'
 import { describeReceipt, type ItemsBlock, type ReceiptBlock, type TextRole } from './receipt-blocks.ts'
@@ -100,6 +101,7 @@ const roleLook: Record<TextRole, TextOptions & { large?: number; small?: number;
   head: { small: 1 },
   provisional: { small: 1, bold: true },
   docTitle: { large: 1, bold: true },
+  cashier: { small: 1, align: 'start' },
   customer: { small: 1, align: 'start' },
   footer: { small: 1 },
   thanks: { large: 1 },
@@ -152,8 +154,18 @@ function place(layout: ReceiptLayout, block: ReceiptBlock, sizes: Sizes): void {
       const module = Math.max(2, Math.floor(room / matrix.size))
       // Readers need white round the code, four modules wide.
       layout.y += 3 * module
-      layout.code(matrix, module)
+      layout.code(matrix.path, matrix.size, matrix.size, module)
       layout.y += 4 * module
+      break
+    }
+    case 'bars': {
+      const code = code128Encode(block.text)
+      const wide = code.width + 2 * quietZone
+      const height = 30
+      layout.y += 8
+      // The margins of the paper are white as well.
+      layout.code(code128Path(code, height), wide, height, 2 * code.width <= layout.width ? 2 : 1)
+      layout.y += 8
     }
   }
 }

@@ -16,6 +16,7 @@ export const receiptDictionary: Readonly<Record<string, string>> = {
   الضريبة: 'VAT',
   الإجمالي: 'Total',
   الباقي: 'Change',
+  'الكاشير:': 'Cashier:',
   'العميل:': 'Customer:',
   'الرقم الضريبي:': 'VAT No.:',
   'الرقم الضريبي للعميل:': 'Customer VAT No.:',

@@ -1,8 +1,10 @@
 import { beforeEach, expect, it } from 'vitest'
 import { useAppStore } from '#src/core/app-store.ts'
+import { refundsApi } from '#src/domain/sales/refunds.ts'
 import { salesApi } from '#src/domain/sales/sales.ts'
 import { newStore } from '#tests/harness/store.ts'
 import { newCustomer, newProduct, saleOf, sell } from '#tests/harness/till.ts'
+import { readCreditNote } from './refund-receipt.ts'
 import { readSaleReceipt } from './reprint-sale.ts'
 
 beforeEach(() => useAppStore.setState({ settings: { country: 'SA' } }))
@@ -47,4 +49,29 @@ it('reads back what a sale says on paper: customer, rates, serials, and the batc
   })
   expect(byName.هاتف).toMatchObject({ batches: [], zatcaCode: 'S', serials: ['1234'], discount: 1 })
   expect(signedQr).toBeNull()
+})
+
+it('writes on a credit note what had been paid for the goods, and that it came off a debt', async () => {
+  const store = await newStore({ country: 'SA' })
+  const customer = await newCustomer(store, { name: 'الواحة' })
+  const phone = await newProduct(store, { name: 'هاتف', sell_price: 100 })
+  const serials_json = ['A1', 'A2']
+  const lines = [{ product: phone, quantity: 2, discount: 20, extra: { serials_json } }]
+  const sold = await sell(store.owner, saleOf(lines, { customer_id: customer.id, payment_method: 'credit' }))
+  const goods = { product_id: phone.id, product_name: 'هاتف', quantity: 1, unit_price: 100, serials: ['A2'] }
+  const { id } = await refundsApi.create(store.owner, { saleId: sold.id, items: [goods] })
+  const refund = await refundsApi.byId(store.owner, id)
+  if (!refund) throw new Error('The refund is gone')
+
+  const { note } = await readCreditNote(store.owner, refund)
+  expect(note).toMatchObject({
+    originalInvoiceNumber: sold.invoice_number,
+    customerName: 'الواحة',
+    subtotal: 90,
+    tax: 13.5,
+    total: 103.5,
+    paymentMethod: 'credit',
+    paid: 103.5,
+    items: [{ quantity: 1, unitPrice: 100, discount: 10, total: 90, taxRate: 15, serials: ['A2'] }],
+  })
 })

@@ -24,6 +24,7 @@ export function saleToReceipt(
     customerId: sale.customer_id ?? null,
     customerName: sale.customer_name,
     customerVat: sale.customer_vat,
+    cashierName: sale.user_name,
     subtotal: sale.subtotal,
     discount: sale.discount,
     tax: sale.tax,
@@ -45,7 +46,7 @@ export function saleToReceipt(
       discount: item.discount,
       total: item.total,
       unitName: item.unit_name ?? null,
-      serials: Array.isArray(item.serials_json) ? item.serials_json.map(String) : [],
+      serials: serialsOf(item),
       taxRate: item.tax_rate,
       taxAmount: item.tax_amount,
       zatcaCode: (item.tax_rate_id && zatcaCodes?.get(item.tax_rate_id)) || null,
@@ -56,3 +57,6 @@ export function saleToReceipt(
     })),
   }
 }
+
+export const serialsOf = ({ serials_json: serials }: { serials_json?: unknown }): string[] =>
+  Array.isArray(serials) ? serials.map(String) : []

@@ -35,7 +35,7 @@ export function buildReportHtml(
 <head>
 <meta charset="utf-8">
 <title>${escapeHtmlText(title)}</title>
-<style>${reportStyle}</style>
+<style>${reportStyle}${columns.length > 7 ? wideTableStyle : ''}</style>
 </head>
 <body>
 ${logo ? `<img class="logo" src="${escapeHtmlText(logo).replaceAll('"', '&quot;')}" alt="">` : ''}
@@ -54,12 +54,16 @@ export function escapeHtmlText(text: string): string {
   return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
 }
 
-/** On a right-to-left page the sign of `-5.00` would stand behind the number. */
-const figureInPlace = (text: string) => text.replace(/^[+-]\d[\d.,]*/, '<bdi dir="ltr">$&</bdi>')
+/** On a right-to-left page the sign of `-5.00` would stand behind the number, and the time before its day. */
+const figureInPlace = (text: string) =>
+  text.replace(/^(?:[+-]\d[\d.,]*|\d{4}\/\d\d\/\d\d \d\d:\d\d)/, '<bdi dir="ltr">$&</bdi>')
 
-/** The page's own fonts, for documents that are printed from it. */
+/**
+ * The page's own fonts, for documents that are printed from it. Cairo has no riyal sign and must not be asked for it:
+ * from its memory Chromium would now and then print the empty box that it found there.
+ */
 export const documentFontFaces = `
-@font-face { font-family: "Cairo"; src: url("/fonts/Cairo-Variable.ttf") format("truetype"); font-weight: 200 1000; }
+@font-face { font-family: "Cairo"; src: url("/fonts/Cairo-Variable.ttf") format("truetype"); font-weight: 200 1000; unicode-range: U+0-20C0, U+20C2-FFFF; }
 @font-face { font-family: "SaudiRiyal"; src: url("/fonts/saudi-riyal-regular.woff2") format("woff2"); font-weight: 100 599; unicode-range: U+20C1, U+E900; }
 @font-face { font-family: "SaudiRiyal"; src: url("/fonts/saudi-riyal-bold.woff2") format("woff2"); font-weight: 600 900; unicode-range: U+20C1, U+E900; }`
 
@@ -74,4 +78,10 @@ th { background: #f0f2f5; font-weight: 700; color: #374151; }
 tfoot th { background: #dce5ee; }
 @page { margin: 10mm; }
 @media print { body { margin: 0; } }
+`
+
+/** On an upright sheet the last columns would lie beyond its edge. */
+const wideTableStyle = `
+@page { size: landscape; }
+th, td { padding: 5px; font-size: 11px; }
 `

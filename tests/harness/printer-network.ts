@@ -11,8 +11,10 @@ execFileSync('ip', ['link', 'set', 'lo', 'up'])
 execFileSync('ip', ['address', 'add', '192.168.1.200/32', 'dev', 'lo'])
 
 const printer = receiptPrinter((job) => writeFileSync(join(folder, 'paper'), job))
-printer.listen(9100, '192.168.1.200', () => {
-  createPrintAgentServer().server.listen(join(folder, 'agent'), () => process.send?.('ready'))
+createPrintAgentServer().server.listen(join(folder, 'agent'), () => {
+  process.send?.('ready')
+  // Until then it speaks with another till, and as cheap printers do it refuses everybody else meanwhile.
+  setTimeout(() => printer.listen(9100, '192.168.1.200'), 500)
 })
 // The test's end is ours as well.
 process.on('disconnect', () => process.exit())

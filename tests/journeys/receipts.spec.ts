@@ -6,8 +6,11 @@ import { codeOnPaper, startPrintAgent, withAgent } from '#tests/harness/print-ag
 import { signIn } from '#tests/harness/sign-in.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
 import type { PrintedPaper } from '#tests/harness/thermal-printer.ts'
-import { newProduct } from '#tests/harness/till.ts'
+import { newProduct, saleOf, sell } from '#tests/harness/till.ts'
 import { test } from './till/shop.ts'
+
+// Whole stories, some with a line that is cut and found again.
+test.slow()
 
 const open = (page: Page, store: TestStore, path: string) =>
   page.goto(`${store.address}/${store.slug}pos/${path}`)
@@ -139,6 +142,46 @@ test('no printer and no cut line holds up the queue', async ({ shop, page }) => 
       },
     )
     .toBe(7)
+})
+
+test('goods that come back get a signed credit note, and what is taken instead its own receipt', async ({
+  page,
+}) => {
+  const store = await newStore({ country: 'SA' })
+  await connectToAuthority(store)
+  const cover = await newProduct(store, { name: 'غطاء', sell_price: 20 })
+  await newProduct(store, { name: 'شاحن', sell_price: 40 })
+  await sell(store.owner, saleOf([{ product: cover, quantity: 3 }]))
+  const agent = await startPrintAgent()
+  await withAgent(page, agent)
+  await signIn(page, store)
+  await expect(page.getByRole('textbox', { name: 'بحث', exact: true })).toBeVisible()
+  const dialog = page.getByRole('dialog')
+  const handIn = async () => {
+    await page.keyboard.press('F4')
+    await dialog.getByRole('button', { name: /^INV-/ }).click()
+    await dialog.getByRole('button', { name: 'زيادة' }).click()
+  }
+
+  await handIn()
+  await dialog.getByRole('button', { name: 'تأكيد المرتجع' }).click()
+  await expect.poll(() => agent.jobs.length).toBe(1)
+  await handIn()
+  await dialog.getByRole('radio', { name: 'استبدال' }).click()
+  await dialog.getByLabel('ابحث عن منتج بديل').fill('شاحن')
+  await page.getByRole('option', { name: /شاحن/ }).click()
+  await dialog.getByRole('button', { name: 'تأكيد الاستبدال' }).click()
+  await expect.poll(() => agent.jobs.length).toBe(3)
+
+  const signed = (await store.owner.select('zatca_invoices', {
+    select: 'doc_type,qr',
+    filters: { icv: 'gt.1' },
+    order: 'icv',
+  })) as { doc_type: string; qr: string }[]
+  expect(signed.map(({ doc_type: type }) => type)).toEqual(['381', '381', '388'])
+  expect(agent.papers().map(codeOnPaper)).toEqual(signed.map(({ qr }) => qr))
+  expect(agent.papers().map(totalOnPaper)).toEqual(['23.00', '23.00', '46.00'])
+  await agent.stop()
 })
 
 for (const [country, price, due] of [

@@ -1,5 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
 import jsQR from 'jsqr'
+import { readBarcode } from '#tests/harness/read-barcode.ts'
 
 /** Another program's reader on the dots of a picture: the printer's paper, or the code of the printed page. */
 async function scan(page: Page, what: 'roll' | 'sheet'): Promise<string | undefined> {
@@ -39,6 +40,21 @@ test('the far denser code of a signed invoice can be read as well', async ({ pag
   await expect(page.locator('canvas')).toBeVisible()
   expect(await scan(page, 'roll')).toBe(signed)
   expect(await scan(page, 'sheet')).toBe(signed)
+})
+
+test('the number can be scanned from a roll when goods come back', async ({ page }) => {
+  for (const paper of [80, 58]) {
+    await page.goto(`receipts.html?bars&paper_size=${paper}`)
+    await expect(page.locator('canvas')).toBeVisible()
+    const { dots, columns } = await page.evaluate(() => {
+      const { width, height } = document.querySelector('canvas') as HTMLCanvasElement
+      const pen = document.querySelector('canvas')?.getContext('2d')
+      // The foot of the paper, below the QR code.
+      const { data } = pen?.getImageData(0, height - 130, width, 130) ?? { data: [] }
+      return { columns: width, dots: Array.from(data).filter((_, at) => at % 4 === 0) }
+    })
+    expect(readBarcode(Uint8ClampedArray.from(dots), columns)).toBe('INV-K7Q-000123')
+  }
 })
 
 test('a roll that was drawn in pieces shows no seam', async ({ page }) => {

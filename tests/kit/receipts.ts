@@ -11,7 +11,7 @@ import { receiptSamples, sampleOptions } from './receipt-samples.ts'
 /**
  * One receipt as a page and as a thermal printer prints it, beside each other. `?sample=grocery|pharmacy|dear|long`; every
  * other word of the address is a setting of the store: `?paper_size=58&receipt_lang=both`. `?font=1.4` is the
- * template's, and `?signed=…` the code of a signed invoice.
+ * template's, `?signed=…` the code of a signed invoice, and `?bars` prints its number as a barcode.
  */
 const address = new URLSearchParams(location.search)
 const receipt = receiptSamples[address.get('sample') ?? 'grocery']
@@ -27,7 +27,7 @@ const context = buildReceiptContext(receipt, {
     { place: 'footer', lines: ['@alnoor.store'] },
     { place: 'beforeQr', lines: ['احتفظ بالفاتورة للضمان'] },
   ],
-  templateOptions: { ...defaultReceiptOptions, fontScale },
+  templateOptions: { ...defaultReceiptOptions, fontScale, showBarcode: address.has('bars') },
 })
 
 const frame = document.createElement('iframe')

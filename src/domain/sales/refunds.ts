@@ -7,6 +7,8 @@ import { validateRows } from '#src/core/rows.ts'
 import { rpcObject } from '#src/core/rpc.ts'
 import { type RefundableSale, refundableSale } from './refund-plan.ts'
 import {
+  type PostedRefund,
+  postedRefund,
   type RefundItemRow,
   type RefundRow,
   refundItemRow,
@@ -111,6 +113,11 @@ export const refundsApi = {
       p_offset: page * pageSize,
     })
     return { ...sums, rows: validateRows(refundListRow, rows) }
+  },
+
+  async byId(api: ApiClient, id: string): Promise<PostedRefund | null> {
+    const rows = await api.select('refunds', { filters: { id: `eq.${id}` }, limit: 1 })
+    return validateRows(postedRefund, rows)[0] ?? null
   },
 
   async items(api: ApiClient, refundId: string): Promise<RefundItemRow[]> {

@@ -118,6 +118,16 @@ export const refundRow = z.object({
 })
 export type RefundRow = z.output<typeof refundRow>
 
+/** A refund with what its paper says. */
+export const postedRefund = refundRow.extend({
+  tax: amount,
+  /** The parts of the total that were not paid out: the other party's, and what came off the customer's debt. */
+  credit_party_amount: amount,
+  debt_amount: amount,
+  exchange_sale_id: optionalText,
+})
+export type PostedRefund = z.output<typeof postedRefund>
+
 export const refundItemRow = z.object({
   id: z.string(),
   refund_id: z.string(),
@@ -125,7 +135,12 @@ export const refundItemRow = z.object({
   product_name: z.string(),
   quantity: numberOrZero,
   unit_price: numberOrZero,
+  /** With tax. */
   total: numberOrZero,
+  tax_amount: numberOrZero,
+  /** The line that it was sold on. */
+  sale_item_id: optionalText,
+  serials_json: z.unknown().optional(),
 })
 export type RefundItemRow = z.output<typeof refundItemRow>
 

@@ -5,6 +5,8 @@ import { queryKeys } from '#src/core/query-keys.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { type RefundListRow, refundsApi } from '#src/domain/sales/refunds.ts'
 import { salesApi } from '#src/domain/sales/sales.ts'
+import { printRefund } from '#src/print/refund-receipt.ts'
+import { useSalePrintOptions } from '#src/print/reprint-sale.ts'
 import { Button } from '#src/ui/button.tsx'
 import { SectionHeading } from '#src/ui/card.tsx'
 import { Icon } from '#src/ui/icon.tsx'
@@ -13,6 +15,7 @@ import { Name } from '#src/ui/name.tsx'
 import { isQueryPending, QueryLoadState, type QueryState } from '#src/ui/query-state.tsx'
 import { ErrorState } from '#src/ui/states.tsx'
 import { SummaryRow } from '#src/ui/summary.tsx'
+import { useAction } from '#src/ui/use-action.ts'
 import { EInvoiceBadge, useEInvoice } from './e-invoice.tsx'
 import { Fact, Facts } from './facts.tsx'
 import { GoodsLines } from './goods-lines.tsx'
@@ -42,6 +45,11 @@ export function RefundDetailDialog({ refund, onClose }: { refund: RefundListRow;
     prepared: (status) => `تم إنشاء التوقيع الرقمي للإشعار الدائن (${status})`,
     failure: 'تعذّر توقيع الإشعار الدائن لزاتكا',
   })
+  const printOptions = useSalePrintOptions()
+  const print = useAction({
+    call: () => printRefund(api, id, printOptions),
+    failure: 'حدث خطأ أثناء الطباعة',
+  })
   return (
     <Modal
       open
@@ -66,6 +74,9 @@ export function RefundDetailDialog({ refund, onClose }: { refund: RefundListRow;
           )}
           <Button disabled={signing.busy} onClick={onClose}>
             إغلاق
+          </Button>
+          <Button icon="print" loading={print.busy} onClick={() => void print.run()}>
+            طباعة
           </Button>
         </>
       }

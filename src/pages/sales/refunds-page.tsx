@@ -10,6 +10,7 @@ import { useApi } from '#src/core/runtime.tsx'
 import { allPages } from '#src/domain/sales/all-pages.ts'
 import { RefundExchangeDialog } from '#src/domain/sales/refund-dialog/refund-exchange-dialog.tsx'
 import { type RefundListRow, refundsApi } from '#src/domain/sales/refunds.ts'
+import { useAfterRefund } from '#src/print/refund-receipt.ts'
 import { Button, IconButton } from '#src/ui/button.tsx'
 import { Figures, FilterBar, Page, PageHeader, StatCard } from '#src/ui/card.tsx'
 import type { ExportTable } from '#src/ui/csv.ts'
@@ -48,6 +49,7 @@ export default function RefundsPage() {
   const close = () => setDialog(null)
   const show = (refund: RefundListRow) => setDialog({ kind: 'detail', refund })
   const refresh = useRefresh(salesQueries)
+  const afterRefund = useAfterRefund(refresh)
 
   async function everything(): Promise<ExportTable> {
     const all = await allPages(async (next, size) => {
@@ -109,7 +111,12 @@ export default function RefundsPage() {
         offline={<EmptyState icon="wifiOff" title={noServerConnectionText} hint={offlineWillLoadText} />}
         pager={{ ...list, total: found?.count ?? null }}
       />
-      <RefundExchangeDialog open={dialog?.kind === 'new'} variant="new" onClose={close} onDone={refresh} />
+      <RefundExchangeDialog
+        open={dialog?.kind === 'new'}
+        variant="new"
+        onClose={close}
+        onDone={afterRefund}
+      />
       {dialog?.kind === 'detail' && <RefundDetailDialog refund={dialog.refund} onClose={close} />}
     </Page>
   )

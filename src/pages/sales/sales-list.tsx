@@ -8,6 +8,7 @@ import { RefundExchangeDialog } from '#src/domain/sales/refund-dialog/refund-exc
 import { salesApi } from '#src/domain/sales/sales.ts'
 import type { SalesRegisterRow } from '#src/domain/sales/sales-register.tsx'
 import { offlineQueueRoute } from '#src/offline/status-texts.ts'
+import { useAfterRefund } from '#src/print/refund-receipt.ts'
 import { reprintSaleWithNotice, useSalePrintOptions } from '#src/print/reprint-sale.ts'
 import { Button } from '#src/ui/button.tsx'
 import { Page, PageHeader } from '#src/ui/card.tsx'
@@ -43,6 +44,7 @@ export function SalesListPage() {
   const show = (sale: SalesRegisterRow) => setDialog({ kind: 'detail', sale })
   useInvoiceInAddress(show)
   const refresh = useRefresh(salesQueries)
+  const afterRefund = useAfterRefund(refresh)
 
   const voiding = useAction({
     call: (sale: SalesRegisterRow, key) => salesApi.voidSale(api, sale.id, null, key),
@@ -137,7 +139,7 @@ export function SalesListPage() {
         open={dialog?.kind === 'refund'}
         initialSale={dialog?.sale}
         onClose={close}
-        onDone={refresh}
+        onDone={afterRefund}
       />
     </Page>
   )

@@ -10,6 +10,7 @@ export const texts: Record<string, string> = {
   'إطارات زخرفية': 'Ornamental frames',
   'كل التفاصيل': 'Every detail',
   'تم تنزيل ملف الطباعة ESC/POS': 'ESC/POS print file downloaded',
+  'تعذّر تحميل المرتجع': 'Could not load the refund',
   'فاشلة — بلا اتصال': 'Failed — offline',
   'معلّقة — بلا اتصال': 'Waiting — offline',
 }

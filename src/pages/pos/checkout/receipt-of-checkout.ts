@@ -1,4 +1,6 @@
+import { useAppStore } from '#src/core/app-store.ts'
 import { roundMoney } from '#src/core/rounding.ts'
+import { sessionDisplayName } from '#src/core/session.ts'
 import type { CartLine } from '#src/domain/cart/line.ts'
 import { lineDiscount, lineNet } from '#src/domain/cart/totals.ts'
 import type { TaxRate } from '#src/domain/catalogue/records.ts'
@@ -10,6 +12,7 @@ import type { SoldCheckout } from './submit-checkout.ts'
 export function receiptOfCheckout(sold: SoldCheckout, taxRates: readonly TaxRate[]): ReceiptModel {
   const { figures, customer, form, rules, outcome } = sold
   const { totals, due, paid } = figures
+  const { session } = useAppStore.getState()
   const { saleDate, notes, dueDate, meta } = saleOfCheckout(sold)
   const codes = new Map(taxRates.map((rate) => [rate.id, rate.zatca_code]))
   return {
@@ -18,6 +21,8 @@ export function receiptOfCheckout(sold: SoldCheckout, taxRates: readonly TaxRate
     customerId: customer?.id ?? null,
     customerName: customer?.name ?? null,
     customerVat: customer?.vat_number ?? null,
+    // Somebody else may have signed in before the paper comes.
+    cashierName: session?.user.id === sold.userId ? sessionDisplayName(session) : null,
     subtotal: totals.subtotal + totals.itemDiscount,
     discount: totals.itemDiscount + totals.effectiveInvoiceDiscount,
     tax: totals.tax.totalTax,

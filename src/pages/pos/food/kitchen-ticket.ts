@@ -67,7 +67,9 @@ function modifierNames({ modifiers }: CartLine['meta']): string {
     .join(' · ')
 }
 
+// The browser's usual margins would leave two thirds of a roll.
 const ticketStyle = `
+@page { margin: 2mm; }
 body { max-width: 300px; margin: 0 auto; padding: 10px; color: #111; font-family: system-ui, Tahoma, sans-serif; }
 header { padding-bottom: 6px; margin-bottom: 8px; border-bottom: 2px solid #111; text-align: center; }
 .small { color: #555; font-size: 12px; }

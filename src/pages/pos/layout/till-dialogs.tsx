@@ -5,6 +5,7 @@ import { RefundExchangeDialog } from '#src/domain/sales/refund-dialog/refund-exc
 import { ExtensionSlot } from '#src/extensions/slot-host.tsx'
 import { OfflineStatusDialog } from '#src/offline/status-dialog.tsx'
 import { CameraBarcodeScanner } from '#src/print/camera-barcode-scanner.tsx'
+import { useAfterRefund } from '#src/print/refund-receipt.ts'
 import { CheckoutDialog, type CheckoutOutcome } from '../checkout/checkout-dialog.tsx'
 import { HeldSalesDialog } from '../held/held-sales-dialog.tsx'
 import { PriceEnquiryDialog } from '../price-enquiry-dialog.tsx'
@@ -27,6 +28,7 @@ export function TillDialogs({ actions, entry, addProduct, canDefine, onSold }: T
   const { dialog, checkout, quickProduct, cameraOpen, afterSale } = useTill((till) => till)
   const customerId = useStore(handoffStore, (handoff) => handoff.customerId)
   const close = () => tillStore.setState({ dialog: null })
+  const afterRefund = useAfterRefund(actions.refresh)
   return (
     <>
       <CheckoutDialog
@@ -38,12 +40,7 @@ export function TillDialogs({ actions, entry, addProduct, canDefine, onSold }: T
       />
       <HeldSalesDialog open={dialog === 'recall'} onClose={close} />
       <PriceEnquiryDialog open={dialog === 'enquiry'} onClose={close} />
-      <RefundExchangeDialog
-        open={dialog === 'refund'}
-        onClose={close}
-        variant="quick"
-        onDone={actions.refresh}
-      />
+      <RefundExchangeDialog open={dialog === 'refund'} onClose={close} variant="quick" onDone={afterRefund} />
       <OfflineStatusDialog open={dialog === 'connection'} onClose={close} />
       <CameraBarcodeScanner
         open={cameraOpen}

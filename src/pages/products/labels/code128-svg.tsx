@@ -1,4 +1,4 @@
-import { code128Encode, code128Path, fitsCode128, quietZone } from './code128.ts'
+import { code128Encode, code128Path, fitsCode128, quietZone } from '#src/ui/code128.ts'
 
 export interface Code128SvgProps {
   value: string

@@ -1,5 +1,5 @@
+import { code128Encode, code128Path, quietZone } from '#src/ui/code128.ts'
 import { documentFontFaces, escapeHtmlText } from '#src/ui/report-print.ts'
-import { code128Encode, code128Path, quietZone } from './code128.ts'
 
 /** Millimetres, and how many an A4 sheet takes. */
 export const labelSizes = {
