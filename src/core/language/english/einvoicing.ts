@@ -109,7 +109,7 @@ export const texts: Record<string, string> = {
   '١) بيانات المنشأة والعنوان الوطني السعودي': '1) Organisation and Saudi national address',
   'تُدرج هذه الحقول نصّياً داخل ملف الفاتورة الإلكترونية XML (UBL 2.1) وشهادة التشفير':
     'These fields stand in every e-invoice (XML, UBL 2.1) and in the certificate of the key',
-  'وتنعكس تلقائياً على ترويسة إيصال الطباعة الحراري.': ', and appear at the head of printed receipts.',
+  'وتنعكس تلقائياً على ترويسة إيصال الطباعة الحراري.': 'and appear at the head of printed receipts.',
   'الاسم الرسمي للمنشأة *': 'Official name *',
   'الفرع / الوحدة التنظيمية': 'Branch / unit',
   'الرقم الضريبي (15 رقماً يبدأ وينتهي بـ 3) *': 'VAT number (15 digits, begins and ends with 3) *',
