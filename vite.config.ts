@@ -10,7 +10,8 @@ const target = 'es2022'
 
 export default defineConfig({
   plugins: [react({ jsxImportSource: '#jsx' }), tailwindcss(), serviceWorker(), printAgent()],
-  build: { target },
+  // In kB: the first file holds React, its router and the way to the login screen.
+  build: { target, chunkSizeWarningLimit: 600 },
 })
 
 /** Builds `/service-worker.js` after the page, with the list of the page's files. There is none in development. */

@@ -12,7 +12,8 @@ interface StoreProcedure<Args extends z.ZodType> {
   run: (db: Db, args: z.output<Args>, caller: Caller) => Promise<unknown>
 }
 
-type Transaction = <Answer>(work: (db: Db) => Promise<Answer>) => Promise<Answer>
+/** `once`: called again with the same key it answers what it answered before, and changes nothing. */
+type Transaction = <Answer>(work: (db: Db) => Promise<Answer>, options?: { once: boolean }) => Promise<Answer>
 
 /**
  * Opens its transactions itself. Whatever takes long, such as hashing, belongs between them: the few connections to the
@@ -73,12 +74,13 @@ export async function callProcedure(
   if (!caller) throw new Refusal('انتهت الجلسة — أعد تسجيل الدخول', { status: 401, code: 'PGRST301' })
   if (!holds(caller, called.may)) throw forbidden()
   const rights = called.rights ?? 'procedures'
-  if ('steps' in called) return called.steps((work) => database.as(caller, rights, work), parsed.data, caller)
-  return database.as(caller, rights, (db) =>
-    idempotencyKey
-      ? answerOnce(db, idempotencyKey, name, parsed.data, () => called.run(db, parsed.data, caller))
-      : called.run(db, parsed.data, caller),
-  )
+  const transaction: Transaction = (work, { once } = { once: false }) =>
+    database.as(caller, rights, (db) =>
+      once && idempotencyKey ? answerOnce(db, idempotencyKey, name, parsed.data, () => work(db)) : work(db),
+    )
+  return 'steps' in called
+    ? called.steps(transaction, parsed.data, caller)
+    : transaction((db) => called.run(db, parsed.data, caller), { once: true })
 }
 
 const told = new Set<string>()
@@ -108,13 +110,13 @@ const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /** The same key again answers what the person's first call answered and changes nothing. */
-async function answerOnce(
+async function answerOnce<Answer>(
   db: Db,
   key: string,
   name: string,
   args: unknown,
-  run: () => Promise<unknown>,
-): Promise<unknown> {
+  run: () => Promise<Answer>,
+): Promise<Answer> {
   const sent = keyedHash('kept answers', JSON.stringify(args, withoutMoment))
   // The row is taken before the work, so that a second press waits for the first one's end.
   const taken = await db.row`
@@ -122,7 +124,7 @@ async function answerOnce(
     on conflict do nothing returning key`
   // Procedures that reach every store must say here whose answers they mean.
   if (!taken) {
-    const first = await db.row<{ procedure: string; arguments: string; answer: unknown }>`
+    const first = await db.row<{ procedure: string; arguments: string; answer: Answer }>`
       select procedure, arguments, answer from idempotent_answers
        where tenant_id = app.store_id() and user_id = app.user_id() and key = ${key}`
     if (first?.procedure !== name || first.arguments !== sent) {

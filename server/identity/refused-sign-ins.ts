@@ -18,7 +18,10 @@ export interface RefusedSignIn {
   by?: Caller | null
 }
 
-/** Only the address of a member of staff is written down: anything else that was typed may be a password. */
+/**
+ * Stands in the log under whoever sits there already, else under the person whose account was tried. Only the address of
+ * a member of staff is written down: anything else that was typed may be a password.
+ */
 export function recordRefusedSignIn(
   database: Identity['database'],
   { store, accountId, deviceKey, reason, locks = false, by }: RefusedSignIn,
@@ -37,12 +40,14 @@ export function recordRefusedSignIn(
     address: visit.address,
   }
   return database.as(caller, 'platform', async (db) => {
-    const email = await db.value<string>`
-      select email from staff where tenant_id = ${store.id} and user_id = ${accountId}`
+    const tried = await db.row<{ email: string }>`
+      select email, set_config('vantu.user', coalesce(nullif(${caller.userId}, ''), user_id::text), true),
+             set_config('vantu.user_name', coalesce(nullif(${caller.displayName}, ''), display_name), true)
+        from staff where tenant_id = ${store.id} and user_id = ${accountId}`
     await db.rows`
       select set_config('vantu.device', id::text, true) from platform.devices
        where tenant_id = ${store.id} and device_key = ${deviceKey}`
-    const who = email ?? 'بريد لا يخص أحداً من موظفي المتجر'
+    const who = tried?.email ?? 'بريد لا يخص أحداً من موظفي المتجر'
     const details = reason ? `${who} — ${reason}` : who
     await recordActivity(db, { action: 'login_failed', entityType: 'user', details })
     if (locks) await recordActivity(db, { action: 'user_locked', entityType: 'user', details: who })

@@ -75,7 +75,7 @@ it('names the device and the person of a refused password', async () => {
   ).rejects.toThrow()
   const { rows } = await activityLogApi.search(store.owner, { action: 'login_failed' })
   expect(rows.map(({ user_name, device_id }) => [user_name, device_id !== null])).toEqual([
-    [null, false],
+    ['المالك', false],
     ['المالك', true],
   ])
   expect(rows.map(({ details }) => details)).toEqual([email, email])

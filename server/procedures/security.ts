@@ -112,7 +112,7 @@ interface Device {
   is_current: boolean
 }
 
-/** The store's devices, latest first. One is active as long as somebody's session lives on it. */
+/** The store's devices: those that are active, as long as somebody's session lives on them, and then the others. */
 const devicesOf = (db: Db, { storeId, deviceId }: Caller) => db.rows<Device>`
   select d.id, d.name, d.label, coalesce(d.name, d.label) as display_name, d.platform, d.os, d.browser, d.form_factor,
          d.standalone, d.app_version, d.surface, d.user_id, m.email, m.display_name as user_name, m.role,
@@ -125,7 +125,7 @@ const devicesOf = (db: Db, { storeId, deviceId }: Caller) => db.rows<Device>`
          d.id is not distinct from ${deviceId}::uuid as is_current
     from platform.devices d left join staff m on m.tenant_id = d.tenant_id and m.user_id = d.user_id
    where d.tenant_id = ${storeId}
-   order by d.last_seen_at desc`
+   order by status, d.last_seen_at desc`
 
 const currentDevice = async (db: Db, caller: Caller) =>
   (await devicesOf(db, caller)).find((device) => device.is_current) ?? null

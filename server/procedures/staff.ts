@@ -42,32 +42,37 @@ export const create_staff_member = procedure({
     p_password: z.string().max(1000).default(''),
     ...terms,
   }),
-  run: async (db, args, { storeId }) => {
-    const email = args.p_email
-    const known = await db.row<{ is_member: boolean }>`
-      select exists (select from staff where tenant_id = ${storeId} and user_id = a.id) as is_member
-        from platform.accounts a where email = ${email}`
-    if (known?.is_member) throw new Refusal('هذا البريد مضاف إلى موظفي المتجر من قبل', { status: 409 })
-    if (known && args.p_password) throw hasAccount()
-    if (!known && !args.p_password) {
-      throw new Refusal('لا يوجد حساب بهذا البريد — أدخل كلمة مرور لإنشاء حساب جديد', { status: 404 })
-    }
-    const { userId, isNew } = await addMember(db, {
-      email,
-      name: args.p_display_name || email,
-      role: args.p_role,
-      permissions: args.p_permissions,
-      passwordHash: known ? null : await hashNewPassword(args.p_password),
-      passwordGivenBy: storeId,
-    })
-    // Another store made the account while the password was being hashed.
-    if (!known && !isNew) throw hasAccount()
-    const row = await db.row<{ row: object }>`
-      update staff m set phone = ${args.p_phone}, salary = ${args.p_salary}, commission_rate = ${args.p_commission_rate}
-       where tenant_id = ${storeId} and user_id = ${userId} returning to_jsonb(m) - 'tenant_id' as row`
-    const name = args.p_display_name || email
-    await recordStaff(db, 'staff_created', userId, `${name} — ${roleLabel(args.p_role)}`)
-    return { ...row?.row, linked_existing_account: !isNew }
+  steps: async (transaction, { p_email: email, p_password: password, ...args }, { storeId }) => {
+    const passwordHash = password ? await hashNewPassword(password) : null
+    return transaction(
+      async (db) => {
+        const known = await db.row<{ is_member: boolean }>`
+          select exists (select from staff where tenant_id = ${storeId} and user_id = a.id) as is_member
+            from platform.accounts a where email = ${email}`
+        if (known?.is_member) throw new Refusal('هذا البريد مضاف إلى موظفي المتجر من قبل', { status: 409 })
+        if (known && passwordHash) throw hasAccount()
+        if (!known && !passwordHash) {
+          throw new Refusal('لا يوجد حساب بهذا البريد — أدخل كلمة مرور لإنشاء حساب جديد', { status: 404 })
+        }
+        const name = args.p_display_name || email
+        const { userId, isNew } = await addMember(db, {
+          email,
+          name,
+          role: args.p_role,
+          permissions: args.p_permissions,
+          passwordHash,
+          passwordGivenBy: storeId,
+        })
+        // Another store has made the account in this moment.
+        if (!known && !isNew) throw hasAccount()
+        const row = await db.row<{ row: object }>`
+          update staff m set phone = ${args.p_phone}, salary = ${args.p_salary}, commission_rate = ${args.p_commission_rate}
+           where tenant_id = ${storeId} and user_id = ${userId} returning to_jsonb(m) - 'tenant_id' as row`
+        await recordStaff(db, 'staff_created', userId, `${name} — ${roleLabel(args.p_role)}`)
+        return { ...row?.row, linked_existing_account: !isNew }
+      },
+      { once: true },
+    )
   },
 })
 
@@ -75,43 +80,9 @@ export const update_staff_member = procedure({
   may: 'admin',
   rights: 'platform',
   args: z.object({ p_user_id: z.guid(), ...terms, p_password: z.string().max(1000).nullish() }),
-  run: async (db, args, caller) => {
-    const { storeId, userId } = caller
-    const member = await memberToChange(db, caller, args.p_user_id)
-    const name = args.p_display_name || member.display_name
-    await db.rows`
-      update staff set display_name = ${name}, role = case when role = 'owner' then role else ${args.p_role} end,
-             permissions = ${JSON.stringify(args.p_permissions)}, phone = ${args.p_phone}, salary = ${args.p_salary},
-             commission_rate = ${args.p_commission_rate}
-       where tenant_id = ${storeId} and user_id = ${args.p_user_id}`
-    const changes = staffChanges(member, {
-      role: member.role === 'owner' ? member.role : args.p_role,
-      permissions: args.p_permissions,
-      salary: args.p_salary,
-      commission_rate: args.p_commission_rate,
-    })
-    await recordStaff(db, 'staff_updated', args.p_user_id, [name, changes].filter(Boolean).join(' — '))
-    if (!args.p_password) return null
-
-    const isSelf = args.p_user_id === userId
-    if (member.is_shared_account && !isSelf) {
-      throw new Refusal('هذا الموظف مرتبط بمنشأة أخرى بنفس البريد — يغيّر كلمة مروره بنفسه فقط', {
-        status: 403,
-      })
-    }
-    if (member.role === 'owner' && !isSelf) {
-      throw new Refusal('كلمة مرور مالك المتجر يغيّرها بنفسه فقط', { status: 403 })
-    }
-    const hash = await hashNewPassword(args.p_password)
-    if (isSelf) await choosePassword(db, caller, hash, new Date())
-    else {
-      await db.rows`
-        update platform.accounts set password_hash = ${hash}, password_given_by = ${storeId} where id = ${args.p_user_id}`
-      await endSessions(db, args.p_user_id)
-    }
-    await forgetPasswordTries(db, args.p_user_id)
-    await recordStaff(db, 'staff_password_reset', args.p_user_id, name)
-    return null
+  steps: async (transaction, { p_password: password, ...args }, caller) => {
+    const hash = password ? await hashNewPassword(password) : null
+    return transaction((db) => changeMember(db, { ...args, hash }, caller), { once: true })
   },
 })
 
@@ -136,6 +107,50 @@ export const set_staff_active = procedure({
     return null
   },
 })
+
+interface StaffChange extends z.output<z.ZodObject<typeof terms>> {
+  p_user_id: string
+  /** Of the new password, where one is given. */
+  hash: string | null
+}
+
+async function changeMember(db: Db, args: StaffChange, caller: Caller): Promise<null> {
+  const { storeId, userId } = caller
+  const member = await memberToChange(db, caller, args.p_user_id)
+  const name = args.p_display_name || member.display_name
+  await db.rows`
+    update staff set display_name = ${name}, role = case when role = 'owner' then role else ${args.p_role} end,
+           permissions = ${JSON.stringify(args.p_permissions)}, phone = ${args.p_phone}, salary = ${args.p_salary},
+           commission_rate = ${args.p_commission_rate}
+     where tenant_id = ${storeId} and user_id = ${args.p_user_id}`
+  const changes = staffChanges(member, {
+    role: member.role === 'owner' ? member.role : args.p_role,
+    permissions: args.p_permissions,
+    salary: args.p_salary,
+    commission_rate: args.p_commission_rate,
+  })
+  await recordStaff(db, 'staff_updated', args.p_user_id, [name, changes].filter(Boolean).join(' — '))
+  if (!args.hash) return null
+
+  const isSelf = args.p_user_id === userId
+  if (member.is_shared_account && !isSelf) {
+    throw new Refusal('هذا الموظف مرتبط بمنشأة أخرى بنفس البريد — يغيّر كلمة مروره بنفسه فقط', {
+      status: 403,
+    })
+  }
+  if (member.role === 'owner' && !isSelf) {
+    throw new Refusal('كلمة مرور مالك المتجر يغيّرها بنفسه فقط', { status: 403 })
+  }
+  if (isSelf) await choosePassword(db, caller, args.hash, new Date())
+  else {
+    await db.rows`
+      update platform.accounts set password_hash = ${args.hash}, password_given_by = ${storeId} where id = ${args.p_user_id}`
+    await endSessions(db, args.p_user_id)
+  }
+  await forgetPasswordTries(db, args.p_user_id)
+  await recordStaff(db, 'staff_password_reset', args.p_user_id, name)
+  return null
+}
 
 const hasAccount = () =>
   new Refusal('لهذا البريد حساب قائم — اترك كلمة المرور فارغة لربطه بمتجرك، ويدخل صاحبه بكلمة مروره هو', {

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { z } from 'zod'
 import { businessTypeById, businessTypes } from '#src/access/business-types.ts'
+import { featureLabels } from '#src/access/features.ts'
 import { ensureContrastOnWhite, normalizeHexColor } from '#src/core/brand/colors.ts'
 import { tillPathSegment } from '#src/core/till-path.ts'
 import { recordActivity } from '../activity.ts'
@@ -144,7 +145,11 @@ export const console_set_features = procedure({
     await db.rows`
       update stores set overrides = jsonb_strip_nulls(overrides || ${JSON.stringify(p)}::jsonb)
        where id = app.store_id()`
-    const changes = Object.entries(p).map(([flag, isOn]) => `${flag}: ${isOn ?? 'default'}`)
+    const names: Readonly<Record<string, string>> = featureLabels
+    const changes = Object.entries(p).map(
+      ([flag, isOn]) =>
+        `${names[flag] ?? flag}: ${isOn === null ? 'افتراضي النشاط' : isOn ? 'مفعّل' : 'معطّل'}`,
+    )
     await recordActivity(db, {
       action: 'settings.features',
       entityType: 'store',

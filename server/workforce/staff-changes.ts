@@ -8,10 +8,14 @@ export interface StaffTerms {
   commission_rate: number
 }
 
-/** What a change of a person's terms gives and takes, for the activity log; empty when it does neither. */
+/**
+ * What a change of a person's terms gives and takes, for the activity log; empty when it does neither. Another role says
+ * by its name what comes with it: after it stands only what this person has otherwise.
+ */
 export function staffChanges(before: StaffTerms, after: StaffTerms): string {
-  const gained = permissionKeys.filter((key) => !hasPermission(before, key) && hasPermission(after, key))
-  const lost = permissionKeys.filter((key) => hasPermission(before, key) && !hasPermission(after, key))
+  const usual = before.role === after.role ? before : { role: after.role, permissions: {} }
+  const gained = permissionKeys.filter((key) => !hasPermission(usual, key) && hasPermission(after, key))
+  const lost = permissionKeys.filter((key) => hasPermission(usual, key) && !hasPermission(after, key))
   const named = (keys: typeof permissionKeys) => keys.map((key) => permissionLabels[key]).join('، ')
   return [
     before.role !== after.role && `الدور: ${roleLabel(before.role)} ← ${roleLabel(after.role)}`,

@@ -30,6 +30,34 @@ export type FeatureFlag =
   | 'doctors'
   | 'insurance'
 
+/** What the owner calls those that a store may switch on or off. */
+export const featureLabels = {
+  barcode: 'الباركود وتوليده التلقائي',
+  dine_in: 'الطاولات والطلبات الداخلية',
+  kitchen: 'شاشة المطبخ والتحضير (KDS)',
+  sessions: 'الجلسات الزمنية بالساعة',
+  modifiers: 'إضافات وخيارات التحضير للأصناف',
+  recipes: 'وصفات التصنيع وخصم المواد الخام',
+  production: 'دفعات الإنتاج والتحضير اليومي',
+  preorders: 'الحجوزات والطلبات المسبقة بعربون',
+  service_items: 'أصناف التحضير الفوري والخدمات (بلا مخزون)',
+  variants: 'الأحجام والمقاسات المتعددة للصنف',
+  variant_colors: 'الألوان مع المقاسات',
+  unit_conversion: 'تعدد وحدات البيع (حبة / كرتون / مل)',
+  expiry: 'تواريخ الانتهاء والصلاحية (FEFO)',
+  weight_barcode: 'باركود الميزان الإلكتروني',
+  bundles: 'الأطقم والحزم المجمّعة',
+  promotions: 'العروض والخصومات الترويجية',
+  delivery: 'طلبات التوصيل وسندات التسليم',
+  quotations: 'عروض الأسعار للعملاء',
+  wholesale: 'البيع بالجملة والآجل التجاري',
+  tiered_pricing: 'التسعير المتدرج بالكمية',
+  serials: 'الأرقام التسلسلية (IMEI / SN)',
+  warranty: 'شهادات ومدد الضمان',
+  repairs: 'تذاكر الصيانة والاستلام',
+  scientific_name: 'الاسم العلمي والبدائل',
+} satisfies Partial<Record<FeatureFlag, string>>
+
 /**
  * Which flags a store of each business type may switch on. A type without an entry may switch on all of them.
  * Those of clinics, pharmacies and parts shops are in no list: they come with the type and are never offered.

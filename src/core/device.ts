@@ -283,3 +283,20 @@ function describeNativeDevice({ kind, model, osVersion, isTablet }: NativeDevice
     }
   }
 }
+
+// Longer names first: the shorter ones are parts of them.
+// untranslated: words of device labels, each with its English
+const deviceWords: [arabic: string, english: string][] = [
+  ['تطبيق فانتو للتابلت', 'Vantu Tablet App'],
+  ['تطبيق فانتو للويندوز', 'Vantu Windows App'],
+  ['تطبيق فانتو', 'Vantu App'],
+  ['هاتف', 'Phone'],
+  ['تابلت', 'Tablet'],
+  ['لابتوب', 'Laptop'],
+  ['سطح مكتب', 'Desktop'],
+  ['تطبيق', 'App'],
+]
+
+/** What a device calls itself, for who reads English. */
+export const englishDeviceLabel = (label: string): string =>
+  deviceWords.reduce((text, [arabic, english]) => text.replace(arabic, english), label)

@@ -1,6 +1,7 @@
 import { IsRestoringProvider, QueryClientProvider } from '@tanstack/react-query'
+import { useState } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
-import { BrowserRouter } from 'react-router'
+import { createBrowserRouter, RouterProvider, useRouteError } from 'react-router'
 import { createSessionManager } from '#src/auth/session-manager.ts'
 import { applyCachedBrand } from '#src/core/brand/brand.ts'
 import { isNativeShell, loadPlatformConfig } from '#src/core/config.ts'
@@ -14,6 +15,7 @@ import { boot } from './boot/boot.ts'
 import { BootGate } from './boot/boot-gate.tsx'
 import { LoadingScreen, StartFailureScreen } from './boot/boot-screens.tsx'
 import { useBootState } from './boot/boot-state.ts'
+import { LeaveGuard } from './routes/leave-guard.tsx'
 
 /** From an empty page to the boot gate. Resolves when the gate, or the reason why there is none, is on the screen. */
 export async function startApp(): Promise<void> {
@@ -61,19 +63,33 @@ async function prepareNativeShell(): Promise<void> {
 
 function Application({ runtime, basePath }: { runtime: Runtime; basePath: string }) {
   const restoring = useBootState((state) => state.restoringQueries)
+  const [router] = useState(() => {
+    const element = (
+      <>
+        <BootGate runtime={runtime} basePath={basePath} />
+        <LeaveGuard />
+      </>
+    )
+    return createBrowserRouter([{ path: '*', element, errorElement: <BrokenScreen /> }], {
+      basename: basePath || undefined,
+    })
+  })
   return (
     <RuntimeContext.Provider value={runtime}>
       <QueryClientProvider client={queryClient}>
         <IsRestoringProvider value={restoring}>
           <LanguageRoot>
-            <BrowserRouter basename={basePath || undefined}>
-              <BootGate runtime={runtime} basePath={basePath} />
-              <ConfirmDialogHost />
-              <ToastHost />
-            </BrowserRouter>
+            <RouterProvider router={router} />
+            <ConfirmDialogHost />
+            <ToastHost />
           </LanguageRoot>
         </IsRestoringProvider>
       </QueryClientProvider>
     </RuntimeContext.Provider>
   )
+}
+
+function BrokenScreen() {
+  const error = useRouteError()
+  return <StartFailureScreen message={error instanceof Error ? error.message : String(error)} />
 }

@@ -3,6 +3,7 @@ import type { IconName } from '#src/core/icon-names.ts'
 import { Button } from './button.tsx'
 import { confirmDialog } from './confirm.tsx'
 import { Modal, type ModalProps } from './modal.tsx'
+import { loseChanges, useUnsaved } from './unsaved.ts'
 import type { Form } from './use-form.ts'
 
 export { type Form, type FormErrors, useForm } from './use-form.ts'
@@ -48,13 +49,14 @@ export function FormDialog({
   const id = useId()
   const fieldsRef = useRef<HTMLFormElement>(null)
   const refusals = form?.refusals ?? 0
+  useUnsaved({ changed: form?.changed })
 
   useEffect(() => {
     if (refusals > 0) fieldsRef.current?.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus()
   }, [refusals])
 
   async function leave(): Promise<void> {
-    if (await mayLeave(form)) onClose()
+    if (!form?.changed || (await confirmDialog(loseChanges))) onClose()
   }
 
   function submit(event: FormEvent<HTMLFormElement>): void {
@@ -99,16 +101,4 @@ export function FormDialog({
       </form>
     </Modal>
   )
-}
-
-/** Asks before what was typed is lost. */
-export const mayLeave = async (form: Pick<Form<object>, 'changed'> | undefined): Promise<boolean> =>
-  !form?.changed || confirmDialog(loseChanges)
-
-const loseChanges = {
-  title: 'إغلاق بلا حفظ؟',
-  body: 'ما كتبته هنا لم يُحفظ بعد.',
-  confirmLabel: 'إغلاق بلا حفظ',
-  cancelLabel: 'متابعة الكتابة',
-  danger: true,
 }

@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useEffectEvent, useId, useLayoutEffect, useR
 import { createPortal } from 'react-dom'
 import { classNames } from './class-names.ts'
 import { enterDialogStack, isTopDialog } from './dialog-stack.ts'
+import { useUnsaved } from './unsaved.ts'
 
 export interface ModalProps {
   open: boolean
@@ -39,6 +40,7 @@ function OpenModal({
 }: Omit<ModalProps, 'open'>) {
   const id = useId()
   const panelRef = useRef<HTMLDivElement>(null)
+  useUnsaved({ busy })
 
   // Read while rendering: an `autoFocus` inside the dialog takes the focus before any effect runs.
   const focusedBefore = useRef<Element | null>(null)
@@ -99,7 +101,7 @@ function OpenModal({
           sizeClass[size],
         )}
       >
-        <header className="flex items-center gap-3 border-border border-b py-3 ps-5 pe-3">
+        <div className="flex items-center gap-3 border-border border-b py-3 ps-5 pe-3">
           <h2 id={id} className="min-w-0 flex-1 font-extrabold text-lg text-primary">
             {title}
           </h2>
@@ -113,12 +115,10 @@ function OpenModal({
           >
             ✕
           </button>
-        </header>
+        </div>
         <div className="dialog-body">{children}</div>
         {footer && (
-          <footer className="flex flex-wrap justify-end gap-2 border-border border-t px-5 py-3">
-            {footer}
-          </footer>
+          <div className="flex flex-wrap justify-end gap-2 border-border border-t px-5 py-3">{footer}</div>
         )}
       </div>
     </div>,

@@ -4,6 +4,7 @@ import { containsArabic } from '#src/core/language/ui-text.ts'
 import { newId } from '#src/core/new-id.ts'
 import { type ConfirmRequest, confirmDialog } from './confirm.tsx'
 import { toast } from './toast.tsx'
+import { afterSave } from './unsaved.ts'
 
 export interface ActionOptions<Input, Result> {
   /**
@@ -64,7 +65,7 @@ export function useAction<Input = void, Result = unknown>(
       attempt.current = null
       const message = typeof options.success === 'function' ? options.success(result, input) : options.success
       if (message) toast.success(message)
-      options.onDone?.(result, input)
+      afterSave(() => options.onDone?.(result, input))
       return result
     } catch (error) {
       if (options.onError) options.onError(error, input)

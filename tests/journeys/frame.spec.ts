@@ -34,6 +34,38 @@ for (const { type, role, has, lacks } of [
   })
 }
 
+test('neither a link nor “back” loses what was typed, and a save leads on without a question', async ({
+  page,
+}) => {
+  const store = await newStore({ type: 'grocery' })
+  await page.goto(`${store.address}/${store.slug}pos/products`)
+  await signIn(page, store)
+  await page.getByRole('button', { name: 'إضافة منتج' }).first().click()
+  const name = page.getByLabel('اسم المنتج')
+  await name.fill('حليب')
+  const question = page.getByRole('dialog', { name: 'إغلاق بلا حفظ؟' })
+  for (const leave of [
+    () => page.goBack(),
+    () => page.getByRole('link', { name: 'العملاء', exact: true }).click(),
+    () => page.getByTestId('toolbar-sign-out').click(),
+  ]) {
+    await leave()
+    await question.getByRole('button', { name: 'متابعة الكتابة' }).click()
+    await expect(name).toHaveValue('حليب')
+  }
+  await page.getByLabel('سعر البيع').fill('10')
+  await page.getByRole('button', { name: 'إضافة المنتج' }).click()
+  await expect(page).toHaveURL(/\/products$/)
+  await expect(question).toBeHidden()
+
+  await page.getByRole('link', { name: 'العملاء', exact: true }).click()
+  await page.getByRole('button', { name: 'إضافة عميل' }).click()
+  await page.getByLabel('اسم العميل').fill('سالم')
+  await page.goBack()
+  await question.getByRole('button', { name: 'إغلاق بلا حفظ' }).click()
+  await expect(page).toHaveURL(/\/products$/)
+})
+
 test('the open pages are there again after a reload, and gone with their user', async ({ page }) => {
   const store = await newStore()
   await prefer(page, { navLayout: 'top' })

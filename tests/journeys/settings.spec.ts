@@ -48,6 +48,17 @@ test('a new owner sets up the shop, and the till follows within a minute', async
   )
   expect(invoice_number).toBe('NR-000001')
 
+  await till.clock.fastForward('01:00')
+  await expect(till.getByText('بقالة النور').first()).toBeVisible()
+  await store.owner.insert('settings', { key: 'business_name', value: 'أسواق النور' }, { upsert: true })
+  await till.clock.fastForward('01:00')
+  await expect(till.getByText('أسواق النور').first()).toBeVisible()
+})
+
+test('a logo and what is switched on hold at once, however fast they are pressed', async ({ page }) => {
+  const store = await newStore({ type: 'grocery' })
+  await open(page, store, 'settings')
+  await signIn(page, store)
   const drawing =
     '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><rect width="9" height="9"/></svg>'
   await page
@@ -58,8 +69,7 @@ test('a new owner sets up the shop, and the till follows within a minute', async
   const logo = page.getByRole('img', { name: 'شعار المتجر' })
   await expect.poll(() => logo.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(9)
 
-  // Pressed one after the other without waiting, each of them holds.
-  await tab('الميزات')
+  await page.getByRole('tab', { name: 'الميزات' }).click()
   await page.getByRole('switch', { name: 'الأطقم والحزم المجمّعة' }).click()
   await page.getByRole('switch', { name: 'التسعير المتدرج بالكمية' }).click()
   await page.getByRole('switch', { name: 'كوبونات الخصم' }).click()
@@ -70,12 +80,6 @@ test('a new owner sets up the shop, and the till follows within a minute', async
   expect(await store.owner.rpc('tenant_business_profile')).toMatchObject({
     overrides: { bundles: true, tiered_pricing: true },
   })
-
-  await till.clock.fastForward('01:00')
-  await expect(till.getByText('بقالة النور').first()).toBeVisible()
-  await store.owner.insert('settings', { key: 'business_name', value: 'أسواق النور' }, { upsert: true })
-  await till.clock.fastForward('01:00')
-  await expect(till.getByText('أسواق النور').first()).toBeVisible()
 })
 
 test('a cashier gets into no page of settings by its address', async ({ page }) => {

@@ -39,7 +39,7 @@ createRoot(document.getElementById('root') as HTMLElement).render(
       <RuntimeContext.Provider value={{ cfg, api, auth: {} as SessionManager }}>
         <MemoryRouter>
           <main className="mx-auto max-w-6xl p-4">
-            <ZatcaTab />
+            <ZatcaTab draft={{}} onDraft={() => undefined} />
           </main>
         </MemoryRouter>
         <ToastHost />

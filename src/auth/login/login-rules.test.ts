@@ -1,10 +1,6 @@
 import { expect, it } from 'vitest'
-import {
-  englishDeviceLabel,
-  forgotPasswordAddress,
-  formatSupportWhatsapp,
-  portalOrigin,
-} from './login-rules.ts'
+import { englishDeviceLabel } from '#src/core/device.ts'
+import { forgotPasswordAddress, formatSupportWhatsapp, portalOrigin } from './login-rules.ts'
 
 const page = (address: string) => new URL(address) as unknown as Location
 

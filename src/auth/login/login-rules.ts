@@ -35,22 +35,6 @@ export function forgotPasswordAddress(portal: string, email: string): string {
   return `${portal}/forgot${known ? `?email=${encodeURIComponent(typed)}` : ''}`
 }
 
-// Longer names first: the shorter ones are parts of them.
-// untranslated: words of device labels, each with its English
-const deviceWords: [arabic: string, english: string][] = [
-  ['تطبيق فانتو للتابلت', 'Vantu Tablet App'],
-  ['تطبيق فانتو للويندوز', 'Vantu Windows App'],
-  ['تطبيق فانتو', 'Vantu App'],
-  ['هاتف', 'Phone'],
-  ['تابلت', 'Tablet'],
-  ['لابتوب', 'Laptop'],
-  ['سطح مكتب', 'Desktop'],
-  ['تطبيق', 'App'],
-]
-
-export const englishDeviceLabel = (label: string): string =>
-  deviceWords.reduce((text, [arabic, english]) => text.replace(arabic, english), label)
-
 /** Keeps an address or a name of mixed direction together, and apart from the sentence round it. */
 export const isolated = (text: string): string => `\u2068${text.replaceAll(' ', '\u00a0')}\u2069`
 

@@ -10,7 +10,12 @@ import {
 } from 'react'
 import { useOnline } from '#src/core/app-store.ts'
 import { isNativeShell } from '#src/core/config.ts'
-import { collectDeviceSignals, describeDevice, subscribeNativeDeviceInfo } from '#src/core/device.ts'
+import {
+  collectDeviceSignals,
+  describeDevice,
+  englishDeviceLabel,
+  subscribeNativeDeviceInfo,
+} from '#src/core/device.ts'
 import { useLanguage } from '#src/core/language/language.ts'
 import { rememberedEmail, saveLastEmail, setRememberMe } from '#src/core/session.ts'
 import type { TenantInfo } from '#src/core/tenant.ts'
@@ -21,7 +26,7 @@ import { openDeviceBiometricSettings } from '../biometric-bridge.ts'
 import type { ExternalProvider } from '../external-sign-in.ts'
 import { CredentialField } from './credential-field.tsx'
 import { LoginErrorNotice } from './login-error-notice.tsx'
-import { emailSchema, englishDeviceLabel, forgotPasswordAddress, isolated } from './login-rules.ts'
+import { emailSchema, forgotPasswordAddress, isolated } from './login-rules.ts'
 import { GoogleMark, MicrosoftMark } from './provider-marks.tsx'
 import type { StaffRosterProps } from './staff-roster.tsx'
 import type { QuickSignIn } from './use-quick-sign-in.ts'

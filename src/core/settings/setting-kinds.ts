@@ -98,7 +98,7 @@ export const flag = (label: string, usual: '0' | '1' = '0'): Setting<boolean, bo
   value: (text) => text === '1',
   typed: (text) => text === '1',
   text: (typed) => (typed ? '1' : '0'),
-  options: { 1: 'مفعّل', 0: 'غير مفعّل' },
+  options: { 1: 'مفعّل', 0: 'معطّل' },
 })
 
 export function choice<Option extends string>(

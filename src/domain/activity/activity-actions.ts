@@ -1,3 +1,5 @@
+import { getLanguage, inLanguage } from '#src/core/language/language.ts'
+
 /** What the store's log says of each action. A search by these names finds their keys in this order. */
 export const activityActionLabels: Readonly<Record<string, string>> = {
   delete: 'حذف',
@@ -113,11 +115,16 @@ export const activityActionLabels: Readonly<Record<string, string>> = {
 export const activityActionLabel = (key: string): string =>
   Object.hasOwn(activityActionLabels, key) ? (activityActionLabels[key] ?? key) : key
 
-/** The actions whose names hold the text, exactly as it was typed. */
+/** The actions whose names hold the text: exactly as it was typed, or in English whatever its capitals. */
 export function actionKeysMatching(text: string): string[] {
   const wanted = text.trim()
   if (!wanted) return []
-  return Object.keys(activityActionLabels).filter((key) => activityActionLabels[key]?.includes(wanted))
+  return Object.entries(activityActionLabels).flatMap(([key, label]) =>
+    label.includes(wanted) ||
+    (getLanguage() === 'en' && inLanguage(label).toLowerCase().includes(wanted.toLowerCase()))
+      ? key
+      : [],
+  )
 }
 
 export const deleteActionSet: ReadonlySet<string> = new Set(['delete'])

@@ -1,12 +1,28 @@
 import { getLanguage, inLanguage } from '#src/core/language/language.ts'
+import type { AnySetting } from '#src/core/settings/setting-kinds.ts'
+import { storeSettingsTable } from '#src/core/settings/store-settings-table.ts'
 import type { ActivityEntry } from './activity-log.ts'
+
+/** Who did it, where the log has no name: what was tried with an unknown address was tried by a stranger. */
+export const namelessActor = ({ action }: Pick<ActivityEntry, 'action'>) =>
+  action === 'login_failed' ? 'غير معروف' : 'النظام'
 
 /** Their details are whole sentences of the system. */
 const spelledOut = /^(login|password_change|passkey_\w+|mfa_\w+)$/
 
 /** Actions whose details say `name — what: before ← after`. In all others a name may stand before the colon. */
 const labelled =
-  /^(delete|settings_updated|price_changed|product_(added|updated)|customer_terms|branch_(created|updated)|shift_\w+)$/
+  /^(delete|settings_updated|settings\.features|price_changed|product_(added|updated)|products_imported|customer_terms|branch_(created|updated)|shift_\w+)$/
+
+/** What stands by itself among figures and names. */
+const ownWords = new Set([
+  'بيع بلا اتصال',
+  'افتراضي النشاط',
+  ...Object.values<AnySetting>(storeSettingsTable).flatMap(({ label, options }) => [
+    label,
+    ...Object.values(options ?? {}),
+  ]),
+])
 
 /**
  * The log is written once, in Arabic, with the names that people typed. In English the words round them are translated,
@@ -15,24 +31,18 @@ const labelled =
 export function activityDetails({ action, details }: Pick<ActivityEntry, 'action' | 'details'>): string {
   if (!details || getLanguage() !== 'en') return details ?? ''
   if (spelledOut.test(action)) return inLanguage(details)
-  if (action.startsWith('staff_')) {
-    const [name = '', ...terms] = details.split(' — ')
-    return [
-      name,
-      ...terms.map((term) =>
-        term
-          .split(/( · |، |: | ← )/)
-          .map(inEnglish)
-          .join(''),
-      ),
-    ].join(' — ')
+  const [first = '', ...rest] = details.split(' — ')
+  if (/^(login_failed|user_locked)$/.test(action)) {
+    return [first, rest.join(' — ')].filter(Boolean).map(inLanguage).join(' — ')
   }
-  if (!labelled.test(action)) return details
-  return details
-    .split(/( — |، |: | ← )/)
-    .map((piece, at, pieces) => (pieces[at + 1] === ': ' || at % 2 === 1 ? inEnglish(piece) : piece))
-    .join('')
+  if (action.startsWith('staff_')) return [first, ...rest.map(inEnglish)].join(' — ')
+  const pieces = details.split(marks)
+  const isOwn = (piece: string, at: number) =>
+    ownWords.has(piece) || (labelled.test(action) && (at % 2 === 1 || pieces[at + 1] === ': '))
+  return pieces.map((piece, at) => (isOwn(piece, at) ? wordInEnglish(piece) : piece)).join('')
 }
 
-const marks: Readonly<Record<string, string>> = { ' ← ': ' → ', '، ': ', ' }
-const inEnglish = (piece: string) => marks[piece] ?? inLanguage(piece)
+const marks = /( — | · |، |: | ← )/
+const markInEnglish: Readonly<Record<string, string>> = { ' ← ': ' → ', '، ': ', ' }
+const wordInEnglish = (piece: string) => markInEnglish[piece] ?? inLanguage(piece)
+const inEnglish = (text: string) => text.split(marks).map(wordInEnglish).join('')

@@ -2,6 +2,7 @@ import { type DateRange, dateRangeLabel } from '#src/core/date-presets.ts'
 import { formatDateTime } from '#src/core/dates.ts'
 import type { ExportTable } from '#src/ui/csv.ts'
 import { activityActionLabel } from './activity-actions.ts'
+import { namelessActor } from './activity-details.ts'
 import type { ActivityEntry } from './activity-log.ts'
 
 export type ActivityExportOptions = {
@@ -27,7 +28,7 @@ export function activityExport(
     columns: ['التاريخ/الوقت', 'المستخدم', 'العملية', 'التفاصيل', 'الجهاز', 'IP'],
     rows: entries.map((entry) => [
       formatDateTime(entry.created_at),
-      entry.user_name || 'النظام',
+      entry.user_name || namelessActor(entry),
       activityActionLabel(entry.action),
       entry.details || '-',
       entry.device_name || '-',

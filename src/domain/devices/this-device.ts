@@ -1,6 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { z } from 'zod'
 import { useAppStore } from '#src/core/app-store.ts'
+import { englishDeviceLabel } from '#src/core/device.ts'
+import { getLanguage } from '#src/core/language/language.ts'
 import { rpcObject } from '#src/core/rpc.ts'
 import { useApi } from '#src/core/runtime.tsx'
 
@@ -36,8 +38,12 @@ export const storeDevice = z.object({
 export type Device = z.output<typeof storeDevice>
 
 export function deviceDisplayName({ name, display_name, label }: Partial<Device>): string {
-  return name?.trim() || display_name?.trim() || label?.trim() || 'جهاز غير معروف'
+  return name?.trim() || shownDeviceName(display_name?.trim() || label?.trim() || 'جهاز غير معروف')
 }
+
+/** A name that a person gave stays as it is; what a device calls itself has several parts. */
+export const shownDeviceName = (name: string): string =>
+  getLanguage() === 'en' && name.includes(' · ') ? englishDeviceLabel(name) : name
 
 export const thisDeviceKey = ['rpc', 'my_device'] as const
 

@@ -14,9 +14,10 @@ import {
   deleteActionSet,
   salesActionSet,
 } from '#src/domain/activity/activity-actions.ts'
-import { activityDetails } from '#src/domain/activity/activity-details.ts'
+import { activityDetails, namelessActor } from '#src/domain/activity/activity-details.ts'
 import { activityExport } from '#src/domain/activity/activity-export.ts'
 import { type ActivityEntry, activityLogApi } from '#src/domain/activity/activity-log.ts'
+import { shownDeviceName } from '#src/domain/devices/this-device.ts'
 import { Button } from '#src/ui/button.tsx'
 import { FilterBar, Page, PageHeader } from '#src/ui/card.tsx'
 import type { DataTableColumn } from '#src/ui/data-table.tsx'
@@ -185,7 +186,7 @@ function ActionBadge({ entry }: { entry: ActivityEntry }) {
 }
 
 const User = ({ entry }: { entry: ActivityEntry }) =>
-  entry.user_name ? <Name>{entry.user_name}</Name> : <span>النظام</span>
+  entry.user_name ? <Name>{entry.user_name}</Name> : <span>{namelessActor(entry)}</span>
 
 const columns: DataTableColumn<ActivityEntry>[] = [
   {
@@ -212,7 +213,7 @@ const columns: DataTableColumn<ActivityEntry>[] = [
     header: 'الجهاز',
     width: 170,
     hideOnMobile: true,
-    cell: (entry) => <Name className="text-secondary">{entry.device_name || '—'}</Name>,
+    cell: (entry) => <Name className="text-secondary">{shownDeviceName(entry.device_name || '—')}</Name>,
   },
   {
     key: 'address',
@@ -236,7 +237,7 @@ function EntryCard({ entry }: { entry: ActivityEntry }) {
         <User entry={entry} />
         {entry.device_name && (
           <>
-            · <Name>{entry.device_name}</Name>
+            · <Name>{shownDeviceName(entry.device_name)}</Name>
           </>
         )}
       </p>

@@ -8,6 +8,7 @@ import { Notice } from '#src/ui/notice.tsx'
 import { Panes } from '#src/ui/panes.tsx'
 import { isQueryPending, QueryLoadState } from '#src/ui/query-state.tsx'
 import { EmptyState } from '#src/ui/states.tsx'
+import { useUnsaved } from '#src/ui/unsaved.ts'
 import { useAction } from '#src/ui/use-action.ts'
 import { type PrintTemplate, printTemplatesApi } from './print-templates.ts'
 import { ReceiptTemplatePreview } from './receipt-template-preview.tsx'
@@ -37,6 +38,7 @@ export default function PrintTemplatesPage() {
   // Somebody else may have deleted the template that the changes were for.
   const isDirty = changes !== null && stored?.id === selectedId
   const template = stored && { ...stored, ...(isDirty && changes) }
+  useUnsaved({ changed: isDirty })
 
   const select = (id: string | null) => {
     setSelectedId(id)

@@ -150,12 +150,17 @@ function AutoLockCard() {
   )
 }
 
+/** Every browser that was ever signed in on is a device: the old ones must not push the rest of the page away. */
+const firstDevices = 15
+
 function StoreDevices({ onRename }: { onRename: (device: Device) => void }) {
   const api = useApi()
   const queries = useQueryClient()
   const now = useNow(30_000)
   const query = useStoreDevices(true)
   const devices = query.data?.devices
+  const [showsAll, setShowsAll] = useState(false)
+  const shown = showsAll ? devices : devices?.slice(0, firstDevices)
   // The answer shows at once; the list is read again all the same.
   const showAnswer = (list: DeviceList) => queries.setQueryData(consoleDevicesKey, list)
 
@@ -205,7 +210,7 @@ function StoreDevices({ onRename }: { onRename: (device: Device) => void }) {
         </p>
       )}
       <ul className="divide-y divide-border">
-        {devices?.map((device) => (
+        {shown?.map((device) => (
           <li key={device.id} className="flex items-center gap-3 py-2.5">
             <DeviceTile device={device} isLit={device.status === 'active'} />
             <DeviceFacts device={device} now={now} />
@@ -233,6 +238,11 @@ function StoreDevices({ onRename }: { onRename: (device: Device) => void }) {
           </li>
         ))}
       </ul>
+      {devices && shown && shown.length < devices.length && (
+        <Button size="sm" variant="ghost" className="self-center" onClick={() => setShowsAll(true)}>
+          {`عرض كل الأجهزة (${devices.length})`}
+        </Button>
+      )}
     </section>
   )
 }

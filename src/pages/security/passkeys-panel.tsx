@@ -29,7 +29,8 @@ import { KeyRow } from './key-row.tsx'
 export function PasskeysPanel() {
   const { api, auth } = useRuntime()
   const queries = useQueryClient()
-  const jwt = auth.accessToken ?? ''
+  // Renewed every half hour: a page that stays open must not send the one that it was drawn with.
+  const jwt = () => auth.accessToken ?? ''
   const { askPassword, proofDialog } = usePasswordProof()
   const [said, setSaid] = useState<{ error?: string; notice?: string }>({})
   const isSupported = isPasskeySupported()
@@ -42,7 +43,7 @@ export function PasskeysPanel() {
         isOffered,
         hasSensor: await platformAuthenticatorAvailable(),
         isEnrolled: !hasNativeBiometricBridge() || (await biometricStatus()).reason !== 'not_enrolled',
-        passkeys: isOffered ? await listPasskeys(api, jwt).catch(tell('تعذّر تحميل المفاتيح')) : [],
+        passkeys: isOffered ? await listPasskeys(api, jwt()).catch(tell('تعذّر تحميل المفاتيح')) : [],
       }
     },
     enabled: isSupported,
@@ -62,7 +63,7 @@ export function PasskeysPanel() {
   const add = useAction({
     async call() {
       setSaid({})
-      return registerPasskey(api, jwt, null, { askPassword })
+      return registerPasskey(api, jwt(), null, { askPassword })
     },
     onDone(passkey) {
       keep((passkeys) => [passkey, ...passkeys])
@@ -74,7 +75,7 @@ export function PasskeysPanel() {
   const remove = useAction({
     async call(passkey: Passkey) {
       setSaid({})
-      await deletePasskey(api, jwt, passkey.id)
+      await deletePasskey(api, jwt(), passkey.id)
     },
     confirm: ({ name }) => ({
       title: 'حذف مفتاح المرور',

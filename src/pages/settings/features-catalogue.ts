@@ -1,11 +1,10 @@
 import type { BusinessGroup } from '#src/access/business-types.ts'
-import type { FeatureFlag } from '#src/access/features.ts'
+import type { FeatureFlag, featureLabels } from '#src/access/features.ts'
 import type { IconName } from '#src/core/icon-names.ts'
 import { capabilityByFlag } from '#src/extensions/capabilities.ts'
 
 export interface FeatureRow {
-  key: FeatureFlag
-  label: string
+  key: keyof typeof featureLabels
   hint: string
   icon: IconName
 }
@@ -14,145 +13,121 @@ export interface FeatureRow {
 export const featureCatalog: readonly FeatureRow[] = [
   {
     key: 'barcode',
-    label: 'الباركود وتوليده التلقائي',
     hint: 'إظهار حقول الباركود وطباعة ملصقات الباركود للأصناف',
     icon: 'qr_code',
   },
   {
     key: 'dine_in',
-    label: 'الطاولات والطلبات الداخلية',
     hint: 'إدارة طاولات الصالة وفتح الطلبات وتقسيم الفاتورة',
     icon: 'table_restaurant',
   },
   {
     key: 'kitchen',
-    label: 'شاشة المطبخ والتحضير (KDS)',
     hint: 'إرسال الطلبات من الكاشير أو الصالة إلى شاشة المطبخ ومتابعة الجاهزية',
     icon: 'restaurant',
   },
   {
     key: 'sessions',
-    label: 'الجلسات الزمنية بالساعة',
     hint: 'حساب وقت الجلسات والطاولات بالساعة وإضافتها تلقائياً للفاتورة',
     icon: 'timer',
   },
   {
     key: 'modifiers',
-    label: 'إضافات وخيارات التحضير للأصناف',
     hint: 'خيارات وإضافات الطبق أو الكيك (بدون بصل، جبن إضافي، حشوات...)',
     icon: 'tune',
   },
   {
     key: 'recipes',
-    label: 'وصفات التصنيع وخصم المواد الخام',
     hint: 'ربط الطبق أو الخلطة بمكوناتها الخام لخصمها وحساب التكلفة تلقائياً',
     icon: 'menu_book',
   },
   {
     key: 'production',
-    label: 'دفعات الإنتاج والتحضير اليومي',
     hint: 'تسجيل أوامر الإنتاج اليومي للمخابز والمحامص وخصم الخامات',
     icon: 'precision_manufacturing',
   },
   {
     key: 'preorders',
-    label: 'الحجوزات والطلبات المسبقة بعربون',
     hint: 'استلام طلبات المناسبات والتفصيل بعربون وتاريخ استلام محدد',
     icon: 'event_note',
   },
   {
     key: 'service_items',
-    label: 'أصناف التحضير الفوري والخدمات (بلا مخزون)',
     hint: 'إضافة أطباق تُحضَّر عند الطلب أو خدمات دون مطالبة بكمية مخزنية',
     icon: 'restaurant',
   },
   {
     key: 'variants',
-    label: 'الأحجام والمقاسات المتعددة للصنف',
     hint: 'إضافة أحجام (صغير / وسط / كبير) أو مقاسات وأوزان بأسعار مستقلة',
     icon: 'straighten',
   },
   {
     key: 'variant_colors',
-    label: 'الألوان مع المقاسات',
     hint: 'جدول ألوان ومقاسات مزدوج للملابس والأزياء والأحذية',
     icon: 'palette',
   },
   {
     key: 'unit_conversion',
-    label: 'تعدد وحدات البيع (حبة / كرتون / مل)',
     hint: 'بيع وشراء نفس الصنف بأكثر من وحدة بمعامل تحويل تلقائي',
     icon: 'swap_horiz',
   },
   {
     key: 'expiry',
-    label: 'تواريخ الانتهاء والصلاحية (FEFO)',
     hint: 'تتبّع تواريخ الصلاحية وصرف الأقرب انتهاءً وتنبيهات الانتهاء',
     icon: 'event_busy',
   },
   {
     key: 'weight_barcode',
-    label: 'باركود الميزان الإلكتروني',
     hint: 'قراءة باركود الأوزان والأسعار الصادر من الموازين الإلكترونية',
     icon: 'scale',
   },
   {
     key: 'bundles',
-    label: 'الأطقم والحزم المجمّعة',
     hint: 'تجميع عدة أصناف في طقم أو باقة واحدة بسعر موحّد وخصم مكوناتها',
     icon: 'inventory',
   },
   {
     key: 'promotions',
-    label: 'العروض والخصومات الترويجية',
     hint: 'تفعيل العروض التلقائية والخصومات الموسمية في الكاشير',
     icon: 'local_offer',
   },
   {
     key: 'delivery',
-    label: 'طلبات التوصيل وسندات التسليم',
     hint: 'إدارة التوصيل وعناوين العملاء وسندات التسليم',
     icon: 'local_shipping',
   },
   {
     key: 'quotations',
-    label: 'عروض الأسعار للعملاء',
     hint: 'إصدار عرض سعر مطبوع وتحويله إلى فاتورة مبيعات بضغطة واحدة',
     icon: 'request_quote',
   },
   {
     key: 'wholesale',
-    label: 'البيع بالجملة والآجل التجاري',
     hint: 'إظهار حقل سعر الجملة وسقف الائتمان وقوائم أسعار الجملة',
     icon: 'store',
   },
   {
     key: 'tiered_pricing',
-    label: 'التسعير المتدرج بالكمية',
     hint: 'تخفيض سعر الوحدة تلقائياً عند شراء كميات أكبر',
     icon: 'trending_down',
   },
   {
     key: 'serials',
-    label: 'الأرقام التسلسلية (IMEI / SN)',
     hint: 'تتبّع الرقم التسلسلي لكل قطعة عند البيع والمرتجع والبحث به',
     icon: 'qr_code_2',
   },
   {
     key: 'warranty',
-    label: 'شهادات ومدد الضمان',
     hint: 'تحديد مدة الضمان لكل صنف وإظهارها على الفاتورة وشهادة الضمان',
     icon: 'verified_user',
   },
   {
     key: 'repairs',
-    label: 'تذاكر الصيانة والاستلام',
     hint: 'استلام أجهزة أو مركبات للصيانة والتركيب ومتابعة حالتها وفوترتها',
     icon: 'build',
   },
   {
     key: 'scientific_name',
-    label: 'الاسم العلمي والبدائل',
     hint: 'حقل المادة الفعّالة للأدوية والمستحضرات واقتراح البدائل في الكاشير',
     icon: 'science',
   },

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { isCapabilityAvailable } from '#src/access/features.ts'
+import { featureLabels, isCapabilityAvailable } from '#src/access/features.ts'
 import {
   effectiveUiMode,
   isNavPathOffered,
@@ -114,9 +114,9 @@ function SummaryCard({ businessName, shape, isOwn, on, off }: FeaturesView) {
               {capabilityLabel(flag)}
             </Chip>
           ))}
-          {on.map(({ key, label }) => (
+          {on.map(({ key }) => (
             <Chip key={key} icon="check_circle" note={isOwn(key) && '(مخصّص)'}>
-              {label}
+              {featureLabels[key]}
             </Chip>
           ))}
         </div>
@@ -169,6 +169,7 @@ function FeaturesCard({
   const row = ({ key, ...texts }: FeatureRow, isOn: boolean) => (
     <FeatureToggleRow
       key={key}
+      label={featureLabels[key]}
       {...texts}
       on={isOn}
       disabled={!shape.mayEditFeatures}

@@ -10,6 +10,7 @@ import { Page, PageHeader } from '#src/ui/card.tsx'
 import { Tabs } from '#src/ui/segmented.tsx'
 import { LoadingBlock } from '#src/ui/states.tsx'
 import { toast } from '#src/ui/toast.tsx'
+import { useUnsaved } from '#src/ui/unsaved.ts'
 import { useAction } from '#src/ui/use-action.ts'
 import { AboutCard } from './about-cards.tsx'
 import { InvoicesTab } from './invoices-tab.tsx'
@@ -18,6 +19,7 @@ import { type SettingsErrors, settingsFormToStore } from './settings-form.ts'
 import { StoreTab } from './store-tab.tsx'
 import { useSettingsForm } from './use-settings-form.ts'
 import { WalletsTab } from './wallets-tab.tsx'
+import type { UnitDraft } from './zatca-unit-form.tsx'
 
 const onDemand = <Name extends string, Props>(
   name: Name,
@@ -45,7 +47,7 @@ const settingsTabs: readonly { value: SettingsTab; label: string; icon: IconName
 /** How the store works. Everything typed here waits for the one save; the tabs that save by themselves say so. */
 export default function SettingsPage() {
   const features = useFeatures()
-  const { form, set, errors, check, save } = useSettingsForm()
+  const { form, set, errors, changed, check, save } = useSettingsForm()
   const { tabs, tab, setTab } = useSettingsTab()
   const fields = { form, set, errors }
   const page = useRef<HTMLFormElement>(null)
@@ -54,6 +56,10 @@ export default function SettingsPage() {
     success: 'تم حفظ الإعدادات',
     onError: (error) => toast.error(`تعذّر حفظ الإعدادات: ${error instanceof Error ? error.message : ''}`),
   })
+
+  // That tab has a button of its own.
+  const [unit, setUnit] = useState<UnitDraft['draft']>({})
+  useUnsaved({ changed: changed || Object.keys(unit).length > 0, busy: saving.busy })
 
   function submit(): void {
     if (check()) {
@@ -75,9 +81,11 @@ export default function SettingsPage() {
         <PageHeader
           title="الإعدادات"
           actions={
-            <Button variant="primary" icon="save" loading={saving.busy} onClick={submit}>
-              حفظ الإعدادات
-            </Button>
+            (changed || tab !== 'zatca') && (
+              <Button variant="primary" icon="save" loading={saving.busy} onClick={submit}>
+                حفظ الإعدادات
+              </Button>
+            )
           }
         />
       </div>
@@ -110,7 +118,7 @@ export default function SettingsPage() {
               />
             )}
             {tab === 'pos' && <PosSettingsTab {...fields} features={features} />}
-            {tab === 'zatca' && <ZatcaTab />}
+            {tab === 'zatca' && <ZatcaTab draft={unit} onDraft={setUnit} />}
             {tab === 'wallets' && <WalletsTab {...fields} />}
             {tab === 'system' && <SupportCard />}
           </Suspense>

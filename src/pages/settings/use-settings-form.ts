@@ -50,7 +50,9 @@ export function useSettingsForm() {
     setState((now) => ({ ...now, settings: unread, read: form }))
   }
 
-  return { form, set, errors, check, save }
+  // How this device prints holds at once.
+  const changed = Object.keys(changedSettings(form, state.read)).some((key) => !isDeviceLocalSetting(key))
+  return { form, set, errors, changed, check, save }
 }
 
 const unread = {}

@@ -8,10 +8,10 @@ import { ErrorState } from '#src/ui/states.tsx'
 import { showFailure } from './show-failure.ts'
 import { ZatcaDocumentsCard } from './zatca-documents-card.tsx'
 import { ZatcaStatusCard } from './zatca-status-card.tsx'
-import { ZatcaUnitForm } from './zatca-unit-form.tsx'
+import { type UnitDraft, ZatcaUnitForm } from './zatca-unit-form.tsx'
 
 /** Where the owner of a Saudi store connects it to the tax authority and watches its signed documents. */
-export function ZatcaTab() {
+export function ZatcaTab(typed: UnitDraft) {
   const api = useApi()
   // A key of its own each time: what is typed over a kept answer would undo what somebody else has saved since.
   const [opened] = useState(newId)
@@ -38,7 +38,7 @@ export function ZatcaTab() {
   return (
     <div className="flex flex-col gap-4">
       <ZatcaStatusCard summary={summary} />
-      <ZatcaUnitForm summary={summary} reload={reload} />
+      <ZatcaUnitForm summary={summary} reload={reload} {...typed} />
       <ZatcaDocumentsCard
         rows={documents}
         pending={summary.counts.pending}

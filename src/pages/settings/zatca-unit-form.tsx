@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { useAppStore } from '#src/core/app-store.ts'
 import { normalizeDigits } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
@@ -23,6 +23,12 @@ import { zatcaEnvironmentOptions, zatcaInvoiceTypeOptions } from './zatca-choice
 
 type Address = Omit<ZatcaConfig['national_address'], 'country'>
 type UnitValues = Omit<ZatcaConfig, 'national_address'> & Address
+
+/** What was typed and is not saved: the page keeps it while another of its tabs is open. */
+export interface UnitDraft {
+  draft: Partial<UnitValues>
+  onDraft: (draft: Partial<UnitValues>) => void
+}
 
 const mainBranch = 'الفرع الرئيسي'
 
@@ -89,25 +95,34 @@ const configOf = (values: UnitValues): ZatcaConfig => ({
 
 const sampleCode = '907518'
 
-export interface ZatcaUnitFormProps {
+export interface ZatcaUnitFormProps extends UnitDraft {
   summary: ZatcaStatusSummary
   /** Reads status and documents again. */
   reload: () => Promise<unknown>
 }
 
 /** The organisation as the authority knows it, and the certificate that its documents are signed with. */
-export function ZatcaUnitForm({ summary, reload }: ZatcaUnitFormProps) {
+export function ZatcaUnitForm({ summary, reload, draft, onDraft }: ZatcaUnitFormProps) {
   const api = useApi()
   const settings = useAppStore((state) => state.settings)
   const [code, setCode] = useState('')
+  const [stored, setStored] = useState(() => startValues(settings, summary))
   const form = useForm<UnitValues>(
-    () => startValues(settings, summary),
+    () => ({ ...stored, ...draft }),
     (values) => {
       const config = configOf(values)
       return isSaudiVatNumber(config.vat_number) ? productionFaults(config) : vatNumberFault
     },
   )
   const { onboarded, device } = summary
+
+  const { values } = form
+  const keepDraft = useEffectEvent(onDraft)
+  useEffect(() => {
+    const fields = Object.keys(values) as (keyof UnitValues)[]
+    const typed = fields.filter((field) => values[field] !== stored[field])
+    keepDraft(Object.fromEntries(typed.map((field) => [field, values[field]])))
+  }, [values, stored])
 
   function isReady(): boolean {
     if (form.check()) return true
@@ -118,6 +133,7 @@ export function ZatcaUnitForm({ summary, reload }: ZatcaUnitFormProps) {
 
   async function showSaved(saved: ZatcaStatusSummary): Promise<void> {
     form.set(savedValues(saved))
+    setStored({ ...values, ...savedValues(saved) })
     await reload()
   }
 

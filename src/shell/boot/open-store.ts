@@ -14,6 +14,7 @@ import { syncDevicePrefs } from '#src/offline/device-prefs-sync.ts'
 import { prefetchBackOffice } from '#src/offline/prefetch.ts'
 import { persistRecoveryVault } from '#src/offline/recovery-vault.ts'
 import { startOfflineSync } from '#src/offline/wiring.ts'
+import { unsavedWork } from '#src/ui/unsaved.ts'
 import { isReloadSafe, keepPageWhile } from '../routes/module-reload.ts'
 import { loadPage } from '../routes/route-table.ts'
 import { loadThroughBootCache, readBootCache } from './boot-cache.ts'
@@ -25,6 +26,7 @@ import { onUserChange } from './user-change.ts'
 
 registerOfflineParts()
 keepPageWhile(() => cartStore.getState().items.length > 0)
+keepPageWhile(() => unsavedWork().length > 0)
 onUserChange(() => {
   cartStore.getState().clear()
   heldSalesStore.getState().setHeld([])

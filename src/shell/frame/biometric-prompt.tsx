@@ -19,10 +19,11 @@ export function BiometricEnrollBanner() {
   const slug = useAppStore((state) => state.tenant?.slug)
   const [Invitation, setInvitation] = useState<ComponentType<BiometricInvitationProps> | null>(null)
 
+  // The session is another with each renewed token: the page below must not jump with it.
+  const userId = isSupportPreview(session) ? undefined : session?.user.id
   useEffect(() => {
     setInvitation(null)
-    const userId = session?.user.id
-    if (!userId || !slug || isSupportPreview(session) || hasCard(userId, slug)) return
+    if (!userId || !slug || hasCard(userId, slug)) return
     if (readStoredText(dismissedKey(userId)) === '1' || !(hasNativeBiometricBridge() || hasWebAuthn())) return
     let current = true
     const decide = async () => {
@@ -34,7 +35,7 @@ export function BiometricEnrollBanner() {
     return () => {
       current = false
     }
-  }, [api, session, slug])
+  }, [api, userId, slug])
 
   if (!Invitation || !session) return null
   return (

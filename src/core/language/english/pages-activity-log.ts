@@ -1,4 +1,5 @@
 export const texts: Record<string, string> = {
+  'غير معروف': 'Unknown',
   'كل المستخدمين': 'All users',
   'حسب التصنيف أعلاه': 'By the category above',
   'كل الأجهزة': 'All devices',

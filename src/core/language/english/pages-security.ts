@@ -1,4 +1,5 @@
 export const texts: Record<string, string> = {
+  'عرض كل الأجهزة ({})': 'Show all devices ({})',
   'إغلاق الحساب وحذف البيانات (خاص بمالك المتجر)': 'Close the account and delete its data (store owner only)',
   'بصفتك مالك المتجر الأصلي، يمكنك طلب إغلاق المنشأة وحذف بيانات الحساب نهائياً بعد المراجعة الأمنية وتصدير نسخك الاحتياطية.':
     'As the store’s owner you can ask to close the business and delete the account’s data for good, after a security review and once you have exported your backups.',

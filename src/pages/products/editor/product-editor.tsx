@@ -4,16 +4,15 @@ import type { ProductRecord } from '#src/domain/catalogue/records.ts'
 import { useProduct } from '#src/domain/catalogue/use-products.ts'
 import { Button } from '#src/ui/button.tsx'
 import { Card, Page, PageHeader } from '#src/ui/card.tsx'
-import { mayLeave } from '#src/ui/form-dialog.tsx'
 import { NoticeBox } from '#src/ui/notice.tsx'
 import { QueryLoadState } from '#src/ui/query-state.tsx'
 import { EmptyState, ErrorState } from '#src/ui/states.tsx'
 import { toast } from '#src/ui/toast.tsx'
+import { useUnsaved } from '#src/ui/unsaved.ts'
 import { AdvancedSection } from './advanced-section.tsx'
 import { BasicsSection } from './basics-section.tsx'
 import { PricesSection } from './prices-section.tsx'
 import { StockSection } from './stock-section.tsx'
-import { useAskedLinks } from './use-asked-links.ts'
 import { useProductEditor } from './use-product-editor.ts'
 import { useSaveProduct } from './use-save-product.ts'
 import { VariantPanel } from './variant-panel.tsx'
@@ -64,7 +63,6 @@ function EditorForm({ product }: { product: ProductRecord | null }) {
   const formRef = useRef<HTMLFormElement>(null)
   const editor = useProductEditor(product)
   const { form, hasVariants } = editor
-  useAskedLinks(form)
 
   const toFirstField = () => formRef.current?.querySelector('input')?.focus()
   const save = useSaveProduct(editor, (another) => {
@@ -84,13 +82,12 @@ function EditorForm({ product }: { product: ProductRecord | null }) {
     else toast.error('تحقّق من الحقول المطلوبة — اسم المنتج وسعر البيع إلزاميان، وبقية الحقول اختيارية')
   }
 
-  async function leave(): Promise<void> {
-    if (!save.busy && (await mayLeave(form))) void navigate('/products')
-  }
+  useUnsaved({ changed: form.changed, busy: save.busy })
+  const leave = () => void navigate('/products')
 
   return (
     <Page>
-      <PageHeader title={product ? 'تعديل المنتج' : 'إضافة منتج جديد'} onBack={() => void leave()} />
+      <PageHeader title={product ? 'تعديل المنتج' : 'إضافة منتج جديد'} onBack={leave} />
       {product && !product.is_active && (
         <NoticeBox tone="warning">هذا المنتج موقوف عن البيع، وحفظه يعيده إلى البيع.</NoticeBox>
       )}
@@ -113,7 +110,7 @@ function EditorForm({ product }: { product: ProductRecord | null }) {
         {hasVariants && <VariantPanel editor={editor} />}
         <AdvancedSection editor={editor} />
         <footer className="card sticky bottom-0 z-2 flex flex-wrap justify-end gap-2 p-3">
-          <Button disabled={save.busy} onClick={() => void leave()} className="max-sm:hidden">
+          <Button disabled={save.busy} onClick={leave} className="max-sm:hidden">
             إلغاء
           </Button>
           {!product && (

@@ -17,6 +17,7 @@ import { Modal } from '#src/ui/modal.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { Badge, type BadgeProps, Notice, StatPill } from '#src/ui/notice.tsx'
 import { toast } from '#src/ui/toast.tsx'
+import { useUnsaved } from '#src/ui/unsaved.ts'
 import { useAction } from '#src/ui/use-action.ts'
 import type { ProductImportAnalysis, ProductImportRow } from './analyze-import.ts'
 import { type ProductImportResult, runProductImport, type StartedImport, startImport } from './run-import.ts'
@@ -49,23 +50,21 @@ export function ImportPreview({ file, onLeave, onOtherFile, onDone }: ImportPrev
   })
   const total = analysis.validCount
 
-  /** What is left of a file that has stopped half way can't be written later without repeating what was. */
-  async function leaveTo(go: () => void): Promise<void> {
-    if (busy) return
-    const mayGo =
-      !begun ||
-      (await confirmDialog({
-        title: 'ترك الاستيراد قبل نهايته؟',
-        body: `كُتب ${progress.done} من ${total} صف، ولن يُكتب الباقي.`,
-        confirmLabel: 'ترك الباقي',
-        danger: true,
-      }))
-    if (mayGo) go()
+  // What is left of a file that has stopped half way can't be written later without repeating what was.
+  const question = {
+    title: 'ترك الاستيراد قبل نهايته؟',
+    body: `كُتب ${progress?.done} من ${total} صف، ولن يُكتب الباقي.`,
+    confirmLabel: 'ترك الباقي',
+    danger: true,
+  }
+  useUnsaved({ changed: begun, question })
+  async function openOther(): Promise<void> {
+    if (!busy && (!begun || (await confirmDialog(question)))) onOtherFile()
   }
 
   return (
     <>
-      <PageHeader title={importTitle} onBack={() => void leaveTo(onLeave)} />
+      <PageHeader title={importTitle} onBack={onLeave} />
       <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
         <h2 className="min-w-0 truncate font-bold text-sm max-md:flex-1">
           {file.name ? <Name>{file.name}</Name> : 'معاينة'}
@@ -88,13 +87,7 @@ export function ImportPreview({ file, onLeave, onOtherFile, onDone }: ImportPrev
             </ScrollRow>
           </div>
         )}
-        <Button
-          size="sm"
-          icon="upload"
-          disabled={busy}
-          onClick={() => void leaveTo(onOtherFile)}
-          className="ms-auto"
-        >
+        <Button size="sm" icon="upload" disabled={busy} onClick={() => void openOther()} className="ms-auto">
           ملف آخر
         </Button>
       </div>
@@ -192,15 +185,6 @@ function useImport(
   useEffect(() => {
     if (waiting && online) goOn()
   }, [waiting, online])
-
-  // What is left of the file would be lost with the page.
-  const isUnfinished = busy || progress !== null
-  useEffect(() => {
-    if (!isUnfinished) return undefined
-    const ask = (event: BeforeUnloadEvent) => event.preventDefault()
-    window.addEventListener('beforeunload', ask)
-    return () => window.removeEventListener('beforeunload', ask)
-  }, [isUnfinished])
 
   return { run, busy, progress }
 }

@@ -1,0 +1,33 @@
+import { beforeAll, expect, it } from 'vitest'
+import { setLanguage } from '#src/core/language/language.ts'
+import { activityDetails } from './activity-details.ts'
+
+beforeAll(() => setLanguage('en'))
+
+it.each([
+  ['sale_completed', 'INV-000455 — 425.33 — بيع بلا اتصال', 'INV-000455 — 425.33 — Sold offline'],
+  [
+    'settings.features',
+    'الأطقم والحزم المجمّعة: مفعّل، التسعير المتدرج بالكمية: معطّل',
+    'Bundles: Enabled, Prices by quantity: Disabled',
+  ],
+  [
+    'staff_updated',
+    'مدير الفرع — الدور: مدير المبيعات ← كاشير',
+    'مدير الفرع — Role: Sales manager → Cashier',
+  ],
+  [
+    'login_failed',
+    'noura@shop.test — هذا الحساب موقوف — تواصل مع مالك المتجر',
+    'noura@shop.test — This account is suspended — contact the store owner',
+  ],
+  ['price_changed', 'بطاقة شحن — السعر: 5 ← 7', 'بطاقة شحن — Price: 5 → 7'],
+  [
+    'settings_updated',
+    'اسم النشاط: مطعم ← مقهى، المحافظ الإلكترونية',
+    'Business name: مطعم → مقهى, Digital wallets',
+  ],
+  ['customer_payment', 'مدير، وشركاه: 90', 'مدير، وشركاه: 90'],
+])('in English %s keeps names and says the rest: %s', (action, details, shown) => {
+  expect(activityDetails({ action, details })).toBe(shown)
+})
