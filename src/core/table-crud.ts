@@ -43,8 +43,9 @@ export function tableCrud<T>(table: string, schema: z.ZodType<T>) {
       return first(await api.select(table, { filters: { id: `eq.${id}` }, limit: 1 }))
     },
 
+    /** A row that brings its `id` may be there already, its answer lost on the way: then it is written again. */
     async create(api: ApiClient, row: object): Promise<T> {
-      const created = first(await api.insert(table, row))
+      const created = first(await api.insert(table, row, { upsert: 'id' in row }))
       if (created === null) throw new Error('لم يُرجِع الخادم السجل المُنشأ')
       return created
     },
