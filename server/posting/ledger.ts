@@ -253,6 +253,10 @@ export async function assertOpenDay(db: Db, date: string): Promise<void> {
   }
 }
 
+/** The day on which the books take what happened at a moment; lists and reports of a period go by it too. */
+export const bookingDayOf = async (db: Db, at: string): Promise<string> =>
+  firstOpenDay(db, await db.value<string>`select app.local_date(${at})`)
+
 /** The day itself, the store's today when absent, or the first one after it that still takes entries. */
 export async function firstOpenDay(db: Db, date: string | null = null): Promise<string> {
   return (await db.value<string>`select app.first_open_day(coalesce(${date}::date, app.today()))`) as string

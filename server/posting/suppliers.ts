@@ -4,7 +4,7 @@ import { recordActivity } from '../activity.ts'
 import type { Db } from '../database/connection.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { leavingGoods } from './batches.ts'
-import { account, firstOpenDay, postEntry, settle } from './ledger.ts'
+import { account, bookingDayOf, postEntry, settle } from './ledger.ts'
 import { nextNumber } from './numbers.ts'
 import { bookMoney } from './party-payment.ts'
 import { placeOf } from './places.ts'
@@ -37,11 +37,8 @@ export async function paySupplier(db: Db, payment: SupplierPayment): Promise<unk
   const supplier = await lockSupplier(db, supplierId)
   const before = await paymentReply(db, id)
   if (before) return before
-  const { amount, day } = (await db.row<{ amount: number; day: string }>`
-    select app.money(${payment.amount}::numeric) as amount, app.local_date(${at}) as day`) as {
-    amount: number
-    day: string
-  }
+  const amount = (await db.value<number>`select app.money(${payment.amount}::numeric)`) as number
+  const day = await bookingDayOf(db, at)
   // Half a cent, because a balance may hold fractions that no money has.
   if (!payment.isAdvance && amount > supplier.balance + 0.005) {
     throw new Refusal('المبلغ يزيد عن الرصيد المستحق', { status: 409, code: 'more_than_due' })
@@ -53,7 +50,7 @@ export async function paySupplier(db: Db, payment: SupplierPayment): Promise<unk
     amount: -amount,
     method: tenderMethod(payment.method),
     description: `دفعة إلى ${supplier.name}`,
-    date: await firstOpenDay(db, day),
+    date: day,
     at,
     counter: { account: account.payables, partyType: 'supplier', partyId: supplierId },
   })
@@ -119,11 +116,12 @@ export async function returnToSupplier(
     })),
   )
   const id = randomUUID()
+  const day = await bookingDayOf(db, at)
   const number = await nextNumber(db, 'supplier_return', 'SR')
   const written = await db.rows<{ product_id: string }>`
     with header as (
       insert into supplier_returns (id, return_number, supplier_id, branch_id, total, tax_amount, notes, day, created_at)
-      values (${id}, ${number}, ${supplierId}, ${branchId}, ${total}, ${tax}, ${notes}, app.local_date(${at}), ${at})
+      values (${id}, ${number}, ${supplierId}, ${branchId}, ${total}, ${tax}, ${notes}, ${day}, ${at})
     ), goods as (
       select l.* from jsonb_to_recordset(${JSON.stringify(lines)}::jsonb)
           as l (id uuid, product_id uuid, product_name text, quantity numeric, unit_price numeric)
@@ -137,8 +135,7 @@ export async function returnToSupplier(
     returning product_id`
   assertAllKnown(lines, written)
   const moved = await moveStock(db, { type: 'supplier_return', sourceId: id, sourceLabel: number }, leaving)
-  const day = await db.value<string>`select app.local_date(${at})`
-  const document = { sourceId: id, date: await firstOpenDay(db, day) }
+  const document = { sourceId: id, date: day }
   const entry = await postEntry(db, {
     ...document,
     sourceType: 'supplier_return',

@@ -19,7 +19,8 @@ export async function addToDays(db: Db, { sales, refunds, exchanged }: CountedTr
 async function addSales(db: Db, sales: CountedTrade['sales']): Promise<void> {
   await db.rows`
     with counted as (
-      select s.id, c.sign, case c.sign when 1 then s.booked_on else s.voided_on end as day, s.total, s.tax, s.discount,
+      select s.id, c.sign, case c.sign when 1 then s.booked_on else s.voided_on end as day, s.total, s.tax,
+             s.discount + coalesce((select sum(discount) from sale_items i where i.sale_id = s.id), 0) as discount,
              s.total - s.tax - s.extra_fee as goods, s.day as made_on, s.user_id, s.payment_method,
              exists (select from refunds r where r.exchange_sale_id = s.id) as is_exchange
         from jsonb_to_recordset(${JSON.stringify(sales)}::jsonb) as c (id uuid, sign int) join sales s on s.id = c.id
@@ -29,7 +30,7 @@ async function addSales(db: Db, sales: CountedTrade['sales']): Promise<void> {
         from counted c join tenders t on t.source_id = c.id and t.source_type = 'sale' group by c.id
     ), lines as (
       -- Each product's part of what the goods brought, so that products and categories add up to the sales.
-      select c.id, c.day, i.product_id, c.sign * sum(i.quantity) as quantity, c.sign * sum(i.discount) as discount,
+      select c.id, c.day, i.product_id, c.sign * sum(i.quantity) as quantity,
              c.sign * c.goods * sum(i.total) / nullif(sum(sum(i.total)) over (partition by c.id), 0) as amount
         from counted c join sale_items i on i.sale_id = c.id group by c.id, c.day, c.sign, c.goods, i.product_id
     ), days as (
@@ -37,8 +38,7 @@ async function addSales(db: Db, sales: CountedTrade['sales']): Promise<void> {
       select c.day, sum(sign), coalesce(sum(sign) filter (where is_exchange), 0),
              coalesce(sum(sign * (total - tax)) filter (where not is_exchange), 0),
              coalesce(sum(sign * (total - tax)) filter (where is_exchange), 0), sum(sign * tax),
-             sum(sign * discount + coalesce((select sum(discount) from lines l where l.id = c.id), 0)),
-             sum(sign * coalesce(cash, 0)), sum(sign * coalesce(bank, 0))
+             sum(sign * discount), sum(sign * coalesce(cash, 0)), sum(sign * coalesce(bank, 0))
         from counted c left join paid on paid.id = c.id group by c.day order by c.day
       on conflict (tenant_id, day) do update set
         invoices = trade_days.invoices + excluded.invoices, exchange_count = trade_days.exchange_count + excluded.exchange_count,

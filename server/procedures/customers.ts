@@ -4,7 +4,7 @@ import { recordActivity } from '../activity.ts'
 import { amountAboveZero } from '../arguments.ts'
 import { momentOf } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
-import { account, firstOpenDay } from '../posting/ledger.ts'
+import { account, bookingDayOf } from '../posting/ledger.ts'
 import { movePoints } from '../posting/loyalty.ts'
 import { bookMoney } from '../posting/party-payment.ts'
 import { tenderMethod } from '../posting/tenders.ts'
@@ -35,16 +35,25 @@ export const post_customer_payment = procedure({
       user_id: z.guid().nullish(),
       created_at: z.iso.datetime({ offset: true }).optional(),
     }),
+    /** Somebody else may have taken the debt meanwhile. What waited on a device has been paid, and does not ask. */
+    p_up_to_debt: z.boolean().default(false),
   }),
-  run: async (db, { p_payment: payment }, caller) => {
+  run: async (db, { p_payment: payment, p_up_to_debt }, caller) => {
     const userId = await postingFor(db, caller, payment.user_id)
     const before = await paymentReply(db, payment.id)
     if (before) return before
-    const customer = await db.row<{ name: string }>`
-      select name from customers where id = ${payment.customer_id} for no key update`
+    const customer = await db.row<{ name: string; balance: number }>`
+      select name, balance from customers where id = ${payment.customer_id} for no key update`
     if (!customer) throw noCustomer()
+    // Half a cent, because a balance may hold fractions that no money has.
+    if (p_up_to_debt && payment.amount > customer.balance + 0.005) {
+      throw new Refusal('المبلغ أكبر من المديونية — اختر «أمانة» لتسجيل الزائد رصيداً', {
+        status: 409,
+        code: 'more_than_due',
+      })
+    }
     const at = payment.created_at ?? momentOf(caller)
-    const day = (await db.value<string>`select app.local_date(${at})`) as string
+    const day = await bookingDayOf(db, at)
     const written = await db.row`
       insert into customer_payments (id, customer_id, user_id, amount, payment_method, type, notes, day, created_at)
       values (${payment.id}, ${payment.customer_id}, ${userId}, app.money(${payment.amount}::numeric),
@@ -60,7 +69,7 @@ export const post_customer_payment = procedure({
       amount,
       method: tenderMethod(payment.payment_method),
       description: `${payment.type === 'deposit' ? 'دفعة مقدمة من' : 'تحصيل من'} ${customer.name}`,
-      date: await firstOpenDay(db, day),
+      date: day,
       at,
       counter: { account: account.receivables, partyType: 'customer', partyId: payment.customer_id },
     })

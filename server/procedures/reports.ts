@@ -352,8 +352,10 @@ export const report_pdf_details = procedure({
                 join purchase_orders o on o.id = r.purchase_order_id join suppliers s on s.id = o.supplier_id
                group by s.id, s.name, s.balance order by total desc limit 10) t) as top_suppliers,
            (select coalesce(jsonb_agg(t), '[]') from (
-              select category, count(*) as cnt, sum(amount) as total from expenses, asked
-               where expense_date between first and last group by category order by total desc) t) as expense_cats,
+              select category, count(*) as cnt, sum(amount) as total
+                from asked join journal_entries e on e.source_type = 'expense' and e.posting_date between first and last
+                join expenses x on x.id = e.source_id and x.entry_id = e.id
+               group by category order by total desc) t) as expense_cats,
            (select coalesce(jsonb_agg(t), '[]') from (
               select invoice_number, s.created_at, k.name as customer_name, s.total, s.payment_method
                 from asked join sales s on s.booked_on between first and last left join customers k on k.id = s.customer_id

@@ -17,7 +17,7 @@ beforeAll(async () => {
   const product = await newProduct(store, { sell_price: 100 })
   const customer = await newCustomer(store, { name: 'شركة الواحة 100%' })
   const made = (quantity: number, header: object = {}) => saleOf([{ product, quantity }], { ...header })
-  await sell(store.owner, made(1))
+  await sell(store.owner, saleOf([{ product, quantity: 1, discount: 20 }]))
   await sell(store.owner, made(2, { payment_method: 'credit', customer_id: customer.id }))
   await sell(store.owner, made(3, { created_at: yesterday, offline_synced: true }))
   await sell(cashier, made(4, { payment_method: 'card' }))
@@ -34,10 +34,10 @@ beforeAll(async () => {
 
 const all = { search: '', payment: 'all' }
 it.each<[string, Omit<SalesQuery, 'page' | 'pageSize'>, number[]]>([
-  ['all', all, [690, 575, 460, 345, 230, 115]],
-  ['paid in cash', { ...all, payment: 'cash' }, [690, 345, 115]],
+  ['all', all, [690, 575, 460, 345, 230, 92]],
+  ['paid in cash', { ...all, payment: 'cash' }, [690, 345, 92]],
   ['awaited transfers', { ...all, payment: 'pending_reconciliation' }, [575]],
-  ['of today', { ...all, date: dateRangePreset('today') }, [690, 575, 460, 230, 115]],
+  ['of today', { ...all, date: dateRangePreset('today') }, [690, 575, 460, 230, 92]],
   ['of yesterday', { ...all, date: dateRangePreset('yesterday') }, [345]],
   ['of a customer', { ...all, search: 'الواحة' }, [230]],
   ['of two letters', { ...all, search: '0%' }, [230]],
@@ -54,6 +54,7 @@ it.each<[string, Omit<SalesQuery, 'page' | 'pageSize'>, number[]]>([
     listed: rows.length,
     count: counted.length,
     total: counted.reduce((sum, row) => sum + row.total, 0),
+    discount: counted.reduce((sum, row) => sum + row.discount + row.line_discount, 0),
     tax: counted.reduce((sum, row) => sum + row.tax, 0),
     pending_count: rows.filter((row) => row.status === 'pending').length,
   })

@@ -40,6 +40,9 @@ const saleColumns = `id, invoice_number, customer_id, user_id, shift_id, branch_
   change_amount, payment_method, status, notes, payment_details, due_date, sale_channel, extra_fee, prev_balance,
   coupon_code, offline_ref, created_at, meta, credit_party_id`
 
+/** What the lines of a sale `s` were lowered by; its own discount is of the whole invoice. */
+const lineDiscount = 'coalesce((select sum(i.discount) from sale_items i where i.sale_id = s.id), 0)'
+
 export const list_sales = procedure({
   may: 'sales',
   args: z.object({ ...saleFilters, ...paged }),
@@ -52,7 +55,7 @@ export const list_sales = procedure({
     askedOf(asked, filters, sellerOf(caller, filters.p_user_id))
     const sales = await searchedSales(db, asked, filters.p_search)
     return db.query(
-      `select s.*, case when c.id is not null then
+      `select s.*, ${lineDiscount} as line_discount, case when c.id is not null then
                 jsonb_build_object('name', c.name, 'phone', c.phone, 'vat_number', c.vat_number) end as customers
          from (select ${saleColumns} from ${sales} ${asked.where} order by created_at desc, id desc
                 limit ${asked.value(p_limit)}::int offset ${asked.value(p_offset)}::int) s
@@ -82,7 +85,8 @@ export const sales_figures = procedure({
     if (p_to) asked.add('day <= ?::date', p_to)
     askedOf(asked, filters, sellerOf(caller, filters.p_user_id))
     const sales = p_search
-      ? `(select *, 1 as invoices from ${await searchedSales(db, asked, p_search)}) s`
+      ? `(select id, day, user_id, payment_method, status, 1 as invoices, total, discount + ${lineDiscount} as discount, tax
+            from ${await searchedSales(db, asked, p_search)}) s`
       : countedSales
     const sellers = await db.query(
       `select nullif(user_id, ${nobody}) as user_id, sum(invoices) as listed,

@@ -10,6 +10,7 @@ import {
   dayRange,
   inDateRange,
   localDayStartIso,
+  movedOn,
 } from './date-presets.ts'
 
 afterEach(() => vi.unstubAllEnvs())
@@ -23,6 +24,15 @@ it.each<[string, DatePreset, string, string, string]>([
 ])('%s: %s on %s', (_rule, preset, day, start, end) => {
   const lateEvening = new Date(`${day}T23:59:00`)
   expect(dateRangePreset(preset, lateEvening)).toEqual({ preset, start, end })
+})
+
+it('moves on with the day, and keeps the days that somebody chose', () => {
+  const nextDay = new Date('2026-04-01T00:01:00')
+  const today = dateRangePreset('today', new Date('2026-03-31T23:59:00'))
+  expect(movedOn(today, nextDay)).toEqual({ preset: 'today', start: '2026-04-01', end: '2026-04-02' })
+  for (const range of [dateRangePreset('today', nextDay), allDatesRange, dayRange('2026-03-31')]) {
+    expect(movedOn(range, nextDay)).toBe(range)
+  }
 })
 
 it('gives procedures the first and the last day, both included', () => {

@@ -35,6 +35,13 @@ export function dateRangePreset(preset: DatePreset, now: Date = new Date()): Dat
   }
 }
 
+/** The same choice at a later time: `today` moves on with the day, what names its own days stays. */
+export function movedOn(range: DateRange, now: Date = new Date()): DateRange {
+  if (range.preset === 'day' || range.preset === 'range') return range
+  const moved = dateRangePreset(range.preset, now)
+  return moved.start === range.start && moved.end === range.end ? range : moved
+}
+
 export function dayRange(date: Date | string): DateRange {
   return { preset: 'day', start: todayIso(addDays(date, 0)), end: todayIso(addDays(date, 1)) }
 }

@@ -45,7 +45,7 @@ export function tableCrud<T>(table: string, schema: z.ZodType<T>) {
     },
 
     async create(api: ApiClient, row: object): Promise<T> {
-      const created = first(await api.insert(table, row))
+      const created = first(await insertOnce(api, table, row))
       if (created === null) throw new Error('لم يُرجِع الخادم السجل المُنشأ')
       return created
     },
@@ -62,17 +62,13 @@ export function tableCrud<T>(table: string, schema: z.ZodType<T>) {
   }
 }
 
-/** Inserts a row under an identifier of the device's own: sent again after a lost answer, it is there once. */
-export async function insertOnce<Row extends { id: string | undefined }>(
-  api: ApiClient,
-  table: string,
-  row: Row,
-): Promise<unknown[]> {
+/** Inserts a row. One that brings an identifier of the device's own is there once, also when sent again after a lost answer. */
+export async function insertOnce(api: ApiClient, table: string, row: object): Promise<unknown[]> {
   try {
     return await api.insert(table, row)
   } catch (failure) {
-    const isKnown = row.id && failure instanceof ApiError && failure.code === '23505'
-    const known = isKnown ? await api.select(table, { filters: { id: `eq.${row.id}` } }) : []
+    const isTaken = failure instanceof ApiError && failure.code === '23505'
+    const known = isTaken && 'id' in row ? await api.select(table, { filters: { id: `eq.${row.id}` } }) : []
     // Something else that only one row may have, as the code of a branch.
     if (known.length === 0) throw failure
     return known

@@ -139,7 +139,8 @@ interface FigureProps {
 }
 
 /** The one drawing of figure cards. */
-function Figure({ icon, iconSize, label, value, note, noteClass, tone }: FigureProps) {
+function Figure({ icon, iconSize, label, value: given, note, noteClass, tone }: FigureProps) {
+  const value = typeof given === 'number' ? given.toLocaleString('en') : given
   return (
     <>
       {icon && (

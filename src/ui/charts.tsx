@@ -303,7 +303,8 @@ export function DonutChart({ label, rows, format, decimals }: ShareProps) {
         </svg>
         <span className="absolute inset-6 flex flex-col items-center justify-center text-center">
           <span className="text-2xs text-secondary">الإجمالي</span>
-          <b className="num max-w-full text-sm">{format(whole)}</b>
+          {/* Of all rows: one below 0, as what was voided of an earlier period, has no part of the ring. */}
+          <b className="num max-w-full text-sm">{format(rows.reduce((sum, row) => sum + row.value, 0))}</b>
         </span>
       </div>
       <Parts {...{ rows, format, decimals }} className="min-w-60 flex-1" />

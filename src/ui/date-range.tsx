@@ -1,4 +1,4 @@
-import { useId, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useId, useRef, useState } from 'react'
 import {
   customDateRange,
   type DatePreset,
@@ -8,8 +8,10 @@ import {
   dateRangeShortLabel,
   dayRange,
   lastDay,
+  movedOn,
 } from '#src/core/date-presets.ts'
 import { todayIso } from '#src/core/dates.ts'
+import { useNow } from '#src/core/use-now.ts'
 import { Button } from './button.tsx'
 import { FilterChip, ScrollRow } from './chips.tsx'
 import { classNames } from './class-names.ts'
@@ -32,6 +34,7 @@ export function DateRangePicker({ value, onChange, dense = false }: DateRangePic
   const buttonRef = useRef<HTMLSpanElement>(null)
   const menuId = useId()
   const ownDays = value.preset === 'day' || value.preset === 'range'
+  useTheNewDay(value, onChange)
 
   function choose(range: DateRange): void {
     setOpen(false)
@@ -89,6 +92,16 @@ export function DateRangePicker({ value, onChange, dense = false }: DateRangePic
       </PopoverMenu>
     </>
   )
+}
+
+/** On a screen that stays open over midnight, "today" would go on showing yesterday. */
+function useTheNewDay(value: DateRange, onChange: (range: DateRange) => void): void {
+  const now = useNow(60_000)
+  const renew = useEffectEvent((at: number) => {
+    const renewed = movedOn(value, new Date(at))
+    if (renewed !== value) onChange(renewed)
+  })
+  useEffect(() => renew(now), [now])
 }
 
 function PresetList({ value, onChange }: { value: DatePreset; onChange: (preset: DatePreset) => void }) {

@@ -75,9 +75,11 @@ h1 { font-size: 18px; margin: 0 0 2px; color: #1a3a5c; }
 table { width: 100%; border-collapse: collapse; }
 th, td { border: 0.5px solid #e5e7eb; padding: 6px 8px; text-align: start; vertical-align: middle; }
 th { background: #f0f2f5; font-weight: 700; color: #374151; }
+tr { break-inside: avoid; }
+tfoot { display: table-row-group; } /* Otherwise the totals of the whole list would end each of its pages. */
 tfoot th { background: #dce5ee; }
 @page { margin: 10mm; }
-@media print { body { margin: 0; } }
+@media print { body { margin: 0 1px; } }
 `
 
 /** On an upright sheet the last columns would lie beyond its edge. */

@@ -33,6 +33,11 @@ export function SummaryRow({ label, value, bold, sub, tone, className }: Summary
   )
 }
 
+/** Two figures in the order of their label: "نقدي / آجل" is read from the right, while figures run from the left. */
+export const FigurePair = ({ children }: { children: string }) => (
+  <span className="[unicode-bidi:isolate] rtl:[direction:rtl]">{children}</span>
+)
+
 export interface DialogSumsProps {
   /** The lines that must never leave the view: the total, the change. */
   total: ReactNode

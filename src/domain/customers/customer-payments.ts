@@ -50,6 +50,8 @@ export type CustomerPaymentInput = {
   /** `payment` settles a debt, `deposit` is held for later purchases. */
   type: 'payment' | 'deposit'
   notes: string | null
+  /** Refuses more than is owed when the payment arrives. */
+  upToDebt?: boolean
 }
 
 export type CustomerPaymentResult = {
@@ -99,7 +101,10 @@ export const customerPaymentsApi = {
     }
     if (await isWaitingHere(input.customerId)) return keepHere()
     try {
-      const reply = await api.rpc('post_customer_payment', { p_payment: payment })
+      const reply = await api.rpc('post_customer_payment', {
+        p_payment: payment,
+        p_up_to_debt: input.upToDebt,
+      })
       const row = ((Array.isArray(reply) ? reply[0] : reply) ?? {}) as Record<string, unknown>
       return {
         id: String(row.id ?? payment.id),

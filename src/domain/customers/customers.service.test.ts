@@ -95,6 +95,21 @@ it('a list is filtered before it is cut into pages, and a device filters its cop
   }
 })
 
+it('of two people who take the same debt at once, one is told that it is settled', async () => {
+  const product = await newProduct(shop, { sell_price: 100 })
+  const { id: customerId } = await customersApi.create(shop.owner, input('ليلى'))
+  await sell(
+    shop.owner,
+    saleOf([{ product, quantity: 1 }], { customer_id: customerId, payment_method: 'credit' }),
+  )
+  const payment = { customerId, amount: 115, paymentMethod: 'cash', type: 'payment' as const, notes: null }
+  const taken = await Promise.allSettled(
+    [1, 2].map(() => customerPaymentsApi.record(shop.owner, { ...payment, upToDebt: true })),
+  )
+  expect(taken.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected'])
+  expect(await customersApi.get(shop.owner, customerId)).toMatchObject({ balance: 0 })
+})
+
 it('nothing is paid for nothing', async () => {
   const payment = { customerId: '', amount: 0, paymentMethod: 'cash', type: 'payment' as const, notes: null }
   await expect(customerPaymentsApi.record(shop.owner, payment)).rejects.toThrow(

@@ -87,7 +87,7 @@ export function WeekSales({ days }: { days: readonly { label: string; value: num
   const label = 'مبيعات آخر 7 أيام'
   return (
     <BlockCard title={label}>
-      {days.length === 0 ? (
+      {days.every(({ value }) => value === 0) ? (
         <NothingYet>لا توجد بيانات</NothingYet>
       ) : (
         <BarChart

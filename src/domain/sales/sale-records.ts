@@ -16,7 +16,9 @@ export const saleRow = z.object({
   shift_id: optionalText,
   branch_id: optionalText,
   subtotal: amount,
+  /** Of the whole invoice; the subtotal is already without the discounts of the lines. */
   discount: amount,
+  line_discount: amount,
   tax: amount,
   total: amount,
   paid: amount,

@@ -79,7 +79,11 @@ export function StatementDialog({
             key: 'debit',
             header: paper.debit,
             align: 'figure',
-            cell: (row) => <span className="num text-danger">{amountOrDash(row.debit, money)}</span>,
+            cell: (row) => (
+              <span className={`num ${row.debit > 0 ? 'text-danger' : ''}`}>
+                {amountOrDash(row.debit, money)}
+              </span>
+            ),
           },
           {
             key: 'credit',

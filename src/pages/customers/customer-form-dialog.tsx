@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { changedFields } from '#src/core/changed-fields.ts'
 import { parseNumber } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { useActivePriceLists } from '#src/domain/catalogue/price-lists.ts'
@@ -27,7 +28,9 @@ const types = [
 
 const noAttributes: ExtensionValues = {}
 
-export function CustomerFormDialog({ existing, onClose }: CustomerFormDialogProps) {
+export function CustomerFormDialog({ existing: newest, onClose }: CustomerFormDialogProps) {
+  // The form belongs to the record that it was opened on, whatever is read of it since.
+  const [existing] = useState(newest)
   const api = useApi()
   const { wholesale } = useProductFeatures()
   const priceLists = useActivePriceLists().data ?? []
@@ -57,7 +60,9 @@ export function CustomerFormDialog({ existing, onClose }: CustomerFormDialogProp
   )
   const save = useAction({
     call: (input: CustomerInput) =>
-      existing ? customersApi.update(api, existing.id, input) : customersApi.create(api, input),
+      existing
+        ? customersApi.update(api, existing.id, changedFields(input, { ...existing, attrs: stored }))
+        : customersApi.create(api, input),
     failure: 'تعذّر حفظ العميل، حاول مجددًا',
     refresh: customerQueries,
     onDone: onClose,

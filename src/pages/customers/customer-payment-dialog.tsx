@@ -54,6 +54,7 @@ export function CustomerPaymentDialog({ customer, onClose }: CustomerPaymentDial
           paymentMethod: form.values.method,
           type,
           notes: form.values.notes.trim() || null,
+          upToDebt: type === 'payment',
         })
       }
     >

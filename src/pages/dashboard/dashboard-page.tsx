@@ -1,16 +1,15 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import { Link } from 'react-router'
 import { useAccessUser, useBusinessLabel, useBusinessType, useRouteAccess } from '#src/access/use-access.ts'
 import { useMoney } from '#src/core/app-store.ts'
 import { useBusinessName } from '#src/core/brand/business-name.ts'
-import { dateRangeLabel } from '#src/core/date-presets.ts'
+import { dateRangeLabel, dateRangePreset } from '#src/core/date-presets.ts'
 import type { IconName } from '#src/core/icon-names.ts'
 import { getLanguage } from '#src/core/language/language.ts'
 import { useNow } from '#src/core/use-now.ts'
 import { useViewport } from '#src/core/use-viewport.ts'
 import type { DashboardSummary } from '#src/domain/reports/dashboard.ts'
 import { dashboardExportTable } from '#src/domain/reports/dashboard-figures.ts'
-import { usePeriod } from '#src/domain/reports/use-period.ts'
 import { useDashboardSummary } from '#src/domain/reports/use-reports.ts'
 import { Button } from '#src/ui/button.tsx'
 import { Page, PageHeader } from '#src/ui/card.tsx'
@@ -27,7 +26,7 @@ import { DashboardBlocks } from './dashboard-blocks.tsx'
 
 /** What an owner looks at in the evening: what came in, what is left, and what needs somebody. */
 export default function DashboardPage() {
-  const [period, setPeriod] = usePeriod()
+  const [period, setPeriod] = useState(() => dateRangePreset('today'))
   const query = useDashboardSummary(period)
   const { data: summary, error } = query
   const money = useMoney()

@@ -106,9 +106,11 @@ export function AgingBucketsCard() {
               {debtors.map((row, index) => (
                 <li key={row.party_id ?? index} className="flex min-h-10 items-center gap-2.5 text-sm">
                   <Icon name="person" size={16} className="text-hint" />
-                  <Name className="min-w-0">{row.party_name}</Name>
-                  {row.d90_plus > 0 && <Badge tone="danger">+90</Badge>}
-                  <b className="num ms-auto text-danger">{money.format(row.total)}</b>
+                  <span className="flex min-w-0 flex-1 items-center gap-2.5">
+                    <Name className="min-w-0">{row.party_name}</Name>
+                    {row.d90_plus > 0 && <Badge tone="danger">+90</Badge>}
+                  </span>
+                  <b className="num text-danger">{money.format(row.total)}</b>
                 </li>
               ))}
             </ul>

@@ -55,12 +55,7 @@ export function KeyFigures({ summary, caption }: PeriodProps) {
           value={money.format(summary.today_expenses)}
           tone="warning"
         />
-        <KpiCard
-          icon="receipt"
-          label={`فواتير ${caption}`}
-          value={summary.today_invoices.toLocaleString('en')}
-          tone="muted"
-        />
+        <KpiCard icon="receipt" label={`فواتير ${caption}`} value={summary.today_invoices} tone="muted" />
       </FourInARow>
       <WhatNeedsYou summary={summary} />
     </>

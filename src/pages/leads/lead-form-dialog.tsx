@@ -1,4 +1,7 @@
+import { useState } from 'react'
+import { changedFields } from '#src/core/changed-fields.ts'
 import { localMidnight, todayIso } from '#src/core/dates.ts'
+import { newId } from '#src/core/new-id.ts'
 import { parseNumber } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { DateField } from '#src/ui/date-field.tsx'
@@ -19,6 +22,7 @@ const emailPattern = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
 
 export function LeadFormDialog({ existing, onClose }: LeadFormDialogProps) {
   const api = useApi()
+  const [newLeadId] = useState(newId)
   const followUpDay = existing?.next_follow_up ? todayIso(new Date(existing.next_follow_up)) : ''
   const form = useForm(
     {
@@ -42,7 +46,9 @@ export function LeadFormDialog({ existing, onClose }: LeadFormDialogProps) {
   )
   const save = useAction({
     call: (fields: LeadFields) =>
-      existing ? leadsApi.update(api, existing.id, fields) : leadsApi.create(api, fields),
+      existing
+        ? leadsApi.update(api, existing.id, changedFields(fields, existing))
+        : leadsApi.create(api, { id: newLeadId, ...fields }),
     success: existing ? 'تم التحديث' : 'تم إضافة العميل المحتمل',
     refresh: leadQueries,
     onDone: onClose,

@@ -7,6 +7,7 @@ import { useApi } from '#src/core/runtime.tsx'
 import { useNow } from '#src/core/use-now.ts'
 import { Button } from '#src/ui/button.tsx'
 import { FilterBar, Page, PageHeader } from '#src/ui/card.tsx'
+import { ScrollRow } from '#src/ui/chips.tsx'
 import { classNames } from '#src/ui/class-names.ts'
 import { confirmDialog } from '#src/ui/confirm.tsx'
 import type { ExportTable } from '#src/ui/csv.ts'
@@ -244,15 +245,25 @@ function FollowUp({ lead }: { lead: Lead }) {
 function DueLeads({ leads, onOpen }: { leads: readonly Lead[]; onOpen: (lead: Lead) => void }) {
   return (
     <NoticeBox tone="warning" icon="bell">
-      <div className="flex flex-wrap items-center gap-x-3 gap-y-1.5">
-        <b>
+      <div className="flex items-center gap-x-3 gap-y-1.5 max-sm:flex-col max-sm:items-start">
+        <b className="shrink-0">
           متابعات اليوم <span className="num">({leads.length})</span>
         </b>
-        {leads.slice(0, 8).map((lead) => (
-          <Button key={lead.id} size="sm" icon="user" onClick={() => onOpen(lead)}>
-            <Name>{lead.name}</Name> · <span className="num">{formatDate(lead.next_follow_up)}</span>
-          </Button>
-        ))}
+        <div className="min-w-0 max-w-full flex-1">
+          <ScrollRow>
+            {leads.slice(0, 8).map((lead) => (
+              <Button
+                key={lead.id}
+                size="sm"
+                icon="user"
+                className="max-w-64 shrink-0"
+                onClick={() => onOpen(lead)}
+              >
+                <Name>{lead.name}</Name> · <span className="num">{formatDate(lead.next_follow_up)}</span>
+              </Button>
+            ))}
+          </ScrollRow>
+        </div>
       </div>
     </NoticeBox>
   )

@@ -33,6 +33,12 @@ it('a lead is followed up until it is a customer, which it becomes once', async 
   await leadsApi.create(owner, fields('مدرسة', { company: 'النخبة', next_follow_up: monday }))
   await leadsApi.create(owner, fields('بعيد', { next_follow_up: '2027-02-01T06:00:00Z' }))
   await leadsApi.create(owner, fields('خسرناه', { status: 'lost', next_follow_up: monday }))
+  // Saved again after a lost answer.
+  const again = {
+    id: hotel.id,
+    ...fields('فندق', { phone: '0551112223', email: 'buy@hotel.example', notes: 'غرف' }),
+  }
+  await leadsApi.create(owner, { ...again, next_follow_up: tuesday })
   const names = (leads: readonly { name: string }[]) => leads.map(({ name }) => name)
   expect(names(await leadsApi.due(owner, now))).toEqual(['مدرسة', 'فندق'])
   expect(names(await leadsApi.list(owner, { status: 'new', search: 'النخبة' }))).toEqual(['مدرسة'])

@@ -92,7 +92,7 @@ export const leadsApi = {
       order: 'next_follow_up.asc',
     }),
 
-  create: (api: ApiClient, fields: LeadFields): Promise<Lead> => crud.create(api, fields),
+  create: (api: ApiClient, fields: LeadFields & { id?: string }): Promise<Lead> => crud.create(api, fields),
 
   update: (api: ApiClient, id: string, fields: Partial<LeadFields>): Promise<Lead> =>
     crud.update(api, id, fields),

@@ -1,3 +1,6 @@
+import { useState } from 'react'
+import { changedFields } from '#src/core/changed-fields.ts'
+import { newId } from '#src/core/new-id.ts'
 import { parseNumber } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import type { CouponRecord } from '#src/domain/sales/coupons.ts'
@@ -25,6 +28,7 @@ const limitText = (value: number | undefined) => (value ? String(value) : '')
 
 export function CouponEditorDialog({ existing, onClose }: CouponEditorDialogProps) {
   const api = useApi()
+  const [id] = useState(() => existing?.id ?? newId())
   const lastDay = existing?.expires_at?.slice(0, 10) ?? ''
   const form = useForm(
     {
@@ -46,10 +50,10 @@ export function CouponEditorDialog({ existing, onClose }: CouponEditorDialogProp
   const { values } = form
   const save = useAction({
     async call(fields: CouponFields) {
-      const isTaken = await couponsAdminApi.codeExists(api, fields.code, existing?.id)
+      const isTaken = await couponsAdminApi.codeExists(api, fields.code, id)
       if (isTaken) form.refuse({ code: 'الرمز مستخدم في كوبون آخر' })
-      else if (existing) await couponsAdminApi.update(api, existing.id, fields)
-      else await couponsAdminApi.create(api, fields)
+      else if (existing) await couponsAdminApi.update(api, id, changedFields(fields, existing))
+      else await couponsAdminApi.create(api, { id, ...fields })
       return !isTaken
     },
     success: (isSaved) => (isSaved ? (existing ? 'تم تحديث الكوبون' : 'تم إضافة الكوبون') : null),

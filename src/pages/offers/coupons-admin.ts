@@ -21,7 +21,8 @@ export const couponsAdminApi = {
     return (await api.count(crud.table, filters)) > 0
   },
 
-  create: (api: ApiClient, fields: CouponFields): Promise<CouponRecord> => crud.create(api, fields),
+  create: (api: ApiClient, fields: CouponFields & { id?: string }): Promise<CouponRecord> =>
+    crud.create(api, fields),
 
   update: (api: ApiClient, id: string, patch: Partial<CouponFields>): Promise<CouponRecord> =>
     crud.update(api, id, patch),

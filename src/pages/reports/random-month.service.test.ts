@@ -86,6 +86,7 @@ async function live(shop: TestStore, seed: number, book: Notebook): Promise<void
   }
 
   const sales: Sold[] = []
+  const awaited: Sold[] = []
 
   const ways = ['cash', 'cash', 'card', 'credit', 'split', 'insured', 'fee', 'transfer']
   async function sell(
@@ -117,7 +118,6 @@ async function live(shop: TestStore, seed: number, book: Notebook): Promise<void
     })
     const { p_sale: sent, p_items: items } = sale
     await call(at, 'post_sale', sale as ProcedureArgs['post_sale'], cashier)
-    if (!isExchange && kind === 'transfer') return
     const total = round2(sent.total)
     const insured = Number(kinds[kind] && !isExchange && kind === 'insured' ? 2 : 0)
     const cash = isExchange || kind === 'cash' || kind === 'fee' ? total : kind === 'split' ? 1 : 0
@@ -133,7 +133,26 @@ async function live(shop: TestStore, seed: number, book: Notebook): Promise<void
       isExchange,
       isTouched: false,
     }
+    if (!isExchange && kind === 'transfer') {
+      awaited.push(sold)
+      return
+    }
     count(sold, day, 1)
+    sales.push(sold)
+  }
+
+  /** The money of a transfer counts on the day on which somebody found it; one that never came counted nowhere. */
+  async function decide(at: Date) {
+    const sold = awaited.shift()
+    if (!sold) return
+    const isFound = random() < 0.6
+    const { rows } = (await call(at, 'list_transfer_reconciliations', {})) as {
+      rows: { id: string; sale_id: string }[]
+    }
+    const id = rows.find((transfer) => transfer.sale_id === sold.id)?.id as string
+    await call(at, 'reconcile_transfer_payment', { p_id: id, p_decision: isFound ? 'match' : 'reject' })
+    if (!isFound) return
+    count(sold, localDay(at), 1)
     sales.push(sold)
   }
 
@@ -209,6 +228,7 @@ async function live(shop: TestStore, seed: number, book: Notebook): Promise<void
     for (const share of [0.1, 0.4, 0.7, 0.99]) await sell(at(share))
     if (random() < 0.4) await refund(at(0.75), pick(sales), false)
     if (random() < 0.3) await refund(at(0.8), pick(sales), true)
+    if (day % 3 === 2) await decide(at(0.78))
     if (day % 4 === 3 || day > 31) await takeAway(at(0.85), sales.at(-whole(3, 12)))
 
     const spend = async (title: string, category: string, amount: number) => {
@@ -271,7 +291,8 @@ async function live(shop: TestStore, seed: number, book: Notebook): Promise<void
     book.add(localDay(end), { running: missing })
   }
 
-  // A till that was without a connection: its month is closed, so the books take the sale on the first day after it.
+  // A till that was without a connection: its month is closed, so the books take the sale, and the money that a customer
+  // paid, on the first day after it.
   await shop.owner.insert('settings', [{ key: 'acct.lock_date', value: firstOf(30) }])
   const made = new Date(firstMidnight + 27.5 * oneDay).toISOString()
   await sell(
@@ -279,6 +300,16 @@ async function live(shop: TestStore, seed: number, book: Notebook): Promise<void
     { offline_synced: true, created_at: made },
     { day: firstOf(31), kind: 'card' },
   )
+  await call(new Date(firstMidnight + 34 * oneDay), 'post_customer_payment', {
+    p_payment: {
+      id: randomUUID(),
+      customer_id: buyer.id,
+      amount: 5,
+      payment_method: 'card',
+      created_at: made,
+    },
+  })
+  book.add(firstOf(31), { fromCustomers: 5 })
 }
 
 /** The net profit of the income statement, from the lines of the entries themselves. */

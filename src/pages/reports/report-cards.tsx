@@ -24,7 +24,7 @@ export function ReportKpiCards({ overview }: CardProps) {
         tone={netProfit < 0 ? 'danger' : 'success'}
       />
       <KpiCard icon="expense" label="المصروفات" value={money.format(overview.expenses)} tone="muted" />
-      <KpiCard icon="receipt" label="الفواتير" value={overview.invoiceCount.toLocaleString('en')} />
+      <KpiCard icon="receipt" label="الفواتير" value={overview.invoiceCount} />
     </div>
   )
 }
@@ -68,8 +68,12 @@ export function ReportProfitLossCard({ overview }: CardProps) {
         value={money.format(netProfit)}
       />
       <div className="mt-auto flex flex-wrap gap-1.5">
-        <Pill tone="muted">{`أوامر الشراء: ${money.format(overview.purchases)}`}</Pill>
-        <Pill tone="muted">{`الضريبة: ${money.format(overview.tax)}`}</Pill>
+        <Pill tone="muted">
+          أوامر الشراء: <span className="num">{money.format(overview.purchases)}</span>
+        </Pill>
+        <Pill tone="muted">
+          الضريبة: <span className="num">{money.format(overview.tax)}</span>
+        </Pill>
         <Pill tone="muted">{`المنتجات: ${overview.productCount}`}</Pill>
         {overview.lowStock > 0 && <Pill tone="danger">{`مخزون منخفض: ${overview.lowStock}`}</Pill>}
       </div>

@@ -1,11 +1,12 @@
+import { useState } from 'react'
 import { useFeatures, useMoney } from '#src/core/app-store.ts'
 import { useCountry } from '#src/core/current-country.ts'
-import { dateRangeLabel } from '#src/core/date-presets.ts'
+import { dateRangeLabel, dateRangePreset } from '#src/core/date-presets.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { useViewport } from '#src/core/use-viewport.ts'
 import { BlockPair, PaymentMix, WeekSales } from '#src/domain/reports/blocks.tsx'
+import { periodContext } from '#src/domain/reports/period-context.ts'
 import { profitBreakdown, type ReportOverview, reportsApi } from '#src/domain/reports/reports.ts'
-import { periodContext, usePeriod } from '#src/domain/reports/use-period.ts'
 import { useReportOverview } from '#src/domain/reports/use-reports.ts'
 import { ExtensionSlot } from '#src/extensions/slot-host.tsx'
 import { Button } from '#src/ui/button.tsx'
@@ -33,7 +34,7 @@ import { buildReportsSummaryHtml, reportSummaryRows } from './reports-summary.ts
 export default function ReportsPage() {
   const api = useApi()
   const money = useMoney()
-  const [period, setPeriod] = usePeriod()
+  const [period, setPeriod] = useState(() => dateRangePreset('today'))
   const query = useReportOverview(period)
   const { data: overview, error } = query
   const sellsWholesale = useFeatures().wholesale === true

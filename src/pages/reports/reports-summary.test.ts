@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest'
 import { currencyByCode, MoneyFormatter } from '#src/core/money.ts'
-import { mapReportOverview } from '#src/domain/reports/reports.ts'
+import { mapReportOverview, type ReportPdfDetails } from '#src/domain/reports/reports.ts'
 import { buildReportsSummaryHtml, reportSummaryRows } from './reports-summary.ts'
 
 const money = new MoneyFormatter(currencyByCode('USD'))
-const details = {
+const details: ReportPdfDetails = {
   businessName: 'متجر <b>',
   taxNumber: null,
   topCustomers: [],
@@ -37,6 +37,12 @@ it('lists come with their sums', () => {
   expect(html).toMatch(/class="totals".*12\.50/s)
 })
 
+it('expenses by category add up to the expenses of the summary', () => {
+  const expenseCats = [{ category: 'إيجار', cnt: 1, total: 70 }]
+  const html = printed({ today_expenses: 72.5 }, {}, { expenseCats })
+  expect(html).toMatch(/70\.00.*قيود أخرى.*2\.50.*class="totals".*72\.50/s)
+})
+
 it('exchanges count in the profit, and each line is said once', () => {
   const overview = mapReportOverview(
     { today_exchange_sales: 80, today_exchanges: '100', today_exchange_count: 1, today_cogs: 30 },
@@ -49,6 +55,7 @@ it('exchanges count in the profit, and each line is said once', () => {
   expect(values.get('المبيعات')).toBe('0.00 $')
   expect(values.get('المرتجعات النقدية')).toBe('0.00 $')
   expect(values.get('الاستبدالات (1)')).toBe('100.00 $')
+  expect(values.get('مبيعات الاستبدال')).toBe('80.00 $')
   expect(values.get('صافي الربح')).toBe('-50.00 $')
-  expect(reportSummaryRows(overview, { money, sellsWholesale: false })).toHaveLength(21)
+  expect(reportSummaryRows(overview, { money, sellsWholesale: false })).toHaveLength(22)
 })

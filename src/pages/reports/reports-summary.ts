@@ -33,6 +33,9 @@ export function reportSummaryRows(
     amount('المصروفات', overview.expenses),
     amount('المرتجعات النقدية', profit.pureRefunds),
     amount(`الاستبدالات (${overview.exchangeCount})`, overview.exchanges),
+    // Without them, who adds up the lines misses the profit.
+    ...(overview.exchangeSales === 0 ? [] : [amount('مبيعات الاستبدال', overview.exchangeSales)]),
+    ...(overview.refundsCogs === 0 ? [] : [amount('تكلفة البضاعة المرتجعة', overview.refundsCogs)]),
     amount('صافي الربح', profit.netProfit),
     amount('المشتريات', overview.purchases),
     amount('الضريبة', overview.tax),
@@ -116,8 +119,14 @@ export function buildReportsSummaryHtml(report: ReportsSummary, now: Date = new 
     {
       heading: 'المصروفات حسب الفئة',
       columns: ['الفئة', 'العدد', 'الإجمالي'],
-      rows: details.expenseCats.map((row) => [row.category, String(row.cnt), amount(row.total)]),
-      totals: [total, '', sum(details.expenseCats, 'total')],
+      rows: [
+        ...details.expenseCats.map((row) => [row.category, String(row.cnt), amount(row.total)]),
+        ...restOf(
+          overview.expenses,
+          details.expenseCats.map((row) => row.total),
+        ).map((rest) => ['رواتب وفروق جرد وقيود أخرى', '', amount(rest)]),
+      ],
+      totals: [total, '', amount(overview.expenses)],
     },
     {
       heading: 'آخر الفواتير',
@@ -155,12 +164,18 @@ export function buildReportsSummaryHtml(report: ReportsSummary, now: Date = new 
     {
       heading: 'البضاعة الراكدة (90 يوماً)',
       columns: ['الصنف', 'الكمية', 'التكلفة', 'رأس مال مجمّد'],
-      rows: overview.stagnantList.map((row) => [
-        row.name,
-        whole(row.stock_qty),
-        amount(row.cost_price),
-        amount(row.tied),
-      ]),
+      rows: [
+        ...overview.stagnantList.map((row) => [
+          row.name,
+          whole(row.stock_qty),
+          amount(row.cost_price),
+          amount(row.tied),
+        ]),
+        ...restOf(
+          overview.stagnantValue,
+          overview.stagnantList.map((row) => row.tied),
+        ).map((rest) => ['أصناف أخرى', '', '', amount(rest)]),
+      ],
       totals: [total, '', '', amount(overview.stagnantValue)],
     },
   ]
@@ -187,4 +202,10 @@ section { break-inside: avoid; }`,
 <main>${sections(below)}</main>
 <footer>${figures(formatDateTime(now))}</footer>`,
   })
+}
+
+/** What a whole holds beyond the rows that are listed; nothing when there is no list. */
+function restOf(whole: number, listed: readonly number[]): number[] {
+  const rest = whole - listed.reduce((sum, value) => sum + value, 0)
+  return listed.length > 0 && Math.abs(rest) >= 0.005 ? [rest] : []
 }

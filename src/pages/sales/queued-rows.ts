@@ -50,6 +50,7 @@ export function queuedSaleToRow(
     user_id: queued.userId ?? text(sale.user_id),
     subtotal: number(sale.subtotal),
     discount: number(sale.discount),
+    line_discount: queued.items.reduce((sum, item) => sum + number(item.discount), 0),
     tax: number(sale.tax),
     total: number(sale.total),
     paid: number(sale.paid),

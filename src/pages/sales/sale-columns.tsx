@@ -43,14 +43,18 @@ export function saleColumns(
       header: withEnglish('المجموع', 'Subtotal'),
       align: 'figure',
       isExtra: true,
-      cell: (sale) => amount(sale.subtotal),
+      cell: (sale) => amount(sale.subtotal + sale.line_discount),
     },
     {
       key: 'discount',
       header: 'الخصم',
       align: 'figure',
       isExtra: true,
-      cell: (sale) => <span className="num">{sale.discount > 0 ? money.number(-sale.discount) : '-'}</span>,
+      cell: ({ discount, line_discount }) => (
+        <span className="num">
+          {discount + line_discount > 0 ? money.number(-discount - line_discount) : '-'}
+        </span>
+      ),
     },
     { key: 'tax', header: 'الضريبة', align: 'figure', cell: (sale) => amount(sale.tax) },
     {

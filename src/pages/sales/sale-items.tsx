@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
+import { useMoney } from '#src/core/app-store.ts'
 import { formatDate } from '#src/core/dates.ts'
 import { formatQty } from '#src/core/numbers.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
@@ -29,6 +30,7 @@ type SaleItemsProps = ReturnType<typeof useSaleItems> & { sale: SalesRegisterRow
 
 export function SaleItems({ sale, query, items }: SaleItemsProps) {
   const api = useApi()
+  const money = useMoney()
   const { blocked } = useOfflineState(query)
   const ids = sale.offline_pending ? [] : (items ?? []).map((item) => item.id)
   const { data: batches = [] } = useQuery({
@@ -50,7 +52,14 @@ export function SaleItems({ sale, query, items }: SaleItemsProps) {
     <GoodsLines
       goods={items}
       more={(item) => (
-        <SaleItemBatchChips batches={batches.filter((batch) => batch.saleItemId === item.id)} />
+        <>
+          {item.discount > 0 && (
+            <span className="block text-secondary text-xs">
+              الخصم <span className="num">{money.number(-item.discount)}</span>
+            </span>
+          )}
+          <SaleItemBatchChips batches={batches.filter((batch) => batch.saleItemId === item.id)} />
+        </>
       )}
     />
   )

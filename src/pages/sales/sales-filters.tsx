@@ -9,6 +9,7 @@ import type { ListState } from '#src/ui/list-body.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { StatPill } from '#src/ui/notice.tsx'
 import { SearchInput } from '#src/ui/search-input.tsx'
+import { FigurePair } from '#src/ui/summary.tsx'
 import type { SalesFilters } from './use-sales-list.ts'
 
 /** The sums of the listed sales; zeros for a seller whom the filters leave none. */
@@ -21,7 +22,12 @@ export function SalesFigures({ figures }: { figures: Figure | undefined }) {
       <StatCard icon="receipt" label="عدد الفواتير" value={count} />
       <StatCard icon="discount" tone="warning" label="الخصومات" value={money.format(discount)} />
       <StatCard icon="account_balance" tone="muted" label="الضريبة" value={money.format(tax)} />
-      <StatCard icon="swap" tone="success" label="نقدي / آجل" value={`${cash} / ${credit}`} />
+      <StatCard
+        icon="swap"
+        tone="success"
+        label="نقدي / آجل"
+        value={<FigurePair>{`${cash} / ${credit}`}</FigurePair>}
+      />
     </Figures>
   )
 }

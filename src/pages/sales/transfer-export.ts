@@ -39,4 +39,13 @@ export const transfersExport = (
     transfer.matched_by_name ?? '—',
     transfer.matched_at ? formatDateTime(transfer.matched_at) : '—',
   ]),
+  // What arrived and what never came make no sum together.
+  ...(new Set(transfers.map(({ status }) => status)).size === 1 && {
+    footerTotals: [
+      'الإجمالي',
+      String(transfers.length),
+      money.format(transfers.reduce((sum, { amount }) => sum + amount, 0)),
+      ...Array<string>(7).fill(''),
+    ],
+  }),
 })

@@ -101,6 +101,20 @@ export function CloseShiftDialog({ shift, onClose, onClosed }: CloseShiftDialogP
             <DotStatRow label="مبيعات نقدية" value={money.format(figures.cash_sales)} tone="success" />
             <DotStatRow label="مرتجعات نقدية" value={money.format(figures.cash_refunds)} tone="danger" />
             <DotStatRow label="المصروفات" value={money.format(figures.total_expenses)} tone="warning" />
+            {figures.cash_customer_payments > 0 && (
+              <DotStatRow
+                label="مقبوضات نقدية أخرى"
+                value={money.format(figures.cash_customer_payments)}
+                tone="success"
+              />
+            )}
+            {figures.cash_supplier_payments > 0 && (
+              <DotStatRow
+                label="مدفوعات نقدية أخرى"
+                value={money.format(figures.cash_supplier_payments)}
+                tone="warning"
+              />
+            )}
             <Divider />
             <DotStatRow bold label="المتوقع نقداً" value={money.format(expected)} />
           </div>

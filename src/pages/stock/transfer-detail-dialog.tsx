@@ -32,7 +32,9 @@ export function TransferDetailDialog({ transfer, onClose }: TransferDetailDialog
           {transfer.to_branch_name ?? '—'}
         </Name>
         <Badge {...transferStatuses.badge(transfer.status)} className="ms-1" />
-        <span className="num ms-auto text-secondary text-xs">{formatDate(transfer.created_at)}</span>
+        <span className="ms-auto text-secondary text-xs">
+          <span className="num">{formatDate(transfer.created_at)}</span>
+        </span>
       </p>
       <ListBody
         dense

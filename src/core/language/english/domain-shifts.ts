@@ -2,6 +2,8 @@ export const texts: Record<string, string> = {
   'رصيد افتتاحي: {}': 'Opening balance: {}',
   'إجمالي المبيعات: {}': 'Total sales: {}',
   'عجز: {}': 'Shortage: {}',
+  'مقبوضات نقدية أخرى': 'Other cash received',
+  'مدفوعات نقدية أخرى': 'Other cash paid out',
   'رد غير متوقع من الخادم عند فتح الوردية': 'Unexpected answer from the server when opening the shift',
   'تم فتح الوردية محلياً بلا إنترنت ({}) — ستُربط مبيعاتك بها وتُزامَن تلقائياً':
     'Shift opened offline ({}) — your sales belong to it and sync by themselves',

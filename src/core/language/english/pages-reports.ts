@@ -3,6 +3,7 @@ export const texts: Record<string, string> = {
   'تكلفة البضاعة المرتجعة': 'Cost of returned goods',
   'أوامر الشراء: {}': 'Purchase orders: {}',
   'الضريبة: {}': 'Tax: {}',
+  'مبيعات الاستبدال': 'Exchange sales',
   'المنتجات: {}': 'Products: {}',
   'مخزون منخفض: {}': 'Low stock: {}',
   'ملخص الأرصدة والمخزون': 'Balances and stock',

@@ -113,12 +113,9 @@ function ReturnLine({ line, returned, quantity, part, onChange }: ReturnLineProp
           />
         </span>
         <span
-          className={classNames(
-            'num w-24 text-end font-bold max-sm:ms-auto',
-            part ? 'text-danger' : 'text-hint',
-          )}
+          className={classNames('w-24 text-end font-bold max-sm:ms-auto', part ? 'text-danger' : 'text-hint')}
         >
-          {money.format(part ? part.net + part.tax : 0)}
+          <span className="num">{money.format(part ? part.net + part.tax : 0)}</span>
         </span>
       </div>
       {needsSerials(line, quantity) && (

@@ -6,7 +6,7 @@ import type { CartLine } from '#src/domain/cart/line.ts'
 import { cartGross, cartItemDiscount, cartQuantity, cartSubtotal } from '#src/domain/cart/totals.ts'
 import { classNames } from '#src/ui/class-names.ts'
 import { Icon } from '#src/ui/icon.tsx'
-import { SummaryRow } from '#src/ui/summary.tsx'
+import { FigurePair, SummaryRow } from '#src/ui/summary.tsx'
 import { TaxIncluded, useAmountDue } from '../layout/amount-due.tsx'
 
 export interface GrandTotalBarProps {
@@ -27,7 +27,7 @@ export function GrandTotalBar({ total, before, discount, count, qty }: GrandTota
     { label: 'قبل الخصم', value: money.format(before) },
     { label: 'الخصم', value: lessDiscount(discount, money), marked: discount > 0 },
     ...(isTaxed ? [{ label: 'قبل الضريبة', value: money.format(total) }] : []),
-    { label: 'الأصناف / القطع', value: `${count} / ${formatQty(qty)}` },
+    { label: 'الأصناف / القطع', value: <FigurePair>{`${count} / ${formatQty(qty)}`}</FigurePair> },
   ]
   return (
     <div className="on-dark flex shrink-0 flex-wrap items-center justify-between gap-x-4 bg-primary px-3 py-1.5 text-on-primary">
@@ -96,7 +96,10 @@ export function PhoneTotals({ items }: { items: readonly CartLine[] }) {
       </button>
       {open && (
         <>
-          <SummaryRow label="عدد الأصناف / القطع" value={`${items.length} / ${pieces}`} />
+          <SummaryRow
+            label="عدد الأصناف / القطع"
+            value={<FigurePair>{`${items.length} / ${pieces}`}</FigurePair>}
+          />
           <SummaryRow
             label="إجمالي الخصومات"
             value={lessDiscount(cartItemDiscount(items), money)}

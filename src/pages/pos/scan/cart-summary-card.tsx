@@ -3,6 +3,7 @@ import { formatQty } from '#src/core/numbers.ts'
 import { useCart } from '#src/domain/cart/cart-store.ts'
 import { cartGross, cartItemDiscount, cartQuantity } from '#src/domain/cart/totals.ts'
 import { classNames } from '#src/ui/class-names.ts'
+import { FigurePair } from '#src/ui/summary.tsx'
 import { lessDiscount, TotalLabel } from '../cart/cart-totals.tsx'
 import { useAmountDue } from '../layout/amount-due.tsx'
 
@@ -15,7 +16,10 @@ export function CartSummaryCard() {
   const figures = [
     { label: 'الإجمالي قبل الخصم', value: money.format(cartGross(items)) },
     { label: 'الخصم', value: lessDiscount(discount, money), isMarked: discount > 0 },
-    { label: 'الأصناف / القطع', value: `${items.length} / ${formatQty(cartQuantity(items))}` },
+    {
+      label: 'الأصناف / القطع',
+      value: <FigurePair>{`${items.length} / ${formatQty(cartQuantity(items))}`}</FigurePair>,
+    },
   ]
   return (
     <div className="card shrink-0 px-3 py-1.5">

@@ -1,4 +1,4 @@
-import { useMemo } from 'react'
+import { type ReactNode, useMemo } from 'react'
 import { useMoney } from '#src/core/app-store.ts'
 import { swatchColors } from '#src/domain/catalogue/color-swatch.tsx'
 import { Button } from '#src/ui/button.tsx'
@@ -9,6 +9,7 @@ import { Icon } from '#src/ui/icon.tsx'
 import { type LineColumn, LineTable } from '#src/ui/line-table.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { Badge, Notice } from '#src/ui/notice.tsx'
+import { FigurePair } from '#src/ui/summary.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import { numberOrZero, priceFault, quantityFault } from './product-form.ts'
 import type { ProductEditorState } from './use-product-editor.ts'
@@ -167,7 +168,11 @@ function Sums({ editor: { form, combinations, isService } }: { editor: ProductEd
         <Figure label="التركيبات" value={combinations.length} />
         {!isService && (
           <>
-            <Figure label="الموزّع / الإجمالي" value={`${shared} / ${total}`} danger={tooMuch} />
+            <Figure
+              label="الموزّع / الإجمالي"
+              value={<FigurePair>{`${shared} / ${total}`}</FigurePair>}
+              danger={tooMuch}
+            />
             <Figure label="القيمة الإجمالية" value={money.format(value)} />
           </>
         )}
@@ -177,7 +182,7 @@ function Sums({ editor: { form, combinations, isService } }: { editor: ProductEd
   )
 }
 
-const Figure = ({ label, value, danger }: { label: string; value: string | number; danger?: boolean }) => (
+const Figure = ({ label, value, danger }: { label: string; value: ReactNode; danger?: boolean }) => (
   <div className="flex items-baseline gap-2">
     <dt className="text-secondary text-xs">{label}</dt>
     <dd className={classNames('num font-bold', danger && 'text-danger')}>{value}</dd>
