@@ -68,7 +68,8 @@ export async function insertOnce(api: ApiClient, table: string, row: object): Pr
     return await api.insert(table, row)
   } catch (failure) {
     const isTaken = failure instanceof ApiError && failure.code === '23505'
-    const known = isTaken && 'id' in row ? await api.select(table, { filters: { id: `eq.${row.id}` } }) : []
+    const id = 'id' in row && row.id
+    const known = isTaken && id ? await api.select(table, { filters: { id: `eq.${id}` } }) : []
     // Something else that only one row may have, as the code of a branch.
     if (known.length === 0) throw failure
     return known
