@@ -17,8 +17,17 @@ export interface Caller {
   at?: string
 }
 
-/** The moment of what this caller does. */
-export const momentOf = (caller: Caller): string => caller.at ?? new Date().toISOString()
+/** Two clocks a few minutes apart are both right. */
+const toleratedMs = 600_000
+
+/**
+ * The moment of what this caller does, or when a document says that it was `made`. None was made after it arrived: then
+ * the device's clock is ahead, and its money would be missing in the books until that day comes.
+ */
+export function momentOf(caller: Caller, made?: string | null): string {
+  const arrived = caller.at ?? new Date().toISOString()
+  return made && Date.parse(made) <= Date.parse(arrived) + toleratedMs ? made : arrived
+}
 
 export const can = (caller: Caller, permission: PermissionKey) => hasPermission(caller, permission)
 

@@ -43,7 +43,7 @@ export const post_customer_payment = procedure({
     const customer = await db.row<{ name: string }>`
       select name from customers where id = ${payment.customer_id} for no key update`
     if (!customer) throw noCustomer()
-    const at = payment.created_at ?? momentOf(caller)
+    const at = momentOf(caller, payment.created_at)
     const day = (await db.value<string>`select app.local_date(${at})`) as string
     const written = await db.row`
       insert into customer_payments (id, customer_id, user_id, amount, payment_method, type, notes, day, created_at)

@@ -37,7 +37,7 @@ export const create_purchase_order = procedure({
       supplierId: order.supplier_id ?? null,
       notes: order.notes,
       tax: { amount: order.tax_amount, inclusive: order.tax_inclusive },
-      at: order.created_at ?? momentOf(caller),
+      at: momentOf(caller, order.created_at),
       items,
     }),
 })
@@ -92,7 +92,7 @@ export const post_supplier_payment = procedure({
       method: payment.payment_method,
       isAdvance: payment.is_advance,
       notes: payment.notes,
-      at: payment.created_at ?? momentOf(caller),
+      at: momentOf(caller, payment.created_at),
     }),
 })
 
@@ -121,7 +121,7 @@ export const post_supplier_return = procedure({
       supplierId: header.supplier_id,
       notes: header.notes,
       tax: header.tax_amount,
-      at: header.created_at ?? momentOf(caller),
+      at: momentOf(caller, header.created_at),
       items,
     }),
 })

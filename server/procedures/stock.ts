@@ -45,7 +45,7 @@ export const post_stock_adjustment = procedure({
     const [after] = await adjustStock(db, [{ productId, type, quantity }], {
       branchId,
       reason,
-      at: adjustment.created_at ?? momentOf(caller),
+      at: momentOf(caller, adjustment.created_at),
       description: `${type === 'damage' ? 'هالك مخزون' : 'تعديل مخزون'}: ${product.name}`,
       isLoss: type === 'damage',
     })

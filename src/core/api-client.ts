@@ -36,7 +36,8 @@ export type ApiClientOptions = {
   onNetworkFailure?: () => void
   /** The same of a request behind the scenes. */
   onFailureBehind?: () => void
-  onNetworkSuccess?: () => void
+  /** `askedAt` is this device's time before the request left. */
+  onNetworkSuccess?: (response: Response, askedAt: number) => void
   /** True while requests must not start. */
   offlineGate?: () => boolean
   timeoutMs?: number
@@ -115,6 +116,7 @@ export class ApiClient {
     const renewal = this.options.beforeRequest?.()
     if (renewal) await renewal
     const limit = timeLimit(this.options.timeoutMs, signal)
+    const askedAt = Date.now()
     try {
       const response = await fetch(url, {
         method,
@@ -124,13 +126,13 @@ export class ApiClient {
       })
       assertAnswered(response)
       if (!response.ok) {
-        this.options.onNetworkSuccess?.()
+        this.options.onNetworkSuccess?.(response, askedAt)
         const error = parseApiError(response.status, await readBody(response, limit).catch(nothing))
         if (error.isUnauthorized) this.options.onUnauthorized?.()
         throw error
       }
       const data = response.status === 204 ? undefined : parseAnswer(await readBody(response, limit))
-      this.options.onNetworkSuccess?.()
+      this.options.onNetworkSuccess?.(response, askedAt)
       return { data, response }
     } catch (failure) {
       if (failure instanceof ApiError || signal?.aborted) throw failure
@@ -233,6 +235,7 @@ export class ApiClient {
     }
     const token = options.jwt === undefined ? this.token() : options.jwt
     const limit = timeLimit(options.timeoutMs ?? this.options.timeoutMs)
+    const askedAt = Date.now()
     try {
       const response = await fetch(`${this.cfg.authUrl}${path}`, {
         method: options.method ?? 'POST',
@@ -248,7 +251,7 @@ export class ApiClient {
       assertAnswered(response)
       const text = await readBody(response, limit)
       if (response.ok) parseAnswer(text)
-      this.options.onNetworkSuccess?.()
+      this.options.onNetworkSuccess?.(response, askedAt)
       return new Response(text || null, response)
     } catch (failure) {
       throw this.unanswered('تعذّر الاتصال بخادم الدخول', failure)

@@ -1,15 +1,10 @@
 import { expect, type Page } from '@playwright/test'
+import { scan } from '#tests/harness/scanner.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
 import { newProduct } from '#tests/harness/till.ts'
 import { type Shop, test } from './till/shop.ts'
 
 const codeOf = (place: number) => String(6_290_000_000_000 + place)
-
-/** As a scanner types: it waits for nobody. */
-async function scan(page: Page, ...codes: string[]): Promise<void> {
-  const keys = codes.flatMap((code) => [...code, 'Enter'])
-  await Promise.all(keys.map((key) => page.keyboard.press(key)))
-}
 
 const lines = (page: Page) => page.locator('[data-line]')
 const searchBox = (page: Page) => page.getByRole('textbox', { name: 'بحث', exact: true })

@@ -1,6 +1,9 @@
 export const texts: Record<string, string> = {
   'شامل الضريبة': 'incl. VAT',
   'فاتورة بيع': 'Sale',
+  'ساعة خاطئة': 'Wrong clock',
+  'ساعة هذا الجهاز لا توافق ساعة الخادم — صحّحها':
+    'This device’s clock differs from the server’s — set it right',
   'معلق ({})': 'Held ({})',
   'معلّق ({})': 'Held ({})',
   'كاشير كامل': 'Full-screen till',

@@ -2,6 +2,7 @@ import { type ReactNode, useState } from 'react'
 import { useStore } from 'zustand'
 import { useAppStore, useMoney } from '#src/core/app-store.ts'
 import { formatDate } from '#src/core/dates.ts'
+import { useClockLag } from '#src/core/use-clock-lag.ts'
 import { useViewport } from '#src/core/use-viewport.ts'
 import { heldSalesStore } from '#src/domain/sales/held-sales.ts'
 import { Button } from '#src/ui/button.tsx'
@@ -12,7 +13,8 @@ import type { TillActions } from './use-till-actions.ts'
 /** Heads the till on a computer. */
 export function InvoiceHeader({ actions, cashierName }: { actions: TillActions; cashierName: string }) {
   const { short } = useViewport()
-  const [openedOn] = useState(() => formatDate(new Date()))
+  const [openedAt] = useState(() => Date.now())
+  const lag = useClockLag()
   const { symbol } = useMoney()
   const held = useStore(heldSalesStore, (state) => state.held.length)
   const isFullscreen = useAppStore((state) => state.posFullscreen)
@@ -21,7 +23,7 @@ export function InvoiceHeader({ actions, cashierName }: { actions: TillActions; 
       <Badge tone="primary" className="px-3 py-1 text-xs">
         فاتورة بيع
       </Badge>
-      {!short && <Fact label="التاريخ">{openedOn}</Fact>}
+      {!short && <Fact label="التاريخ">{formatDate(new Date(openedAt + lag))}</Fact>}
       <Fact label="الكاشير">
         <bdi>{cashierName}</bdi>
       </Fact>
