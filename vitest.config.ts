@@ -8,6 +8,8 @@ export default defineConfig({
   test: {
     // A busy machine is slower, not wrong.
     testTimeout: 30_000,
+    // A till stands in the time zone of its store: elsewhere its days are others for some hours.
+    env: { TZ: 'Asia/Riyadh' },
     projects: [
       {
         extends: true,

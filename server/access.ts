@@ -24,6 +24,11 @@ export interface TableAccess {
   kept?: readonly string[]
   /** Set with the row and never changed through a table request. */
   fixed?: readonly string[]
+  /**
+   * A row that was sent when it was made may come again at any time, signed by a device: only one for which this holds
+   * takes the values. Changes are updates. `row` is the alias of the row.
+   */
+  mergesWhile?: (row: string) => string
   /** The only values that callers may write there; the first is what a new row has when nothing was sent. */
   accepts?: Readonly<Record<string, readonly string[]>>
   /** Rows that may no longer be changed or deleted, or that may not be added. `row` is the alias of the row. */
@@ -200,6 +205,8 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
     update: ['customers', 'pos'],
     delete: 'customers',
     kept: ['balance', 'loyalty_points', 'is_placeholder'],
+    // Whom a sale has named before their own document arrived.
+    mergesWhile: (row) => `${row}.is_placeholder`,
   },
   customer_prices: { read: 'staff', insert: 'customers', update: 'customers', delete: 'customers' },
   customer_payments: { read: ['customers', 'payments', 'partner_statement'] },

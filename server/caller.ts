@@ -17,15 +17,16 @@ export interface Caller {
   at?: string
 }
 
-/** The moment of what this caller does. */
-export const momentOf = (caller: Caller): string => caller.at ?? new Date().toISOString()
+/** Two clocks a few minutes apart are both right. */
+const toleratedMs = 600_000
 
-const day = 86_400_000
-
-/** When a document was written that no device keeps back: a clock that is more than a day off is wrong. */
-export function momentSent(caller: Caller, sent: string | null | undefined): string {
-  const now = momentOf(caller)
-  return sent && Math.abs(Date.parse(sent) - Date.parse(now)) < day ? sent : now
+/**
+ * The moment of what this caller does, or when a document says that it was `made`. None was made after it arrived: then
+ * the device's clock is ahead, and its money would be missing in the books until that day comes.
+ */
+export function momentOf(caller: Caller, made?: string | null): string {
+  const arrived = caller.at ?? new Date().toISOString()
+  return made && Date.parse(made) <= Date.parse(arrived) + toleratedMs ? made : arrived
 }
 
 export const can = (caller: Caller, permission: PermissionKey) => hasPermission(caller, permission)

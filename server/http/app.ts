@@ -53,7 +53,11 @@ export async function createApp(options: AppOptions): Promise<Hono> {
   })
   // Native shells, and stores whose page lies on a host of its own, ask from other origins. Who somebody is stands in
   // the token that the request carries, never in a cookie, so any origin may ask.
-  const anywhere = cors({ origin: '*', exposeHeaders: ['Content-Range', 'X-Request-Id'], maxAge: 86_400 })
+  const anywhere = cors({
+    origin: '*',
+    exposeHeaders: ['Content-Range', 'Date', 'X-Request-Id'],
+    maxAge: 86_400,
+  })
   for (const path of ['/rest/*', '/auth/*', '/media/*', '/api/*', '/config.json']) app.use(path, anywhere)
   app.use('/auth/*', (c, next) => {
     assertSize(c, largestBody.stranger)

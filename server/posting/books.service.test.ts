@@ -101,6 +101,21 @@ describe('a sale', () => {
     })
   })
 
+  it('of a device whose clock is wrong is in no day that has not come, and old ones are told to managers', async () => {
+    const store = await newStore()
+    const product = await newProduct(store)
+    const ring = (days: number) => {
+      const created_at = new Date(Date.now() + days * 86_400_000).toISOString()
+      return sell(store.owner, saleOf([{ product, quantity: 1 }], { created_at, offline_synced: true }))
+    }
+    expect((await ring(400)).warnings).toEqual([expect.stringMatching(/متقدمة/)])
+    const [sale] = (await store.owner.select('sales', {})) as { created_at: string }[]
+    expect(Date.parse(String(sale?.created_at))).toBeLessThan(Date.now() + 600_000)
+    expect(await store.owner.select('merchant_notifications', {})).toEqual([])
+    for (const days of [-400, -399]) await ring(days)
+    expect(await store.owner.select('merchant_notifications', {})).toMatchObject([{ kind: 'device_clock' }])
+  })
+
   it('gives a discount only to who may, or who has a supervisor’s word', async () => {
     const discounted = () => saleOf([{ product: milk, quantity: 1, discount: 3 }])
     const cashier = await shop.as('cashier')
@@ -375,12 +390,14 @@ describe('goods', () => {
 
 it('a document of a locked day is posted on the first open one', async () => {
   const yesterday = new Date(Date.now() - 86_400_000).toISOString()
+  const dayInRiyadh = (at: string | number) =>
+    new Date(new Date(at).getTime() + 3 * 3_600_000).toISOString().slice(0, 10)
   const locked = await newStore()
   const product = await newProduct(locked)
-  const today = new Date(Date.now() + 3 * 3_600_000).toISOString().slice(0, 10)
+  const today = dayInRiyadh(Date.now())
   await locked.owner.insert(
     'settings',
-    { key: 'acct.lock_date', value: yesterday.slice(0, 10) },
+    { key: 'acct.lock_date', value: dayInRiyadh(yesterday) },
     { upsert: true },
   )
   const sale = saleOf([{ product, quantity: 1 }], { created_at: yesterday, offline_synced: true })

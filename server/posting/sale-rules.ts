@@ -98,7 +98,7 @@ function sumObjections(sale: SaleInput, items: readonly SaleItemInput[]): string
 /** A device's clock may be a day off; more than that is a sale of another day, which the store must allow. */
 function dateObjections(facts: SaleFacts): string[] {
   const isAllowed = Math.abs(facts.daysOff) <= 1 || storeSetting('backdate_sales_enabled', facts.settings)
-  return isAllowed ? [] : ['تاريخ الفاتورة غير مسموح به']
+  return isAllowed ? [] : ['تاريخ الفاتورة غير مسموح به — إن لم تختره فصحّح ساعة هذا الجهاز ثم أعد المحاولة']
 }
 
 export const missingApproval = 'الخصم اليدوي يحتاج صلاحية أو موافقة مشرف'

@@ -2,10 +2,11 @@ import { roundMoney } from '#src/core/rounding.ts'
 import type { CouponTerms } from '#src/domain/cart/coupon.ts'
 import { isTransfer, saleTenders } from '#src/domain/sales/sale-tenders.ts'
 import type { Activity } from '../activity.ts'
-import { type Caller, can, isAdmin } from '../caller.ts'
+import { type Caller, can, isAdmin, momentOf } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { Refusal } from '../refusal.ts'
 import { correctCounts } from './counts.ts'
+import { tellOfClock } from './device-clock.ts'
 import { payExchange } from './exchange.ts'
 import { type FoodOrderLine, nameInvoiceOnOrder, saveFoodOrder } from './food-order.ts'
 import { firstOpenDay } from './ledger.ts'
@@ -65,7 +66,8 @@ export async function postSale(
   }
   const context = await saleContext(db, caller, input, items)
   const { userId, at, day, isPending } = context
-  if (!context.isStaff) throw new Refusal('هذه الفاتورة تخص متجراً آخر', { status: 403, code: 'other_store' })
+  if (context.cashier === null)
+    throw new Refusal('هذه الفاتورة تخص متجراً آخر', { status: 403, code: 'other_store' })
   for (const id of context.missingParties) {
     if (!late) throw new Refusal('العميل غير موجود', { status: 409, code: '23503' })
     await db.query(
@@ -77,12 +79,18 @@ export async function postSale(
     object(reason, code, details)
   }
 
+  if (late && context.facts.daysOff > 1) {
+    const text = `${context.cashier}: وصلت اليوم فواتير مؤرخة ${day} — إن لم يكن الجهاز بلا اتصال منذ ذلك اليوم فساعته خاطئة`
+    await tellOfClock(db, 'فواتير بتاريخ قديم', text)
+  }
+
   const asPaid = saleTenders(context.sale, context.decimals)
   const { sale, tenders } = await payExchange(db, context, asPaid, object)
   const goods = await takeGoods(db, items, late, object)
   const bookingDay = await firstOpenDay(db, day)
   if (bookingDay !== day) object('الفترة المالية مقفلة — لا يمكن الترحيل بهذا التاريخ', 'period_locked')
   const shiftId = await shiftFor(db, { shiftId: input.shift_id, userId, at, waited: late })
+  if (context.isAhead) warnings.push({ reason: clockAhead, action: 'sync' })
   if (input.shift_id && shiftId !== input.shift_id) {
     warnings.push({ reason: shiftId ? closedShift : noShift, action: 'sync' })
   }
@@ -149,6 +157,7 @@ export async function postSale(
   })
 }
 
+const clockAhead = 'ساعة الجهاز متقدمة — سُجّلت الفاتورة بوقت وصولها إلى الخادم'
 const closedShift = 'الوردية التي على هذا الجهاز أُغلقت — احتُسبت الفاتورة في ورديتك المفتوحة'
 const noShift = 'الوردية التي على هذا الجهاز أُغلقت — افتح وردية جديدة، فنقد هذه الفاتورة لم يُحتسب في أي درج'
 
@@ -250,8 +259,11 @@ interface SaleContext {
   /** Customers whom the sale names and the store does not know. */
   missingParties: string[]
   userId: string
-  isStaff: boolean
+  /** Their name; nobody's when they are not of this store. */
+  cashier: string | null
   at: string
+  /** The sale says that it was made at a time that has not come yet. */
+  isAhead: boolean
   day: string
   branchId: string
   decimals: number
@@ -266,9 +278,10 @@ async function saleContext(
 ): Promise<SaleContext> {
   // Only a queue speaks for somebody else: whoever is signed in when the connection returns sends it.
   const userId = (sale.offline_synced && sale.user_id) || caller.userId
+  const madeAt = sale.created_at && momentOf(caller, sale.created_at)
   const [source, row, promotions, underpriced] = await Promise.all([
     sourceDocument(db, sale),
-    saleFacts(db, caller, sale, userId),
+    saleFacts(db, caller, { ...sale, created_at: madeAt }, userId),
     runningPromotions(db, sale, items),
     underpricedLines(db, items, { isWholesale: sale.sale_channel === 'wholesale' }),
   ])
@@ -281,8 +294,9 @@ async function saleContext(
     sale: { ...sale, total: money(sale.total), credit_party_amount: money(sale.credit_party_amount) },
     missingParties: [...new Set(named)].filter((id) => !partyOf(id)),
     userId,
-    isStaff: row.is_staff,
+    cashier: row.cashier,
     at: row.at,
+    isAhead: madeAt !== sale.created_at,
     day: row.day,
     branchId: row.branch_id,
     decimals: row.decimals,
@@ -310,7 +324,7 @@ function saleFacts(db: Db, caller: Caller, sale: SaleInput, userId: string) {
     parties: Record<string, NonNullable<SaleFacts['customer']>>
     coupon: (CouponTerms & { id: string }) | null
     has_approval: boolean
-    is_staff: boolean
+    cashier: string | null
     country: string
     decimals: number
     branch_id: string
@@ -330,7 +344,7 @@ function saleFacts(db: Db, caller: Caller, sale: SaleInput, userId: string) {
            exists (select from approvals where cashier_id = ${caller.userId} and used_at is null
                     and action in ('pos_line_discount', 'pos_invoice_discount')
                     and created_at > app.now() - interval '12 hours') as has_approval,
-           exists (select from staff where user_id = ${userId}) as is_staff,
+           (select coalesce(display_name, '') from staff where user_id = ${userId}) as cashier,
            s.country, s.decimals, moment.at, app.local_date(moment.at) as day,
            app.today() - app.local_date(moment.at) as days_off,
            to_char(app.now() at time zone s.time_zone, 'YYYY-MM-DD"T"HH24:MI:SS') as wall_clock,

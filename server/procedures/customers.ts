@@ -52,7 +52,7 @@ export const post_customer_payment = procedure({
         code: 'more_than_due',
       })
     }
-    const at = payment.created_at ?? momentOf(caller)
+    const at = momentOf(caller, payment.created_at)
     const day = await bookingDayOf(db, at)
     const written = await db.row`
       insert into customer_payments (id, customer_id, user_id, amount, payment_method, type, notes, day, created_at)

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { tellOfClock } from '../posting/device-clock.ts'
 import { JsonText, procedure } from '../procedure.ts'
 
 /**
@@ -40,6 +41,20 @@ export const pos_offline_snapshot = procedure({
       `"tax_rates":${jsonList(taxRates)}`,
     ]
     return new JsonText(`{${members.join(',')},${rest?.json.slice(1)}`)
+  },
+})
+
+/** A till has found its clock to be wrong: what it sells after a start without a connection may be dated wrongly. */
+export const report_device_clock = procedure({
+  may: 'staff',
+  args: z.object({ p_shown: z.iso.datetime({ offset: true }) }),
+  run: async (db, { p_shown }, { displayName }) => {
+    const clocks = await db.row<{ shown: string; present: string }>`
+      select to_char(${p_shown}::timestamptz at time zone time_zone, 'YYYY-MM-DD HH24:MI') as shown,
+             to_char(app.now() at time zone time_zone, 'YYYY-MM-DD HH24:MI') as present from stores`
+    const text = `${displayName}: الجهاز يعرض ${clocks?.shown} والوقت الآن ${clocks?.present}`
+    await tellOfClock(db, 'ساعة جهاز غير مضبوطة', text)
+    return null
   },
 })
 

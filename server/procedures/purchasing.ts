@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { round4 } from '#src/core/rounding.ts'
 import { amount, amountAboveZero, text } from '../arguments.ts'
-import { momentSent } from '../caller.ts'
+import { momentOf } from '../caller.ts'
 import { createOrder, receiveOrder } from '../posting/purchasing.ts'
 import { paySupplier, returnToSupplier } from '../posting/suppliers.ts'
 import { procedure } from '../procedure.ts'
@@ -37,7 +37,7 @@ export const create_purchase_order = procedure({
       supplierId: order.supplier_id ?? null,
       notes: order.notes,
       tax: { amount: order.tax_amount, inclusive: order.tax_inclusive },
-      at: momentSent(caller, order.created_at),
+      at: momentOf(caller, order.created_at),
       items,
     }),
 })
@@ -92,7 +92,7 @@ export const post_supplier_payment = procedure({
       method: payment.payment_method,
       isAdvance: payment.is_advance,
       notes: payment.notes,
-      at: momentSent(caller, payment.created_at),
+      at: momentOf(caller, payment.created_at),
     }),
 })
 
@@ -121,7 +121,7 @@ export const post_supplier_return = procedure({
       supplierId: header.supplier_id,
       notes: header.notes,
       tax: header.tax_amount,
-      at: momentSent(caller, header.created_at),
+      at: momentOf(caller, header.created_at),
       items,
     }),
 })

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { recordActivity } from '../activity.ts'
 import { amount } from '../arguments.ts'
-import { isManager } from '../caller.ts'
+import { isManager, momentOf } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { correctClosedShift, settleShift, shiftFigures } from '../posting/shifts.ts'
 import { procedure } from '../procedure.ts'
@@ -82,7 +82,7 @@ export const open_shift = procedure({
       id: args.p_shift_id ?? randomUUID(),
       userId,
       opening: args.p_opening,
-      openedAt: args.p_opened_at ?? null,
+      openedAt: args.p_opened_at ? momentOf(caller, args.p_opened_at) : null,
     })
     return (await readShifts(db, { id }))[0]
   },
@@ -149,10 +149,11 @@ export const close_shift = procedure({
     if (!shift) throw notFound('الوردية غير موجودة')
     if (shift.user_id !== caller.userId && !isManager(caller)) throw forbidden('هذه الوردية تخص مستخدماً آخر')
     if (shift.status === 'open') {
+      const closedAt = args.p_closed_at ? momentOf(caller, args.p_closed_at) : null
       await db.query(
         `update shifts set status = 'closed', closing_balance = app.money($2::numeric), notes = coalesce(nullif(trim($3), ''), notes),
                 closed_at = greatest(coalesce($4::timestamptz, app.now()), opened_at) where id = $1`,
-        [args.p_shift_id, args.p_closing ?? null, args.p_notes ?? null, args.p_closed_at ?? null],
+        [args.p_shift_id, args.p_closing ?? null, args.p_notes ?? null, closedAt],
       )
       await settleShift(db, args.p_shift_id)
       await recordClosing(db, args.p_shift_id)

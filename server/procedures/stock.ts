@@ -3,7 +3,7 @@ import { formatQtyCompact } from '#src/core/numbers.ts'
 import { round4 } from '#src/core/rounding.ts'
 import { recordActivity } from '../activity.ts'
 import { amount, amountAboveZero, text } from '../arguments.ts'
-import { momentSent } from '../caller.ts'
+import { momentOf } from '../caller.ts'
 import { adjustStock } from '../posting/adjustments.ts'
 import { openBatches } from '../posting/batches.ts'
 import { beginCount, completeCount } from '../posting/counts.ts'
@@ -45,7 +45,7 @@ export const post_stock_adjustment = procedure({
     const [after] = await adjustStock(db, [{ productId, type, quantity }], {
       branchId,
       reason,
-      at: momentSent(caller, adjustment.created_at),
+      at: momentOf(caller, adjustment.created_at),
       description: `${type === 'damage' ? 'هالك مخزون' : 'تعديل مخزون'}: ${product.name}`,
       isLoss: type === 'damage',
     })

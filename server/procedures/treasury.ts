@@ -34,7 +34,7 @@ export const post_expense = procedure({
     const userId = await postingFor(db, caller, expense.user_id)
     const before = await expenseReply(db, expense.id)
     if (before) return before
-    const at = expense.created_at ?? momentOf(caller)
+    const at = momentOf(caller, expense.created_at)
     const written = await db.row<{ amount: number; expense_date: string }>`
       insert into expenses (id, title, amount, category, cost_center, cost_center_id, payment_method, expense_date, user_id,
         employee_id, notes, created_at)
@@ -100,7 +100,7 @@ export const post_voucher = procedure({
     await db.row`select pg_advisory_xact_lock(hashtextextended(${voucher.id}, 0))`
     const before = await voucherReply(db, voucher.id)
     if (before) return before
-    const at = voucher.created_at ?? momentOf(caller)
+    const at = momentOf(caller, voucher.created_at)
     const { day, amount, party } = (await db.row<{ day: string; amount: number; party: string | null }>`
       select coalesce(${voucher.voucher_date ?? null}::date, app.local_date(${at})) as day,
              app.money(${voucher.amount}::numeric) as amount,

@@ -200,10 +200,10 @@ describe('writing', () => {
 
   it('merges on the key within the store and leaves the rest of the row as it was', async () => {
     const id = crypto.randomUUID()
-    await api.insert('customers', { id, name: 'سالم', phone: '050', balance: 900 })
-    const [merged] = await api.insert('customers', { id, name: 'سالم علي', balance: 0 }, { upsert: true })
+    await api.insert('suppliers', { id, name: 'سالم', phone: '050', balance: 900 })
+    const [merged] = await api.insert('suppliers', { id, name: 'سالم علي', balance: 0 }, { upsert: true })
     expect(merged).toMatchObject({ name: 'سالم علي', phone: '050', balance: 0 })
-    await expect(api.insert('customers', { id, name: 'آخر' })).rejects.toMatchObject({
+    await expect(api.insert('suppliers', { id, name: 'آخر' })).rejects.toMatchObject({
       status: 409,
       code: '23505',
     })
@@ -214,6 +214,14 @@ describe('writing', () => {
     expect(await api.select('settings', { select: 'value', filters: { key: 'eq.tax_rate' } })).toEqual([
       { value: '5' },
     ])
+  })
+
+  it('keeps what was changed of a customer whose first document comes again', async () => {
+    const document = { id: crypto.randomUUID(), name: 'سالم', phone: '050' }
+    await api.insert('customers', document, { upsert: true })
+    await api.update('customers', { phone: '055', credit_limit: 5 }, { id: `eq.${document.id}` })
+    const [answered] = await api.insert('customers', document, { upsert: true })
+    expect(answered).toMatchObject({ name: 'سالم', phone: '055', credit_limit: 5 })
   })
 
   it('changes and deletes what the filters find, and answers those rows', async () => {

@@ -254,9 +254,13 @@ function mergeOf(table: OpenTable, sent: Column[], rows: Row[]): string {
   if (rows.some((row) => sent.some(({ name }) => !(name in row)))) {
     throw new Refusal('طلب غير مفهوم', { code: 'PGRST102', details: 'All rows must have the same columns.' })
   }
-  const { fixed = [] } = table.access
+  const { fixed = [], mergesWhile } = table.access
   const merged = sent.filter(({ name }) => name !== table.key && !fixed.includes(name))
-  const sets = merged.map(({ name }) => `${quoted(name)} = excluded.${quoted(name)}`)
+  const sets = merged.map(({ name }) => {
+    const column = quoted(name)
+    const value = `excluded.${column}`
+    return `${column} = ${mergesWhile ? `case when ${mergesWhile('w')} then ${value} else w.${column} end` : value}`
+  })
   const key = quoted(table.key)
   return `on conflict (tenant_id, ${key}) do update set ${sets.join(', ') || `${key} = excluded.${key}`}`
 }

@@ -93,18 +93,6 @@ describe('requests', () => {
     })
   })
 
-  it('knows the server’s clock from its answers, where the device’s own is wrong', async () => {
-    vi.useFakeTimers({ now: Date.parse('2020-01-01T00:00:00Z') })
-    const api = client()
-    expect(api.now().toISOString()).toBe('2020-01-01T00:00:00.000Z')
-    answer = reply([], 200, { Date: 'Fri, 01 Jan 2027 10:00:00 GMT' })
-    await api.select('products')
-    expect(api.now().toISOString()).toBe('2027-01-01T10:00:00.000Z')
-    answer = reply([], 200, { Date: 'Wed, 01 Jan 2020 00:00:03 GMT' })
-    await api.select('products')
-    expect(api.now().toISOString()).toBe('2020-01-01T00:00:00.000Z')
-  })
-
   it('never changes a whole table', async () => {
     const api = client({ offlineGate: () => true })
     await expect(api.update('sales', { total: 0 }, {})).rejects.toMatchObject({

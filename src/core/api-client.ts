@@ -36,7 +36,8 @@ export type ApiClientOptions = {
   onNetworkFailure?: () => void
   /** The same of a request behind the scenes. */
   onFailureBehind?: () => void
-  onNetworkSuccess?: () => void
+  /** `askedAt` is this device's time before the request left. */
+  onNetworkSuccess?: (response: Response, askedAt: number) => void
   /** True while requests must not start. */
   offlineGate?: () => boolean
   timeoutMs?: number
@@ -71,8 +72,6 @@ export class ApiClient {
   readonly cfg: PlatformConfig
   private readonly token: () => string | null
   private readonly options: ApiClientOptions
-  /** The server's clock less the device's, in ms. */
-  private clockLead = 0
 
   constructor(cfg: PlatformConfig, token: () => string | null, options: ApiClientOptions = {}) {
     this.cfg = cfg
@@ -87,11 +86,6 @@ export class ApiClient {
       ...options,
       ...(onFailureBehind && { onNetworkFailure: onFailureBehind }),
     })
-  }
-
-  /** The moment by the server's clock. A device's own may be hours off; what lies within a minute is the line's delay. */
-  now(): Date {
-    return new Date(Date.now() + (Math.abs(this.clockLead) > 60_000 ? this.clockLead : 0))
   }
 
   get apiOrigin(): string {
@@ -122,6 +116,7 @@ export class ApiClient {
     const renewal = this.options.beforeRequest?.()
     if (renewal) await renewal
     const limit = timeLimit(this.options.timeoutMs, signal)
+    const askedAt = Date.now()
     try {
       const response = await fetch(url, {
         method,
@@ -130,15 +125,14 @@ export class ApiClient {
         ...(body !== undefined && { body: JSON.stringify(body) }),
       })
       assertAnswered(response)
-      this.clockLead = Date.parse(response.headers.get('Date') ?? '') - Date.now() || 0
       if (!response.ok) {
-        this.options.onNetworkSuccess?.()
+        this.options.onNetworkSuccess?.(response, askedAt)
         const error = parseApiError(response.status, await readBody(response, limit).catch(nothing))
         if (error.isUnauthorized) this.options.onUnauthorized?.()
         throw error
       }
       const data = response.status === 204 ? undefined : parseAnswer(await readBody(response, limit))
-      this.options.onNetworkSuccess?.()
+      this.options.onNetworkSuccess?.(response, askedAt)
       return { data, response }
     } catch (failure) {
       if (failure instanceof ApiError || signal?.aborted) throw failure
@@ -241,6 +235,7 @@ export class ApiClient {
     }
     const token = options.jwt === undefined ? this.token() : options.jwt
     const limit = timeLimit(options.timeoutMs ?? this.options.timeoutMs)
+    const askedAt = Date.now()
     try {
       const response = await fetch(`${this.cfg.authUrl}${path}`, {
         method: options.method ?? 'POST',
@@ -256,7 +251,7 @@ export class ApiClient {
       assertAnswered(response)
       const text = await readBody(response, limit)
       if (response.ok) parseAnswer(text)
-      this.options.onNetworkSuccess?.()
+      this.options.onNetworkSuccess?.(response, askedAt)
       return new Response(text || null, response)
     } catch (failure) {
       throw this.unanswered('تعذّر الاتصال بخادم الدخول', failure)

@@ -1,4 +1,5 @@
 import { formatDate, localMidnight, todayIso } from '#src/core/dates.ts'
+import { presentTime } from '#src/core/server-clock.ts'
 
 export type DatePreset = 'all' | 'day' | 'range' | 'today' | 'yesterday' | 'week' | 'month'
 
@@ -15,7 +16,7 @@ export type DateRange = {
 export const allDatesRange: DateRange = { preset: 'all' }
 
 /** `week` is today and the seven days before it, `month` the current month up to today. */
-export function dateRangePreset(preset: DatePreset, now: Date = new Date()): DateRange {
+export function dateRangePreset(preset: DatePreset, now: Date = presentTime()): DateRange {
   const from = (first: Date, days = 1) => ({
     preset,
     start: todayIso(first),

@@ -1,3 +1,5 @@
+import { presentTime } from './server-clock.ts'
+
 /** A moment: a date, milliseconds, an ISO time text, or a calendar day `YYYY-MM-DD`. */
 export type DateInput = Date | number | string | null | undefined
 
@@ -25,8 +27,8 @@ export function formatDateTime(value: DateInput): string {
   return date === none ? none : `${date} ${formatTime(value)}`
 }
 
-/** The calendar day of the device as `YYYY-MM-DD`. */
-export function todayIso(date: Date = new Date()): string {
+/** The calendar day, in the device's time zone, as `YYYY-MM-DD`. */
+export function todayIso(date: Date = presentTime()): string {
   return `${fourDigits(date.getFullYear())}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`
 }
 

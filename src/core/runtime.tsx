@@ -3,6 +3,7 @@ import { ApiClient } from './api-client.ts'
 import { ApiError, offlineOperationMessage } from './api-error.ts'
 import { useAppStore } from './app-store.ts'
 import type { PlatformConfig } from './config.ts'
+import { compareClocks } from './server-clock.ts'
 import { isSessionExpiring } from './session.ts'
 import type { SessionManager } from './session-manager.ts'
 import { getSyncEngine } from './sync-status.ts'
@@ -38,7 +39,8 @@ export function createRuntime(
     onUnauthorized: () => void renewSession(),
     onNetworkFailure: () => store().setOnline(false),
     onFailureBehind: () => void getSyncEngine()?.makeSure(),
-    onNetworkSuccess: () => {
+    onNetworkSuccess: (response, askedAt) => {
+      compareClocks(response.headers.get('Date'), askedAt)
       if (!store().online) store().setOnline(true)
     },
     // Without an engine nobody would notice the connection's return, so requests themselves must find out.

@@ -4,6 +4,7 @@ import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { newId } from '#src/core/new-id.ts'
+import { presentTime } from '#src/core/server-clock.ts'
 import { sessionDisplayName, sessionRole, sessionTenantId } from '#src/core/session.ts'
 import { isOfflineDbAvailable, type OfflineDb, openDurableDb, openOfflineDb } from './database.ts'
 import { dayStamp } from './day-stamp.ts'
@@ -47,7 +48,7 @@ export async function enqueueOutboxOp(input: NewOutboxOp): Promise<OutboxOp> {
   }
   const { kind, payload } = input
   const id = input.id ?? newId()
-  const createdAt = input.createdAt ?? textOrNull(payload.created_at) ?? new Date().toISOString()
+  const createdAt = input.createdAt ?? textOrNull(payload.created_at) ?? presentTime().toISOString()
   const userId = input.userId ?? textOrNull(payload.user_id) ?? session?.user.id ?? null
   const maker = session && session.user.id === userId ? session : null
   const stored = {

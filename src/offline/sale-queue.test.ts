@@ -13,9 +13,11 @@ const begin = vi.spyOn(IDBDatabase.prototype, 'transaction')
 let now = 0
 const host = { ...browserHost, now: () => now, random: () => 0 }
 const accepted: SalePoster = async ({ id }) => ({ invoiceNumber: `INV-${id}`, warnings: [] })
-const newQueue = (post = accepted) => new SaleQueue(saleQueueStore('store-1'), post, { host })
-const sell = (queue: SaleQueue, id: string, more: object = {}) =>
-  queue.enqueue({ id, ...more }, [], 'store-1')
+const told = vi.fn()
+const newQueue = (post = accepted, store = 'store-1') =>
+  new SaleQueue(saleQueueStore(store), post, { host, onLost: told })
+const sell = (queue: SaleQueue, id: string, more: object = {}, store = 'store-1') =>
+  queue.enqueue({ id, ...more }, [], store)
 
 async function emptyDatabase() {
   const db = await openOfflineDb()
@@ -24,6 +26,7 @@ async function emptyDatabase() {
 
 beforeEach(async () => {
   now = new Date(2025, 2, 14, 9).getTime()
+  told.mockClear()
   await emptyDatabase()
 })
 
@@ -105,15 +108,20 @@ describe('a queued sale', () => {
     ])
   })
 
-  it('is missed when the browser loses its database, and the numbers go on', async () => {
+  it.each([
+    ['between two starts', false],
+    ['under the page', true],
+  ])('is missed when the browser loses its database %s, and the numbers go on', async (store, isSamePage) => {
     vi.stubGlobal('localStorage', new MemoryStorage())
-    const queue = newQueue()
-    await sell(queue, 'a')
-    await vi.waitFor(() => expect(localStorage.length).toBe(1))
+    const queue = newQueue(accepted, store)
+    await sell(queue, 'a', {}, store)
+    await vi.waitFor(() => expect(localStorage.getItem(`vantu_pos_sale_queue:${store}`)).not.toBeNull())
     await emptyDatabase()
-    const next = newQueue()
-    expect(await next.init()).toEqual({ count: 1, lastNumber: 'OFF-AAA-250314-001' })
-    expect((await sell(next, 'c')).offlineRef).toBe('OFF-AAA-250314-002')
+    const { onclose } = (await openOfflineDb()).backendDB()
+    onclose?.call(null as unknown as IDBDatabase, new Event('close'))
+    const next = isSamePage ? queue : newQueue(accepted, store)
+    expect((await sell(next, 'c', {}, store)).offlineRef).toBe('OFF-AAA-250314-002')
+    expect(told).toHaveBeenCalledExactlyOnceWith({ count: 1, lastNumber: 'OFF-AAA-250314-001' })
     vi.unstubAllGlobals()
   })
 

@@ -1,12 +1,13 @@
 import { ApiError } from '#src/core/api-error.ts'
 import { singleFlight } from '#src/core/single-flight.ts'
 import type { FlushResult, QueueCounts, QueuedSale, QueuedSaleExtras } from '#src/core/sync-status.ts'
-import { changeKv, openDurableDb, openOfflineDb } from './database.ts'
+import { changeKv, type OfflineDb, openDurableDb, openOfflineDb } from './database.ts'
 import { dayStamp } from './day-stamp.ts'
 import { classifySyncError, failureCode, failureMessage, onDevice, withinTime } from './failures.ts'
 import { browserHost, type Host, throttled } from './host.ts'
 import { oneWindowAtATime } from './one-window.ts'
 import { emptyFlush, inPostingOrder, type SaleStatus } from './queued-sale.ts'
+import { restoreRecoveryVault } from './recovery-vault.ts'
 import {
   nextNumbers,
   numbersBehind,
@@ -28,6 +29,8 @@ export type PostNeeds = () => Promise<{ waiting: ReadonlySet<string>; lastError:
 export type SaleQueueSettings = {
   host?: Host
   postNeeds?: PostNeeds
+  /** The browser has lost its database, and with it sales that the server did not have yet. */
+  onLost?(lost: LostSales): void
   retentionMs?: number
   baseBackoffMs?: number
   maxBackoffMs?: number
@@ -46,12 +49,13 @@ export class SaleQueue {
   private readonly store: SaleQueueStore
   private readonly post: SalePoster
   private readonly host: Host
-  private readonly settings: Required<Omit<SaleQueueSettings, 'host' | 'postNeeds' | 'deviceCode'>>
+  private readonly settings: Required<Omit<SaleQueueSettings, 'host' | 'postNeeds' | 'onLost' | 'deviceCode'>>
   private readonly postNeeds: PostNeeds
   private readonly listeners = new Set<() => void>()
   private readonly notify: () => void
   private code: string | undefined
-  private recalled: Promise<LostSales | null> | undefined
+  private readonly onLost: SaleQueueSettings['onLost']
+  private recalled: { from: OfflineDb; done: Promise<void> } | undefined
   private stopped = false
 
   constructor(store: SaleQueueStore, post: SalePoster, settings: SaleQueueSettings = {}) {
@@ -59,6 +63,7 @@ export class SaleQueue {
     this.post = post
     this.host = settings.host ?? browserHost
     this.postNeeds = settings.postNeeds ?? (async () => ({ waiting: new Set(), lastError: null }))
+    this.onLost = settings.onLost
     this.code = settings.deviceCode
     this.settings = {
       retentionMs: settings.retentionMs ?? 7 * 24 * 3_600_000,
@@ -87,12 +92,9 @@ export class SaleQueue {
     return () => this.listeners.delete(listener)
   }
 
-  /**
-   * Takes back what a killed page left in `posting`; while another window is posting, that may take a while. Answers
-   * the sales that the browser has lost, with its whole database, before the server had them.
-   */
-  async init(): Promise<LostSales | null> {
-    const lost = await this.goOnFromNote()
+  /** Takes back what a killed page left in `posting`; while another window is posting, that may take a while. */
+  async init(): Promise<void> {
+    await this.goOnFromNote()
     if ((await this.store.withStatus('posting')).length > 0) {
       await this.inTurn(async () => {
         for (const { id } of await this.store.withStatus('posting')) {
@@ -102,7 +104,6 @@ export class SaleQueue {
       this.notify()
     }
     await this.prune()
-    return lost
   }
 
   /** Ends the posting after the sale that is on its way. */
@@ -207,12 +208,20 @@ export class SaleQueue {
     return this.store.counts()
   }
 
-  private goOnFromNote(): Promise<LostSales | null> {
-    this.recalled ??= this.store.goOnFromNote().catch((failure) => {
-      this.recalled = undefined
-      throw failure
-    })
-    return this.recalled
+  /** Once for each database: the browser may clear it under the page, and the next one is empty. */
+  private async goOnFromNote(): Promise<void> {
+    const db = await openOfflineDb()
+    if (this.recalled?.from !== db) {
+      if (this.recalled) this.code = undefined
+      const done = this.store.goOnFromNote().then((lost) => {
+        if (lost) this.onLost?.(lost)
+      })
+      this.recalled = { from: db, done }
+      done.catch(() => {
+        this.recalled = undefined
+      })
+    }
+    await this.recalled.done
   }
 
   private inTurn<T>(run: () => Promise<T>): Promise<T> {
@@ -461,7 +470,8 @@ export function saleQueueStore(tenantId: string) {
         return true
       })
       if (!isLost) return null
-      // A native shell has brought back its copy by now.
+      // A native shell has a copy of them.
+      await restoreRecoveryVault()
       const { pending, failed } = await this.counts()
       const count = known.waiting - pending - failed
       return count > 0 ? { count, lastNumber: provisionalNumber(known.code, known.numbers) } : null

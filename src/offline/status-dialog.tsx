@@ -5,12 +5,13 @@ import { useStore } from 'zustand'
 import { useTenant } from '#src/core/app-store.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { useSyncStatus } from '#src/core/sync-status.ts'
+import { useClockLag } from '#src/core/use-clock-lag.ts'
 import { useNow } from '#src/core/use-now.ts'
 import { Button } from '#src/ui/button.tsx'
 import { classNames } from '#src/ui/class-names.ts'
 import { Icon } from '#src/ui/icon.tsx'
 import { Modal } from '#src/ui/modal.tsx'
-import { Badge } from '#src/ui/notice.tsx'
+import { Badge, Notice } from '#src/ui/notice.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { toneMark } from '#src/ui/tones.ts'
 import { useAction } from '#src/ui/use-action.ts'
@@ -18,6 +19,7 @@ import { useCountdown } from '#src/ui/use-countdown.ts'
 import { saveBackupFile } from './backup-file.ts'
 import { outboxStore, type StaffPendingCounts } from './outbox-counts.ts'
 import {
+  clockText,
   connectionStatusIcons,
   connectionStatusLabels,
   formatTimeSince,
@@ -42,6 +44,7 @@ function OpenStatusDialog({ onClose }: { onClose: () => void }) {
   const tenant = useTenant()
   const status = useSyncStatus()
   const outbox = useStore(outboxStore)
+  const lag = useClockLag()
   const now = useNow(15_000)
   const offline = status.status === 'offline'
   const secondsToProbe = useCountdown(status.nextProbeAt, offline)
@@ -156,7 +159,14 @@ function OpenStatusDialog({ onClose }: { onClose: () => void }) {
             tone={offline ? 'danger' : 'success'}
           />
           {offline && <KeyValueRow k="المحاولة التالية" v={nextProbeText(secondsToProbe)} tone="warning" />}
+          {lag !== 0 && <KeyValueRow k="ساعة هذا الجهاز" v={clockText(lag)} tone="danger" />}
         </dl>
+        {lag !== 0 && (
+          <Notice kind="danger">
+            صحّح ساعة هذا الجهاز وتاريخه من إعداداته. يبيع حتى ذلك بوقت الخادم، وما يُباع بعد تشغيله بلا اتصال
+            قد يُسجَّل في يوم خاطئ.
+          </Notice>
+        )}
         {status.lastError && <p className="text-danger text-xs">{status.lastError}</p>}
         {outbox.byStaff.length > 0 && <StaffAttribution staff={outbox.byStaff} />}
         <OfflineSections onSaveBackup={() => saveBackup(tenant)} />

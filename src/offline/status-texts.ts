@@ -1,3 +1,4 @@
+import { arabicCountPhrase } from '#src/core/arabic-count.ts'
 import type { IconName } from '#src/core/icon-names.ts'
 import type { SyncStatus } from '#src/core/sync-status.ts'
 
@@ -32,6 +33,19 @@ export function formatTimeSince(time: string | number | null | undefined, now: n
   const two = (part: number) => String(part).padStart(2, '0')
   const date = [moment.getFullYear(), two(moment.getMonth() + 1), two(moment.getDate())].join('-')
   return `${date} ${two(moment.getHours())}:${two(moment.getMinutes())}`
+}
+
+/** Says how far the device's clock is off; `lag` in milliseconds, above zero when it is behind. */
+export function clockText(lag: number): string {
+  const minutes = Math.round(Math.abs(lag) / 60_000)
+  const hours = Math.round(minutes / 60)
+  const apart =
+    minutes < 90
+      ? arabicCountPhrase(minutes, 'دقيقة', 'دقيقتين', 'دقائق')
+      : hours < 36
+        ? arabicCountPhrase(hours, 'ساعة', 'ساعتين', 'ساعات')
+        : arabicCountPhrase(Math.round(hours / 24), 'يوم', 'يومين', 'أيام')
+  return lag > 0 ? `متأخرة ${apart}` : `متقدمة ${apart}`
 }
 
 export function lastServerContactText(

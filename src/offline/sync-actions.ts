@@ -10,7 +10,8 @@ export async function postNow(api: ApiClient, queries: QueryClient, engine: Sync
   const copied = engine.state.lastSnapshotAt
   const sales = await engine.syncNow()
   const outbox = await flushOutbox(api, engine.tenantId)
-  await queries.invalidateQueries()
+  // Not awaited: what open screens read pauses with the line, for as long as that is gone.
+  void queries.invalidateQueries()
   assertReached(engine)
   // Also what the server refused earlier: it is in no book yet.
   const left = [...(await engine.queue.list('failed')), ...(await engine.queue.list('pending'))]

@@ -89,6 +89,7 @@ export class SyncEngine implements RunningEngine {
     this.queue = new SaleQueue(saleQueueStore(deps.tenantId), deps.poster, {
       host: this.host,
       ...(deps.postNeeds && { postNeeds: deps.postNeeds }),
+      onLost: (lost) => deps.onLostSales?.(lost),
     })
     this.snapshot = new CatalogSnapshot(deps.tenantId)
     this.audits = heldAudits(deps.tenantId, this.host)
@@ -302,11 +303,7 @@ export class SyncEngine implements RunningEngine {
   }
 
   private async readDevice(): Promise<void> {
-    this.inBackground(
-      this.queue.init().then((lost) => {
-        if (lost) this.deps.onLostSales?.(lost)
-      }),
-    )
+    this.inBackground(this.queue.init())
     const meta = await this.snapshot.meta()
     this.patch({ ready: true, hasSnapshot: meta !== null, lastSnapshotAt: meta?.fetchedAt ?? null })
     await this.refreshCounts()

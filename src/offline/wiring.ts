@@ -2,6 +2,7 @@ import { useLockStore } from '#src/auth/lock-store.ts'
 import { isSupportPreview } from '#src/auth/support-preview.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
+import { clockLag, onClockLag } from '#src/core/server-clock.ts'
 import { isConfirmed, type Session } from '#src/core/session.ts'
 import { getSyncEngine, useSyncStatus } from '#src/core/sync-status.ts'
 import { browserHost, throttled } from './host.ts'
@@ -104,6 +105,14 @@ function attach(engine: SyncEngine, api: ApiClient): void {
         .catch((failure) => console.warn('The sale queue could not be read', failure))
     }
   })
+  const reportClock = () => {
+    if (clockLag() === 0 || getSyncEngine() !== engine) return
+    api.behind
+      .rpc('report_device_clock', { p_shown: new Date().toISOString() })
+      .catch((failure) => console.warn('Nobody was told of the wrong clock', failure))
+  }
+  onClockLag(reportClock)
+  reportClock()
   if (engine.state.status === 'online') {
     engine
       .flush()

@@ -1,4 +1,4 @@
-import { expect, type Page } from '@playwright/test'
+import type { Page } from '@playwright/test'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { type TestStore, testPassword } from './store.ts'
 
@@ -7,7 +7,9 @@ export async function signIn(page: Page, store: TestStore, person: ApiClient = s
   const { email } = (await person.auth('/user', undefined, { method: 'GET' })) as { email: string }
   if (!page.url().startsWith(store.address)) await page.goto(`${store.address}/${store.slug}pos/pos`)
   await fillIn(page, email, testPassword)
-  await expect(page).not.toHaveURL(/\/login$/)
+  // What the test is about has not begun: a busy machine may take its time for this.
+  await page.waitForURL((url) => !url.pathname.endsWith('/login'))
+  await page.locator('div[data-nav-layout]').waitFor()
 }
 
 /** Sends the login form. */

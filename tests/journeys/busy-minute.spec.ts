@@ -1,15 +1,12 @@
 import { expect, type Page } from '@playwright/test'
 import { faultsInBooks } from '#tests/harness/books.ts'
+import { scan } from '#tests/harness/scanner.ts'
 import { newCustomer, newProduct } from '#tests/harness/till.ts'
 import { postedSales, type Shop, test } from './till/shop.ts'
 
 const lines = (page: Page) => page.locator('[data-line]')
 const dialog = (page: Page) => page.getByRole('dialog')
 const paid = (page: Page) => dialog(page).getByLabel('المبلغ المدفوع')
-
-/** As a scanner types: it waits for nobody. */
-const press = (page: Page, ...keys: string[]) => Promise.all(keys.map((key) => page.keyboard.press(key)))
-const scan = (page: Page, code: string) => press(page, ...code, 'Enter')
 
 /** At the pace of fingers. */
 const type = (page: Page, text: string) => page.keyboard.type(text, { delay: 90 })
@@ -18,6 +15,7 @@ async function openTill(page: Page, shop: Shop): Promise<void> {
   await shop.openOn(page)
   await page.evaluate(() => window.till?.openShift(100))
   await page.goto(`${shop.store.address}/${shop.store.slug}pos/pos`)
+  await page.waitForFunction(() => window.till)
   await expect(page.getByRole('textbox', { name: 'بحث', exact: true })).toBeFocused()
 }
 

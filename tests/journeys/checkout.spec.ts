@@ -1,16 +1,11 @@
 import { expect, type Page } from '@playwright/test'
 import { faultsInBooks } from '#tests/harness/books.ts'
+import { scan } from '#tests/harness/scanner.ts'
 import { newCustomer, newProduct } from '#tests/harness/till.ts'
 import { postedSales, test } from './till/shop.ts'
 
 /** At the pace of fingers, which the payment tells from a scanner's. */
 const type = (page: Page, text: string) => page.keyboard.type(text, { delay: 90 })
-
-/** The keys of a code and its Enter, as fast as they can be sent. */
-async function scan(page: Page, code: string): Promise<void> {
-  await page.keyboard.type(code)
-  await page.keyboard.press('Enter')
-}
 
 test('a queue is served by keyboard and scanner alone, through a cut line', async ({ shop, page }) => {
   const { store, product } = shop

@@ -2,17 +2,12 @@ import { randomUUID } from 'node:crypto'
 import { expect, type Page } from '@playwright/test'
 import { cartLineFromJson, cartLineToJson } from '#src/domain/sales/held-items.ts'
 import { heldSalesApi } from '#src/domain/sales/held-sales.ts'
+import { scan } from '#tests/harness/scanner.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
 import { newProduct } from '#tests/harness/till.ts'
 import { type Shop, test } from './till/shop.ts'
 
 const codeOf = (place: number) => String(6_290_000_000_000 + place)
-
-/** As a scanner types: it waits for nobody. */
-async function scan(page: Page, ...codes: string[]): Promise<void> {
-  const keys = codes.flatMap((code) => [...code, 'Enter'])
-  await Promise.all(keys.map((key) => page.keyboard.press(key)))
-}
 
 const lines = (page: Page) => page.locator('[data-line]')
 const searchBox = (page: Page) => page.getByRole('textbox', { name: 'بحث', exact: true })

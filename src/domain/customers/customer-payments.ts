@@ -7,6 +7,7 @@ import { numberOrZero, optionalText, textOr } from '#src/core/record-fields.ts'
 import { round4 } from '#src/core/rounding.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcRows } from '#src/core/rpc.ts'
+import { presentTime } from '#src/core/server-clock.ts'
 import { isConnectivityError } from '#src/offline/failures.ts'
 import { enqueueOutboxOp } from '#src/offline/outbox.ts'
 import { isWaitingHere, listPendingOutboxOps } from '#src/offline/outbox-counts.ts'
@@ -86,7 +87,7 @@ export const customerPaymentsApi = {
       payment_method: input.paymentMethod,
       type: input.type,
       notes: input.notes,
-      created_at: new Date().toISOString(),
+      created_at: presentTime().toISOString(),
     }
     const keepHere = async (): Promise<CustomerPaymentResult> => {
       const { id, offlineRef } = await enqueueOutboxOp({

@@ -4,6 +4,7 @@ import { type DateRange, dateRangeFilter } from '#src/core/date-presets.ts'
 import { numberOrZero, optionalText, strictFlag, textOr, wholeListOf } from '#src/core/record-fields.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcObject } from '#src/core/rpc.ts'
+import { presentTime } from '#src/core/server-clock.ts'
 import { statusTable } from '#src/ui/status-table.ts'
 import { unitPack } from '../catalogue/records.ts'
 import { branchesApi } from '../stock/branches.ts'
@@ -169,7 +170,7 @@ export const purchaseOrdersApi = {
       notes,
       tax_amount: Math.max(0, taxAmount),
       tax_inclusive: taxInclusive,
-      created_at: new Date().toISOString(),
+      created_at: presentTime().toISOString(),
     }
     return createOrder(api, { p_order: order, p_items: [...items] }, { idempotencyKey })
   },

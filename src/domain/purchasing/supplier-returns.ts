@@ -4,6 +4,7 @@ import { type DateRange, dateRangeFilter } from '#src/core/date-presets.ts'
 import { numberOrZero, optionalText, textOr } from '#src/core/record-fields.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcObject } from '#src/core/rpc.ts'
+import { presentTime } from '#src/core/server-clock.ts'
 import { statusTable } from '#src/ui/status-table.ts'
 import { staffNamesCache } from '../sales/staff-names.ts'
 
@@ -98,7 +99,7 @@ export const supplierReturnsApi = {
       supplier_id: supplierId,
       notes,
       tax_amount: Math.max(0, taxAmount),
-      created_at: new Date().toISOString(),
+      created_at: presentTime().toISOString(),
     }
     return postReturn(api, { p_return: header, p_items: [...items] }, { idempotencyKey })
   },

@@ -6,6 +6,7 @@ import { round4 } from '#src/core/rounding.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcObject, rpcRows } from '#src/core/rpc.ts'
 import { searchFilter } from '#src/core/search-filter.ts'
+import { presentTime } from '#src/core/server-clock.ts'
 import { insertOnce } from '#src/core/table-crud.ts'
 
 const supplier = z.object({
@@ -191,7 +192,7 @@ export const supplierPaymentsApi = {
       amount,
       payment_method: paymentMethod,
       notes,
-      created_at: new Date().toISOString(),
+      created_at: presentTime().toISOString(),
     }
     return postPayment(api, { p_payment: payment }, { idempotencyKey })
   },

@@ -1,6 +1,7 @@
 import { useAppStore } from '#src/core/app-store.ts'
 import { newId } from '#src/core/new-id.ts'
 import { round4, roundMoney } from '#src/core/rounding.ts'
+import { presentTime } from '#src/core/server-clock.ts'
 import type { CartLine } from '../cart/line.ts'
 import { cartSubtotal, lineDiscount, lineNet, totalDue } from '../cart/totals.ts'
 import { isUuid } from '../is-uuid.ts'
@@ -104,7 +105,7 @@ export function buildSalePayload(input: SubmitSaleInput & { id: string }): SaleP
     coupon_id: uuidOrNull(input.couponId),
     coupon_code: input.couponCode?.trim().toUpperCase() || null,
     held_id: uuidOrNull(heldId),
-    created_at: saleTime(input.saleDate, input.now ?? new Date()).toISOString(),
+    created_at: saleTime(input.saleDate, input.now ?? presentTime()).toISOString(),
     ...(isUuid(userId) && { user_id: userId }),
     ...(input.loyaltyEarn > 0 && { loyalty_earn: round4(input.loyaltyEarn) }),
     ...(input.loyaltyRedeem > 0 && { loyalty_redeem: round4(input.loyaltyRedeem) }),

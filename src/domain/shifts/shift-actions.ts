@@ -1,6 +1,7 @@
 import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { newId } from '#src/core/new-id.ts'
+import { presentTime } from '#src/core/server-clock.ts'
 import { sessionDisplayName } from '#src/core/session.ts'
 import { isConnectivityError } from '#src/offline/failures.ts'
 import { enqueueOutboxOp, flushOutbox } from '#src/offline/outbox.ts'
@@ -56,7 +57,7 @@ export async function openShift(api: ApiClient, opening: number): Promise<Listed
     actual_balance: null,
     difference: null,
     status: 'open',
-    opened_at: new Date().toISOString(),
+    opened_at: presentTime().toISOString(),
     closed_at: null,
     notes: null,
     posted: null,
@@ -93,7 +94,7 @@ export async function closeShift(
     return posted.answer
   }
   const stats = await localShiftStats(shift)
-  const closedAt = new Date().toISOString()
+  const closedAt = presentTime().toISOString()
   const { offlineRef } = await enqueueOutboxOp({
     kind: 'shift_close',
     refPrefix: 'SHC',

@@ -5,6 +5,7 @@ import { numberOrZero, optionalText } from '#src/core/record-fields.ts'
 import { round4 } from '#src/core/rounding.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcObject } from '#src/core/rpc.ts'
+import { presentTime } from '#src/core/server-clock.ts'
 import { statusTable } from '#src/ui/status-table.ts'
 import { type ListPage, periodMoments, windowOf } from './list-page.ts'
 
@@ -96,7 +97,7 @@ export const stockAdjustmentsApi = {
       quantity: round4(quantity),
       reason,
       branch_id: branchId,
-      created_at: new Date().toISOString(),
+      created_at: presentTime().toISOString(),
     }
     return postAdjustment(api, { p_adj: adjustment }, { idempotencyKey })
   },

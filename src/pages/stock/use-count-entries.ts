@@ -1,6 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useApi } from '#src/core/runtime.tsx'
+import { presentTime } from '#src/core/server-clock.ts'
 import { type InventoryCountItemRow, inventoryCountsApi } from '#src/domain/stock/counts.ts'
 import { countItemsKey } from '#src/domain/stock/use-stock-documents.ts'
 import { toast } from '#src/ui/toast.tsx'
@@ -26,7 +27,7 @@ export function useCountEntries(countId: string): CountEntries {
     async function write(item: InventoryCountItemRow, actual: number): Promise<boolean> {
       const before = failed.get(item.id)
       const earlier = before?.actual === actual ? before.at : undefined
-      const at = earlier ?? api.now().toISOString()
+      const at = earlier ?? presentTime().toISOString()
       try {
         const counted = await inventoryCountsApi.setActual(api, item.id, actual, earlier)
         // Thousands of items are not read again for one; a reading that began before would bring back the old one.

@@ -76,4 +76,9 @@ export const texts: Record<string, string> = {
   'فُقدت من هذا الجهاز {}، وآخر رقم مؤقت كان {}. أعد إدخالها من الإيصالات المطبوعة.':
     'This device has lost {#}; the last provisional number was {2}. Enter them again from the printed receipts.',
   فهمت: 'Got it',
+  'ساعة هذا الجهاز': 'This device’s clock',
+  'متأخرة {}': '{#} behind',
+  'متقدمة {}': '{#} ahead',
+  'صحّح ساعة هذا الجهاز وتاريخه من إعداداته. يبيع حتى ذلك بوقت الخادم، وما يُباع بعد تشغيله بلا اتصال قد يُسجَّل في يوم خاطئ.':
+    'Set this device’s clock and date right in its settings. Until then it sells by the server’s time, and what it sells after a start without a connection may be booked on a wrong day.',
 }

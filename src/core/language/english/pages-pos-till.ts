@@ -3,6 +3,9 @@ export const texts: Record<string, string> = {
   'قبل الضريبة': 'Before VAT',
   'انقطعت طباعة إيصال الفاتورة {}': 'Printing the receipt of invoice {} was cut off',
   'فاتورة بيع': 'Sale',
+  'ساعة خاطئة': 'Wrong clock',
+  'ساعة هذا الجهاز لا توافق ساعة الخادم — صحّحها':
+    'This device’s clock differs from the server’s — set it right',
   'معلق ({})': 'Held ({})',
   'معلّق ({})': 'Held ({})',
   'كاشير كامل': 'Full-screen till',

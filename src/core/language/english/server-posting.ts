@@ -22,7 +22,13 @@ export const texts: Record<string, string> = {
   'كمية الدفعات الصالحة غير كافية للصنف «{}»': 'Not enough of “{}” in unexpired batches',
   'الصنف «{}» منتهي الصلاحية': '“{}” has expired',
   'الرقم التسلسلي {} غير متاح للبيع': 'Serial number {} is not available for sale',
-  'تاريخ الفاتورة غير مسموح به': 'This invoice date is not allowed',
+  'تاريخ الفاتورة غير مسموح به — إن لم تختره فصحّح ساعة هذا الجهاز ثم أعد المحاولة':
+    'This invoice date is not allowed — if you did not choose it, set this device’s clock right and try again',
+  'فواتير بتاريخ قديم': 'Invoices with an old date',
+  '{}: وصلت اليوم فواتير مؤرخة {} — إن لم يكن الجهاز بلا اتصال منذ ذلك اليوم فساعته خاطئة':
+    '{}: invoices dated {} arrived today — unless the device has been offline since that day, its clock is wrong',
+  'ساعة الجهاز متقدمة — سُجّلت الفاتورة بوقت وصولها إلى الخادم':
+    'The device’s clock is ahead — the invoice has the time at which it reached the server',
   'فاتورة مبيعات {}': 'Sales invoice {}',
   'مرتجع {} من فاتورة {}': 'Return {} of invoice {}',
   'مرتجع من فاتورة {}': 'Return of invoice {}',

@@ -10,6 +10,8 @@ export const texts: Record<string, string> = {
   'لديك وردية مفتوحة بالفعل — أغلقها أولاً': 'You already have an open shift — close it first',
   'الوردية غير موجودة': 'Shift not found',
   'عجز في وردية': 'Shift shortage',
+  'ساعة جهاز غير مضبوطة': 'A device’s clock is wrong',
+  '{}: الجهاز يعرض {} والوقت الآن {}': '{}: the device shows {}, and it is {}',
   'لا يوجد حضور مفتوح لتسجيل الانصراف': 'There is no open attendance to check out of',
   'المنتج غير موجود': 'Product not found',
   'هالك مخزون': 'Stock written off',

@@ -3,6 +3,7 @@ import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { isScannedCode, parseNumber } from '#src/core/numbers.ts'
+import { presentTime } from '#src/core/server-clock.ts'
 import { getSyncEngine } from '#src/core/sync-status.ts'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
 import type { CartLine } from '#src/domain/cart/line.ts'
@@ -101,7 +102,7 @@ export async function sellCart({ api, form, customer, rules, ask, onSold }: Chec
     source: cartSource(),
     userId: session?.user.id ?? null,
     shiftId: shift?.id ?? null,
-    now: new Date(),
+    now: presentTime(),
   }
   const sold = await send(api, saleOfCheckout(confirmed))
   const { id = null, name = null, phone = null } = customer ?? {}

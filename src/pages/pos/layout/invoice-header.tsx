@@ -3,6 +3,7 @@ import { useStore } from 'zustand'
 import { useAppStore, useMoney } from '#src/core/app-store.ts'
 import { formatDate } from '#src/core/dates.ts'
 import { withEnglish } from '#src/core/language/language.ts'
+import { useClockLag } from '#src/core/use-clock-lag.ts'
 import { useViewport } from '#src/core/use-viewport.ts'
 import { heldSalesStore } from '#src/domain/sales/held-sales.ts'
 import { Button } from '#src/ui/button.tsx'
@@ -13,7 +14,8 @@ import type { TillActions } from './use-till-actions.ts'
 /** Heads the till on a computer. */
 export function InvoiceHeader({ actions, cashierName }: { actions: TillActions; cashierName: string }) {
   const { short } = useViewport()
-  const [openedOn] = useState(() => formatDate(new Date()))
+  const [openedAt] = useState(() => Date.now())
+  const lag = useClockLag()
   const { symbol } = useMoney()
   const held = useStore(heldSalesStore, (state) => state.held.length)
   const isFullscreen = useAppStore((state) => state.posFullscreen)
@@ -22,7 +24,7 @@ export function InvoiceHeader({ actions, cashierName }: { actions: TillActions; 
       <Badge tone="primary" className="px-3 py-1 text-xs">
         فاتورة بيع
       </Badge>
-      {!short && <Fact label="التاريخ">{openedOn}</Fact>}
+      {!short && <Fact label="التاريخ">{formatDate(new Date(openedAt + lag))}</Fact>}
       <Fact label={withEnglish('الكاشير', 'Cashier')}>
         <bdi>{cashierName}</bdi>
       </Fact>

@@ -1,8 +1,29 @@
 import { useIsOffline, useQueueCounts } from '#src/core/sync-status.ts'
+import { useClockLag } from '#src/core/use-clock-lag.ts'
 import { Button } from '#src/ui/button.tsx'
 
-/** Only while the server is out of reach, or sales wait on this device. */
+/** Only while something is the matter: no server, sales that wait on this device, a clock that is wrong. */
 export function OfflineBadge({ onOpen }: { onOpen: () => void }) {
+  const isClockWrong = useClockLag() !== 0
+  return (
+    <>
+      {isClockWrong && (
+        <Button
+          size="sm"
+          icon="clock"
+          title="ساعة هذا الجهاز لا توافق ساعة الخادم — صحّحها"
+          onClick={onOpen}
+          className="border-danger/50 bg-danger-light text-danger"
+        >
+          ساعة خاطئة
+        </Button>
+      )}
+      <QueueBadge onOpen={onOpen} />
+    </>
+  )
+}
+
+function QueueBadge({ onOpen }: { onOpen: () => void }) {
   const offline = useIsOffline()
   const { pending, failed } = useQueueCounts()
   if (!offline && pending === 0 && failed === 0) return null

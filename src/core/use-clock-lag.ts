@@ -1,0 +1,4 @@
+import { useSyncExternalStore } from 'react'
+import { clockLag, onClockLag } from './server-clock.ts'
+
+export const useClockLag = (): number => useSyncExternalStore(onClockLag, clockLag)
