@@ -133,13 +133,13 @@ async function answerOnce<Answer>(
     return first.answer
   }
   const answer = await run()
-  // The answer may hold numbers that the end of the transaction gives.
-  await db.end()
   // Nobody presses the same button again after a week.
   await db.rows`
     delete from idempotent_answers where (tenant_id, user_id, key) in
       (select tenant_id, user_id, key from idempotent_answers
         where tenant_id = app.store_id() and created_at < now() - interval '7 days' for update skip locked)`
+  // The answer may hold numbers that the end of the transaction gives. The whole shop waits from here on.
+  await db.end()
   const kept = answer instanceof JsonText ? answer.text : JSON.stringify(answer ?? null)
   await db.rows`
     update idempotent_answers set answer = ${kept}

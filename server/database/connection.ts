@@ -25,6 +25,11 @@ export interface Db {
   atEnd(step: () => Promise<unknown>): void
   /** Takes what was left for the end already now. Only who keeps an answer inside the transaction needs it. */
   end(): Promise<void>
+  /**
+   * Lets the next one have this transaction's locks before the disk has its commit. The answer still waits for the disk,
+   * and so must every later answer that says this was done: it asks for the same before it looks.
+   */
+  unlockEarly(): void
 }
 
 /**
@@ -148,6 +153,12 @@ function opening(caller: Caller | null, isReading = caller?.readOnly): string {
   return `begin${isReading ? ' read only' : ''}; select ${steps.join(', ')}`
 }
 
+/**
+ * The log is written in the order of the commits: what builds on this one can't outlive it. The message is a commit of its
+ * own, which waits for the disk as the database was told to, and with it for all that came before.
+ */
+const earlyCommit = `set local synchronous_commit = off; commit; select pg_logical_emit_message(true, 'sealed', '')`
+
 const passing = new Set(['40001', '40P01'])
 
 async function transaction<Answer>(
@@ -159,12 +170,15 @@ async function transaction<Answer>(
     const client = await pool.connect()
     let broken: Error | undefined
     try {
-      const db = dbOf(client)
+      let commit = 'commit'
+      const db = dbOf(client, () => {
+        commit = earlyCommit
+      })
       const [begun, worked] = await Promise.allSettled([client.query(begin), work(db)])
       // Work that was refused at the start still runs to its end: the next transaction on this connection is not its own.
       if (begun.status === 'rejected') throw begun.reason
       if (worked.status === 'rejected') throw worked.reason
-      await Promise.all([db.end(), client.query('commit')])
+      await Promise.all([db.end(), client.query(commit)])
       return worked.value
     } catch (error) {
       await client.query('rollback').catch((failure: Error) => {
@@ -227,7 +241,7 @@ function whenGone(gone: AbortSignal | undefined, act: () => void): () => void {
   }
 }
 
-export function dbOf(client: pg.ClientBase): Db {
+function dbOf(client: pg.ClientBase, unlockEarly: () => void): Db {
   const tagged = async <Row extends object>(sql: TemplateStringsArray, values: unknown[]) =>
     (await client.query<Row>({ ...statementOf(sql), values })).rows
   const last: (() => Promise<unknown>)[] = []
@@ -245,6 +259,7 @@ export function dbOf(client: pg.ClientBase): Db {
     end: async () => {
       await Promise.all(last.splice(0).map((step) => step()))
     },
+    unlockEarly,
   }
 }
 

@@ -224,6 +224,8 @@ const settings = {
   unix_socket_directories: '',
   random_page_cost: '1.1',
   work_mem: '16MB',
+  // A new shop's tables grow from nothing to thousands of rows within minutes, and plans are made for what they were.
+  autovacuum_naptime: '10s',
   // What a request did wrong is the server's to report, and its values belong in no log.
   log_min_messages: 'log',
   log_min_error_statement: 'panic',

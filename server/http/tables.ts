@@ -1,13 +1,13 @@
 import { type Context, Hono } from 'hono'
 import type { Caller } from '../caller.ts'
-import type { Database } from '../database/connection.ts'
+import type { Database, Reading } from '../database/connection.ts'
 import type { RowTaker } from '../database/raw-rows.ts'
 import { Refusal } from '../refusal.ts'
 import { catalogueOf } from '../tables/catalogue.ts'
 import { type Row, tableHooks } from '../tables/hooks.ts'
 import { parseTableRequest, type TableRequest } from '../tables/request.ts'
 import { openTable, StatementWriter } from '../tables/statements.ts'
-import { findByText } from '../tables/text-search.ts'
+import { textSearch } from '../tables/text-search.ts'
 import { assertRows, deleteRows, insertRows, updateRows } from '../tables/write.ts'
 import { packedJson } from './compression.ts'
 import { jsonList, jsonListOf } from './json-list.ts'
@@ -23,29 +23,35 @@ export function tableRoutes(database: Database, callerOf: (c: Context) => Caller
     takeRange(request, c.req.header('range'))
     const catalogue = await catalogueOf(database)
     const table = openTable(catalogue, c.req.param('table'), caller)
-    request.among = await findByText(database, caller, table, request.where)
-    const select = new StatementWriter(catalogue, caller).select(table, request)
-    const gone = c.req.raw.signal
-    if (!asks(c, 'count=exact')) {
-      const rows = await jsonList((add) => database.read(caller, [{ ...select, onRow: add }], gone))
-      return answerRows(c, rows)
-    }
-    const count = new StatementWriter(catalogue, caller).count(table, request)
+    const isCounted = asks(c, 'count=exact')
+    const search = textSearch(table, request.where)
+    let isFoundByText = search !== null
     let total = 0
-    const countRow: RowTaker = (row) => {
-      total = Number(row.toString('latin1', 1))
+    const read = (add: RowTaker) => {
+      const asked = { ...request, isFoundByText }
+      const readings: Reading[] = [
+        { ...new StatementWriter(catalogue, caller).select(table, asked), onRow: add },
+      ]
+      if (isCounted) {
+        const onRow: RowTaker = (row) => {
+          total = Number(row.toString('latin1', 1))
+        }
+        readings.unshift({ ...new StatementWriter(catalogue, caller).count(table, asked), onRow })
+      }
+      if (search && isFoundByText) {
+        const onRow: RowTaker = (row) => {
+          isFoundByText = row.includes('true')
+        }
+        readings.unshift({ ...search, onRow })
+      }
+      return database.read(caller, readings, c.req.raw.signal)
     }
-    const rows = await jsonList((add) =>
-      database.read(
-        caller,
-        [
-          { ...count, onRow: countRow },
-          { ...select, onRow: add },
-        ],
-        gone,
-      ),
-    )
-    c.header('Content-Range', rangeOf(request, total))
+    const rows = await jsonList(async (add) => {
+      await read(add)
+      // Too many rows hold the text to name them all, and so none was read.
+      if (search && !isFoundByText) await read(add)
+    })
+    if (isCounted) c.header('Content-Range', rangeOf(request, total))
     return answerRows(c, rows)
   })
 

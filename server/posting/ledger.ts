@@ -10,7 +10,7 @@ import { closingSources, entryNumber, type LateNumber } from './numbers.ts'
  *   3. coupons, then products by id with their batches and serials (`lockProducts`, `moveStock`)
  *   4. the shift that the money belongs to (`shiftFor`)
  *   5. the counter of the document's own number (`nextNumber`)
- *   6. invoice counter, journal counter, day totals: the end of the transaction takes them by itself
+ *   6. a slot of the day totals, invoice counter, journal counter: the end of the transaction takes them by itself
  *
  * Whoever posts money for somebody locks the party first, even if the entry comes much later.
  */
@@ -136,7 +136,7 @@ export async function postEntry(db: Db, entry: Entry): Promise<PostedEntry | nul
         from owed where owed.party_type = 'supplier' and s.tenant_id = app.store_id() and s.id = owed.party_id
     )
     select * from entry`
-  if (posted) return { ...posted, entry_number: entryNumber(db, posted.id) }
+  if (posted) return { ...posted, entry_number: entryNumber(db, posted.id, isClosing) }
   await explainRefusal(db, entry, isClosing)
   return null
 }

@@ -1,7 +1,7 @@
 import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import { type Activity, isOnRecord } from '../activity.ts'
 import type { Db } from '../database/connection.ts'
-import { addToDays, type CountedTrade } from './trade-days.ts'
+import { addToDays, type Counted } from './trade-days.ts'
 
 /**
  * The next number of a kind, never given twice. It locks that kind's counter until the transaction ends: take it after
@@ -52,7 +52,7 @@ interface Invoice {
 interface Unnumbered {
   invoices: Invoice[]
   entries: { id: string; number: LateNumber }[]
-  trade: CountedTrade
+  counted: Counted
 }
 
 const waiting = new WeakMap<Db, Unnumbered>()
@@ -60,15 +60,17 @@ const waiting = new WeakMap<Db, Unnumbered>()
 function unnumbered(db: Db): Unnumbered {
   const known = waiting.get(db)
   if (known) return known
-  const added: Unnumbered = { invoices: [], entries: [], trade: { sales: [], refunds: [], exchanged: [] } }
+  const counted: Counted = { sales: [], refunds: [], exchanged: [], entries: [] }
+  const added: Unnumbered = { invoices: [], entries: [], counted }
   waiting.set(db, added)
   db.atEnd(() => {
     waiting.delete(db)
-    // In this order everywhere: invoice counter, journal counter, day totals.
+    // In this order everywhere: day totals, invoice counter, journal counter. From the counters on everybody waits.
+    const days = addToDays(db, counted)
     const invoices = added.invoices.map((invoice) => numberInvoice(db, invoice))
     const isSilent = invoices.length === 0 && !isOnRecord(db)
     const entries = added.entries.length > 0 && numberEntries(db, added.entries, isSilent)
-    return Promise.all([...invoices, entries, addToDays(db, added.trade)])
+    return Promise.all([days, ...invoices, entries])
   })
   return added
 }
@@ -80,25 +82,27 @@ export function invoiceNumber(db: Db, saleId: string, activities: readonly Activ
   return number
 }
 
-/** The number of an entry that is written already. Its day totals are taken with it. */
-export function entryNumber(db: Db, id: string): LateNumber {
+/** The number of an entry that is written already. It counts in its day from the end of the transaction on. */
+export function entryNumber(db: Db, id: string, isClosing: boolean): LateNumber {
   const number = new LateNumber()
-  unnumbered(db).entries.push({ id, number })
+  const { entries, counted } = unnumbered(db)
+  entries.push({ id, number })
+  counted.entries.push({ id, isClosing })
   return number
 }
 
 /** A sale begins to count, or stops with its void: on the day that stands on it by the end of the transaction. */
 export function countSale(db: Db, id: string, sign: 1 | -1): void {
-  unnumbered(db).trade.sales.push({ id, sign })
+  unnumbered(db).counted.sales.push({ id, sign })
 }
 
 export function countRefund(db: Db, id: string): void {
-  unnumbered(db).trade.refunds.push(id)
+  unnumbered(db).counted.refunds.push(id)
 }
 
 /** The refund turns out to be one half of an exchange. */
 export function countExchange(db: Db, refundId: string): void {
-  unnumbered(db).trade.exchanged.push(refundId)
+  unnumbered(db).counted.exchanged.push(refundId)
 }
 
 /** Invoices count on across a change of their prefix; the setting `invoice_counter` can only raise the count. */
@@ -142,14 +146,6 @@ async function numberEntries(db: Db, entries: Unnumbered['entries'], isSilent: b
       select case when is_manual then 'journal_manual' else 'journal_posted' end, 'journal_entry', id,
              entry_number || ' — ' || description
         from numbered where ${isSilent}::boolean
-    ), days as (
-      insert into account_days (account_code, day, is_closing, debit, credit)
-      select l.account_code, l.posting_date, e.source_type = any(${closingSources}), sum(l.debit), sum(l.credit)
-        from journal_entry_lines l join journal_entries e on e.tenant_id = l.tenant_id and e.id = l.entry_id
-       where l.entry_id = any(${ids}::uuid[]) and (select value from given) > 0
-       group by 1, 2, 3 order by 1, 2, 3
-      on conflict (tenant_id, account_code, day, is_closing) do update
-        set debit = account_days.debit + excluded.debit, credit = account_days.credit + excluded.credit
     )
     select id, entry_number from numbered`
   const numbers = new Map(given.map((entry) => [entry.id, entry.entry_number]))

@@ -50,6 +50,8 @@ export async function postSale(
   input: SaleInput,
   items: readonly SaleItemInput[],
 ): Promise<PostedSale> {
+  // The whole shop waits for the invoice counter, and need not wait for the disk as well.
+  db.unlockEarly()
   // Two windows may send the same sale at the same moment.
   // Every statement of a sale finds its rows by their keys: planning each of them anew costs more than running it.
   await db.row`select pg_advisory_xact_lock(hashtextextended(${input.id}, 0)),

@@ -64,6 +64,9 @@ export async function moveStock(
     db,
     moving.map((movement) => movement.productId),
   )
+  // An import may have written these products a moment ago, and each movement is checked against them.
+  if (moving.length >= 100)
+    await db.rows`select app.learn_growth('{products, branch_stock, stock_movements}')`
   const after = await db.rows<StockAfter>`
     with given as (
       select m."productId" as product_id, coalesce(m."branchId", app.main_branch()) as branch_id, m."batchId" as batch_id, m."lineId" as line_id,

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { expect, it } from 'vitest'
 import type { ProcedureArgs } from '#server/procedures/contract.ts'
+import { besideAnotherPosting } from '#tests/harness/books.ts'
 import { newStore } from '#tests/harness/store.ts'
 import { newCustomer, newProduct, saleOf, sell } from '#tests/harness/till.ts'
 
@@ -19,9 +20,9 @@ it('every report answers, and agrees with the others and with the ledger', async
     customer_id: saad.id,
     loyalty_earn: 2,
   })
-  await sell(shop.owner, onCredit)
+  await besideAnotherPosting(shop.id, () => sell(shop.owner, onCredit))
   const dropped = saleOf([{ product: tea, quantity: 9 }])
-  await sell(shop.owner, dropped)
+  await besideAnotherPosting(shop.id, () => sell(shop.owner, dropped))
   await shop.owner.rpc('void_sale', { p_sale_id: dropped.p_sale.id })
   await shop.owner.rpc('post_refund', {
     p_refund: { sale_id: onCredit.p_sale.id },
@@ -49,9 +50,14 @@ it('every report answers, and agrees with the others and with the ledger', async
     sale_count: 2,
     top_products: [{ pn: tea.name, qty: 6, amt: 58 }],
   })
+  const week = summary.week_chart as unknown as { value: number }[]
+  expect(week.map(({ value }) => value)).toEqual([0, 0, 0, 0, 0, 0, 58])
   expect(await read('report_top_products')).toEqual([{ product_id: tea.id, pn: tea.name, qty: 6, amt: 58 }])
   expect(await read('report_tax')).toEqual({ taxable: 58, vat: 8.7, total: 66.7, count: 2 })
   expect(await read('report_sales')).toEqual([expect.objectContaining({ invoices: 2, total: 58 })])
+  expect(await read('report_sales', { p_group: 'day' })).toEqual([
+    expect.objectContaining({ invoices: 2, total: 58 }),
+  ])
   expect(await read('report_overview')).toMatchObject({ retail_sales: 58, retail_count: 2 })
   expect(await read('report_aging')).toMatchObject([{ party_id: saad.id, balance: 11.5, b0_30: 11.5 }])
   expect(await read('report_aging_buckets', { p_basis: 'due' })).toMatchObject([

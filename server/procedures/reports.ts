@@ -104,10 +104,9 @@ const goodsAndParties = (db: Db) => db.row`
 const latest = (db: Db, today: string) => {
   const month = `${today.slice(0, 7)}-01`
   return db.row`
-    select (select jsonb_agg(jsonb_build_object('date', d.day::date, 'label', app.weekday(d.day::date),
-                                                'value', coalesce(t.sales, 0)) order by d.day)
-              from generate_series(${today}::date - 6, ${today}::date, '1 day') as d (day)
-              left join trade_days t on t.day = d.day) as week_chart,
+    select (select jsonb_agg(jsonb_build_object('date', d.day::date, 'label', app.weekday(d.day::date), 'value',
+                               (select coalesce(sum(sales), 0) from trade_days t where t.day = d.day)) order by d.day)
+              from generate_series(${today}::date - 6, ${today}::date, '1 day') as d (day)) as week_chart,
            (select coalesce(jsonb_agg(s), '[]') from (
               select id, invoice_number, total, payment_method, created_at from sales
                where status = 'completed' order by created_at desc limit 10) s) as recent_sales,
@@ -155,8 +154,8 @@ export const report_overview = procedure({
     ), stagnant as (
       select p.name, p.stock_qty, p.cost_price, p.stock_qty * p.cost_price as tied, last.day as last_sale
         from products p
-        left join lateral (select day from product_days d where d.product_id = p.id and quantity > 0
-                            order by day desc limit 1) last on true
+        left join lateral (select day from product_days d where d.product_id = p.id
+                            group by day having sum(quantity) > 0 order by day desc limit 1) last on true
        where is_active and not is_service and stock_qty > 0 and created_at < now() - interval '90 days'
          and coalesce(last.day < ${today}::date - 90, true)
     )
@@ -200,8 +199,9 @@ export const report_sales = procedure({
                sum(sign * (total - tax)) as total
           from zone, app.counted_sales(${p_from}, ${p_to}) group by 1 order by 1`
       : db.rows`
-        select day::text as key, app.weekday(day) as label, invoices, sales + exchange_sales as total from trade_days
-         where day between coalesce(${p_from}::date, '-infinity') and coalesce(${p_to}::date, 'infinity') order by day`
+        select day::text as key, app.weekday(day) as label, sum(invoices) as invoices, sum(sales + exchange_sales) as total
+          from trade_days where day between coalesce(${p_from}::date, '-infinity') and coalesce(${p_to}::date, 'infinity')
+         group by day order by day`
   },
 })
 

@@ -55,6 +55,20 @@ begin
 end
 $$;
 
+-- The planner goes by what a table was like when it last looked. In one that was filled since, it may look a single record
+-- up by reading all of the store's, and a foreign key does so again for each row that is written. Who adds thousands of
+-- rows has it look at the tables that have doubled.
+create function app.learn_growth(tables regclass[]) returns void language plpgsql security definer set search_path = '' as $$
+declare
+  grown regclass;
+begin
+  for grown in select oid from pg_class where oid = any(tables)
+                and pg_relation_size(oid) > 2 * greatest(relpages, 8) * current_setting('block_size')::bigint loop
+    execute format('analyze (skip_locked) %s', grown);
+  end loop;
+end
+$$;
+
 create table stores (
   id uuid primary key default gen_random_uuid(),
   slug text not null unique check (slug ~ '^[a-z0-9][a-z0-9-]{0,62}$'),

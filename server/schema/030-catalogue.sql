@@ -95,8 +95,13 @@ create index products_by_name on products (tenant_id, is_active, name);
 create index products_by_barcode on products (tenant_id, barcode);
 create index products_by_category on products (tenant_id, category_id);
 create index products_by_tax_rate on products (tenant_id, tax_rate_id) where tax_rate_id is not null;
-create index products_by_text on products using gin ((tenant_id::text), name gin_trgm_ops, scientific_name gin_trgm_ops,
-  barcode gin_trgm_ops, (attrs ->> 'oem_numbers') gin_trgm_ops) with (gin_pending_list_limit = 1024);
+-- One text of all that products are searched by: a till's search asks for most of it at once, and so looks once.
+create function app.product_text(name text, scientific_name text, barcode text, oem_numbers text) returns text
+  language sql immutable parallel safe
+  return name || E'\n' || coalesce(scientific_name, '') || E'\n' || coalesce(barcode, '') || E'\n' || coalesce(oem_numbers, '');
+create index products_by_text on products using gin
+  ((tenant_id::text), app.product_text(name, scientific_name, barcode, attrs ->> 'oem_numbers') gin_trgm_ops)
+  with (gin_pending_list_limit = 256);
 -- Without the identifier: in a store that was just filled the planner would look products up by it here.
 create index products_newest on products (tenant_id, created_at desc);
 

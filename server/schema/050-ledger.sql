@@ -141,6 +141,14 @@ $$;
 create trigger guard_booked_party before delete on customers for each row execute function app.guard_booked_party();
 create trigger guard_booked_party before delete on suppliers for each row execute function app.guard_booked_party();
 
+-- Day totals are kept in several rows, one a slot: who reads them adds the slots up. A posting writes into the first slot
+-- that no other posting of the store holds, so that tills don't wait for each other's totals, and has it until it ends.
+create function app.day_slot() returns int language sql volatile as $$
+  select coalesce(
+    (select slot from generate_series(0, 31) slot where pg_try_advisory_xact_lock(hashtext(app.store_id()::text), slot) limit 1),
+    (select 0 from pg_advisory_xact_lock(hashtext(app.store_id()::text), 0)))
+$$;
+
 -- What each account moved on each day, so that a trial balance does not add up millions of lines.
 -- Closing entries are kept apart: statements of a period leave them out.
 create table account_days (
@@ -148,9 +156,10 @@ create table account_days (
   account_code text not null,
   day date not null,
   is_closing boolean not null default false,
+  slot int not null default 0,
   debit numeric not null default 0,
   credit numeric not null default 0,
-  primary key (tenant_id, account_code, day, is_closing),
+  primary key (tenant_id, account_code, day, is_closing, slot),
   foreign key (tenant_id, account_code) references accounts (tenant_id, code)
 );
 

@@ -1,5 +1,6 @@
 -- What each day brought, so that a dashboard of three years does not add up a million sales. Kept by the postings, on the
--- day on which the ledger books a document; a void counts on its own day, and finished days stay as they were.
+-- day on which the ledger books a document; a void counts on its own day, and finished days stay as they were. A day has
+-- a row for each slot that its postings wrote into (`app.day_slot`).
 set local role vantu_platform;
 set local search_path = store, app;
 
@@ -7,6 +8,7 @@ set local search_path = store, app;
 create table trade_days (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,
   day date not null,
+  slot int not null default 0,
   -- Exchanges included; a void takes one away.
   invoices int not null default 0,
   exchange_count int not null default 0,
@@ -23,7 +25,7 @@ create table trade_days (
   -- What was paid with VAT: in cash, and through the bank in any way. The rest went on an account.
   cash numeric not null default 0,
   bank numeric not null default 0,
-  primary key (tenant_id, day)
+  primary key (tenant_id, day, slot)
 );
 
 create table product_days (
@@ -31,10 +33,11 @@ create table product_days (
   day date not null,
   -- Zeros for lines without a product. No foreign key: it would cost every sale a look at every product.
   product_id uuid not null,
+  slot int not null default 0,
   quantity numeric not null,
   -- After all discounts, without VAT.
   amount numeric not null,
-  primary key (tenant_id, day, product_id)
+  primary key (tenant_id, day, product_id, slot)
 );
 create index last_day_of_product on product_days (tenant_id, product_id, day desc) include (quantity);
 
@@ -45,11 +48,12 @@ create table seller_days (
   day date not null,
   user_id uuid not null,
   payment_method text not null,
+  slot int not null default 0,
   invoices int not null,
   total numeric not null,
   discount numeric not null,
   tax numeric not null,
-  primary key (tenant_id, day, user_id, payment_method)
+  primary key (tenant_id, day, user_id, payment_method, slot)
 );
 
 -- The sales that count in a period of local days: each once on the day that booked it, and with the sign -1 on the day

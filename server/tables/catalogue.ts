@@ -84,6 +84,10 @@ async function readCatalogue(database: Database): Promise<Catalogue> {
       {
         ...row,
         columns: new Map(row.columns.map((column) => [column.name, column])),
+        textIndex: row.textIndex && {
+          ...row.textIndex,
+          positions: positionsOfTexts(row.textIndex.positions),
+        },
         key: row.key.length === 1 ? (row.key[0] ?? null) : null,
         references: row.references.map((reference) => ({
           ...reference,
@@ -93,5 +97,16 @@ async function readCatalogue(database: Database): Promise<Catalogue> {
     ]),
   )
 }
+
+/** An index may hold several texts in one place, joined by a function of them. */
+const positionsOfTexts = (positions: Readonly<Record<string, number>>) =>
+  Object.fromEntries(
+    Object.entries(positions).flatMap(([indexed, position]) =>
+      indexed
+        .replace(/^\w*\(|\)$/g, '')
+        .split(', ')
+        .map((text) => [text, position]),
+    ),
+  )
 
 export const quoted = (name: string) => `"${name.replaceAll('"', '""')}"`

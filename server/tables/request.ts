@@ -7,8 +7,8 @@ export interface TableRequest {
   order: SortKey[]
   limit: number | null
   offset: number
-  /** Nobody asks for this: a look-up has found that no other rows than these can fulfil the conditions. */
-  among?: readonly string[] | null
+  /** Nobody asks for this: the transaction has found in a text index which rows can fulfil the conditions. */
+  isFoundByText?: boolean
 }
 
 export interface Selection {

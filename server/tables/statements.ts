@@ -99,8 +99,7 @@ export class StatementWriter {
 
   private asked(table: OpenTable, row: string, request: TableRequest, searched?: string | null): string {
     const where = this.where(table, row, request.where, searched)
-    if (!request.among) return where
-    return `${where} and ${row}.id = any(${this.value(request.among)}::uuid[])`
+    return request.isFoundByText ? `${where} and ${row}.id = any(${foundByText})` : where
   }
 
   private embedded(
@@ -240,6 +239,9 @@ export function openTable(
   if (!isWritten && !(access.read && allows(caller, access.read))) throw forbidden()
   return { ...table, access }
 }
+
+/** Where `textSearch` leaves the identifiers; none when they were too many. */
+const foundByText = `nullif(current_setting('vantu.found', true), '')::uuid[]`
 
 export const unknownColumn = (table: Table, name: string) =>
   new Refusal('العمود غير موجود', { code: '42703', details: `${table.name}.${name}` })

@@ -1,39 +1,28 @@
-import type { Caller } from '../caller.ts'
-import type { Database } from '../database/connection.ts'
 import type { Table } from './catalogue.ts'
 import type { Condition, Path } from './request.ts'
-import { isPattern, likePattern } from './statements.ts'
+import { isPattern, likePattern, type Statement } from './statements.ts'
 
 /** Where more rows than this hold the text, the first page of them is found sooner by reading along its order. */
 const most = 1000
 
 /**
- * The identifiers of the rows that can fulfil a condition such as `or=(name.ilike.*tea*,barcode.eq.tea)`, from the
- * table's text index; null when the index is of no use for this request. They only narrow a request down: its own
- * conditions and all rules about whose rows the caller sees still hold.
+ * Looks in the table's text index for the rows that can fulfil a condition such as `or=(name.ilike.*tea*,barcode.eq.tea)`;
+ * null when the index is of no use for this request. Their identifiers stay with the transaction, as `foundByText`. They
+ * only narrow a request down: its own conditions and all rules about whose rows the caller sees still hold. The answer is
+ * whether they are few enough to be named.
  */
-export async function findByText(
-  database: Database,
-  caller: Caller | null,
-  table: Table,
-  where: readonly Condition[],
-): Promise<string[] | null> {
+export function textSearch(table: Table, where: readonly Condition[]): Statement | null {
   const { textIndex } = table
   if (!textIndex) return null
   for (const condition of where) {
     const parts = condition.kind === 'group' && condition.joined === 'or' ? condition.of : [condition]
     const places = parts.map((part) => placeOf(textIndex.positions, part))
     if (condition.not || !places.every((place) => place !== null) || !parts.some(isSearch)) continue
-    let found: string[] | null = null
-    const onRow = (row: Buffer) => {
-      const list = row.toString('latin1')
-      if (list.includes('{')) found = list.match(/[0-9a-f-]{36}/g) ?? []
-    }
-    const text = 'select app.find_text($1::oid, $2, $3, $4)::text'
-    const positions = places.map(({ position }) => position)
-    const patterns = places.map((place) => place.pattern)
-    await database.read(caller, [{ text, values: [textIndex.id, positions, patterns, most], onRow }])
-    return found
+    const text = `select (set_config('vantu.found', coalesce(app.find_text($1::oid, $2, $3, $4)::text, ''), true) <> '')::text`
+    const different = [...new Map(places.map((place) => [JSON.stringify(place), place])).values()]
+    const positions = different.map(({ position }) => position)
+    const patterns = different.map(({ pattern }) => pattern)
+    return { text, values: [textIndex.id, positions, patterns, most] }
   }
   return null
 }
@@ -49,12 +38,16 @@ function placeOf(
   const position = positions[indexedAs(part.path)]
   // The index knows texts by their groups of three letters.
   if (!position || !/[\p{L}\p{N}]{3}/u.test(part.value)) return null
-  const isWhole = part.operator === 'eq'
-  return { position, pattern: isWhole ? part.value.replace(/[\\%_]/g, '\\$&') : likePattern(part.value) }
+  // Wherever it stands: the index may hold other texts before and behind it.
+  const text =
+    part.operator === 'eq'
+      ? part.value.replace(/[\\%_]/g, '\\$&')
+      : likePattern(part.value.replace(/^\*|(?<!\\)\*$/g, ''))
+  return { position, pattern: `%${text}%` }
 }
 
 /** As the database writes down what its indexes hold. */
 const indexedAs = ({ column, steps: [step, ...deeper] }: Path): string => {
   if (!step) return column
-  return step.asText && deeper.length === 0 ? `(${column} ->> '${step.key}'::text)` : ''
+  return step.asText && deeper.length === 0 ? `${column} ->> '${step.key}'::text` : ''
 }

@@ -42,6 +42,8 @@ export async function bench() {
 
 async function median(run: () => Promise<unknown>): Promise<number> {
   const times: number[] = []
+  // The first requests of a server's life pay for its code being compiled.
+  for (let round = 0; round < 100; round++) await run()
   for (let round = 0; round < 41; round++) {
     const began = performance.now()
     await run()

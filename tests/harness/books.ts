@@ -1,5 +1,12 @@
 import { database } from './store.ts'
 
+/** Posts while another posting of the store is ending: the totals of a day then lie in more than one row. */
+export const besideAnotherPosting = <Answer>(storeId: string, post: () => Promise<Answer>): Promise<Answer> =>
+  database().platform(async (db) => {
+    await db.rows`select pg_advisory_xact_lock(hashtext(${storeId}), 0)::text`
+    return post()
+  })
+
 /** What must hold in every store after every posting, whatever came before. Each row names something that does not. */
 export async function faultsInBooks(storeId: string, from = database()) {
   return from.platform(
@@ -36,9 +43,10 @@ export async function faultsInBooks(storeId: string, from = database()) {
        group by day having coalesce(sum(sold), 0) <> 0 or coalesce(sum(back), 0) <> 0
       union all
       select 'a day''s goods are not its trade', t.day::text from store.trade_days t
-       where tenant_id = ${storeId} and abs(sales + exchange_sales - (select coalesce(sum(amount), 0) from store.product_days p
+       where tenant_id = ${storeId} group by tenant_id, day
+      having abs(sum(sales + exchange_sales) - (select coalesce(sum(amount), 0) from store.product_days p
          where p.tenant_id = t.tenant_id and p.day = t.day) - (select coalesce(sum(credit - debit), 0) from store.account_days a
-         where a.tenant_id = t.tenant_id and a.day = t.day and account_code = '4104')) > 0.0005 * (invoices + 10)
+         where a.tenant_id = t.tenant_id and a.day = t.day and account_code = '4104')) > 0.0005 * (sum(invoices) + 10)
       union all
       select 'a day of the sales list is not its sales', day::text from (
         select day, invoices, total from store.seller_days where tenant_id = ${storeId}

@@ -10,7 +10,7 @@ import { round2 } from '#src/core/rounding.ts'
 import { dashboardApi } from '#src/domain/reports/dashboard.ts'
 import { hourlySalesBuckets, todayNetProfit } from '#src/domain/reports/dashboard-figures.ts'
 import { customerAgingTotals, reportsApi } from '#src/domain/reports/reports.ts'
-import { faultsInBooks } from '#tests/harness/books.ts'
+import { besideAnotherPosting, faultsInBooks } from '#tests/harness/books.ts'
 import { seeded } from '#tests/harness/seeded.ts'
 import { database, newStore, type TestStore } from '#tests/harness/store.ts'
 import { newCustomer, newProduct, saleOf, type TestProduct } from '#tests/harness/till.ts'
@@ -74,6 +74,7 @@ async function live(shop: TestStore, seed: number, book: Notebook): Promise<void
   const person = (role: string) => people.find((one) => one.role === role) as (typeof people)[number]
   const [owner, cashier] = [person('owner'), person('manager')]
   const procedures = await loadProcedures()
+  let calls = 0
   const call = async <Name extends keyof ProcedureArgs>(
     at: Date,
     name: Name,
@@ -82,7 +83,8 @@ async function live(shop: TestStore, seed: number, book: Notebook): Promise<void
   ) => {
     const called = procedures.get(name)
     if (!called) throw new Error(name)
-    return (await callProcedure(database(), name, called, args, callerOf(shop.id, by, at))) as never
+    const post = () => callProcedure(database(), name, called, args, callerOf(shop.id, by, at))
+    return (await (calls++ % 2 === 0 ? post() : besideAnotherPosting(shop.id, post))) as never
   }
 
   const sales: Sold[] = []
