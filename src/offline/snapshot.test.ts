@@ -64,7 +64,8 @@ it('writes only the rows that differ', async () => {
 })
 
 it('takes in what has changed since, for this page and the next', async () => {
-  const snapshot = new CatalogSnapshot('store-1')
+  let clock = 0
+  const snapshot = new CatalogSnapshot('store-1', () => clock)
   const taken = { ...copyOf([rice, drug]), serverTime: '2026-03-01T08:00:20.000000+00:00' }
   await snapshot.save(taken)
   const asked: string[] = []
@@ -76,8 +77,13 @@ it('takes in what has changed since, for this page and the next', async () => {
   const updated_at = '2026-03-01T09:00:20.5+00:00'
   const tea = { id: 'p0', name: 'Apple tea', barcode: '6282', is_active: true, updated_at }
   expect(await renew({ ...rice, barcode: '6283', updated_at }, tea)).toBe(true)
+  clock += 60_000
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put')
+  await renew(tea)
+  expect(put).not.toHaveBeenCalled()
+  put.mockRestore()
   await renew()
-  expect(asked).toEqual(['2026-03-01T08:00:10.000Z', '2026-03-01T09:00:10.500Z'])
+  expect(asked).toEqual(['2026-03-01T08:00:10.000Z', '2026-03-01T09:00:10.500Z', '2026-03-01T09:01:10.500Z'])
   for (const copy of [snapshot, new CatalogSnapshot('store-1')]) {
     expect((await copy.products()).map((row) => row.id)).toEqual(['p0', 'p1', 'p2'])
     expect(await copy.productByBarcode('6281')).toBeNull()

@@ -85,15 +85,20 @@ const longestWrite = 10_000
 /** Rows read or written at a time: the page draws between two slices. */
 const sliceRows = 100
 
+/** The products are known up to this time of the server's, which its clock had reached when the page's showed `at`. */
+type Known = { until: number; at: number }
+
 /** What one store's till sells from while the server is out of reach. */
 export class CatalogSnapshot {
   private readonly tenantId: string
+  /** In milliseconds, from whatever beginning. */
+  private readonly clock: () => number
   private index: Promise<ProductIndex> | undefined
-  /** The server's time up to which the products are known. */
-  private knownUntil: string | null = null
+  private known: Known | null = null
 
-  constructor(tenantId: string) {
+  constructor(tenantId: string, clock: () => number = () => performance.now()) {
     this.tenantId = tenantId
+    this.clock = clock
   }
 
   /**
@@ -125,19 +130,37 @@ export class CatalogSnapshot {
       { key: this.key('meta'), value: meta },
     ])
     this.index = Promise.resolve(index)
-    this.knownUntil = meta.serverTime
+    this.known = this.knownSince(meta.serverTime)
   }
 
   async renewProducts(changedSince: (time: string) => Promise<SnapshotRow[]>): Promise<boolean> {
-    const known = this.knownUntil ?? (await this.meta())?.serverTime
+    this.known ??= this.knownSince((await this.meta())?.serverTime)
+    const { known } = this
     if (!known) return false
+    await this.productIndex()
+    const asked = this.clock()
+    const rows = await changedSince(new Date(known.until - longestWrite).toISOString())
     const index = await this.productIndex()
-    const since = new Date(Date.parse(known) - longestWrite).toISOString()
-    const changed = await changedSince(since)
+    // A whole copy that was saved meanwhile is older than this answer: the next look begins at its time.
+    if (this.known === known) this.known = this.knownAfter(known, asked, rows)
+    // What changed shortly before the last look comes twice: after an import that is the whole catalogue.
+    const isKnown = ({ id, updated_at }: SnapshotRow) =>
+      Boolean(updated_at) && index.withId(text(id))?.updated_at === updated_at
+    const changed = rows.filter((row) => !isKnown(row))
     index.put(changed)
-    this.knownUntil = [known, ...changed.map((row) => text(row.updated_at))].sort().at(-1) ?? known
     await this.write(await openOfflineDb(), 'products', changed)
     return true
+  }
+
+  /** The server's time has gone on with the page's, also where nothing has changed. */
+  private knownAfter({ until, at }: Known, asked: number, rows: readonly SnapshotRow[]): Known {
+    const newest = rows.reduce((latest, row) => Math.max(latest, Date.parse(text(row.updated_at)) || 0), 0)
+    const reached = until + asked - at
+    return newest > reached ? { until: newest, at: this.clock() } : { until: reached, at: asked }
+  }
+
+  private knownSince(serverTime: string | null | undefined): Known | null {
+    return serverTime ? { until: Date.parse(serverTime), at: this.clock() } : null
   }
 
   /** Null until a copy has been saved. */

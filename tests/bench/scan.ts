@@ -34,6 +34,7 @@ export async function bench(): Promise<Array<{ name: string; value: string; aim?
       }
       await till.waitForTimeout(500)
       await till.keyboard.press('Escape')
+      await till.waitForTimeout(90)
     }
     const letters = await seen(till)
     const bare = await bareList(browser)
@@ -95,12 +96,14 @@ async function scan(page: Page, place: number): Promise<void> {
   await page.waitForTimeout(60)
 }
 
-/** So that the cart keeps its length. */
-const removeLast = (page: Page) =>
-  page.evaluate(() => {
+/** So that the cart keeps its length. The next scan doesn't wait until this is drawn. */
+async function removeLast(page: Page): Promise<void> {
+  await page.evaluate(() => {
     document.querySelector<HTMLElement>('[data-line]:last-child')?.click()
     document.querySelector<HTMLElement>('[role="toolbar"] > :last-child button')?.click()
   })
+  await page.waitForTimeout(60)
+}
 
 declare global {
   interface Window {

@@ -43,12 +43,19 @@ export function usePosProducts(search = '', categoryId: string | null = null) {
         : queryKeys.list('pos-products', { search, offline }),
     queryFn: () => (search === '' ? wholeCatalogue(api, offline) : foundProducts(api, offline, search)),
     select,
-    // Comparing 20,000 products with their predecessors takes longer than drawing them.
-    structuralSharing: search !== '',
+    // Comparing 20,000 products with their predecessors takes longer than drawing them; the copy keeps those that
+    // have not changed.
+    structuralSharing: search !== '' || ((before, now) => (sameItems(before, now) ? before : now)),
     placeholderData: keepPreviousData,
     networkMode: 'always',
   })
 }
+
+const sameItems = (before: unknown, now: unknown): boolean =>
+  Array.isArray(before) &&
+  Array.isArray(now) &&
+  before.length === now.length &&
+  now.every((item, place) => item === before[place])
 
 async function foundProducts(api: ApiClient, offline: boolean, search: string): Promise<PosProduct[]> {
   const snapshot = snapshotWhen(offline)

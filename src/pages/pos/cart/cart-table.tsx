@@ -144,8 +144,9 @@ export const CartLineRow = memo(function CartLineRow({
         <LineSummaryText line={line} className="text-2xs text-secondary" />
       </td>
       <td className="num text-center font-extrabold text-primary-ink">{formatQty(line.quantity)}</td>
-      <td className="truncate px-0.5 text-center text-secondary text-xs">
-        <bdi>{line.unitName ?? '—'}</bdi>
+      {/* What clips its text slows down every frame, so only a name does: a long cart has a hundred of these cells. */}
+      <td className="min-w-0 px-0.5 text-center text-secondary text-xs">
+        {line.unitName ? <Name>{line.unitName}</Name> : '—'}
       </td>
       <td className="num text-center">{money.number(line.unitPrice)}</td>
       <td className={classNames('num text-center', discount > 0 ? 'font-bold text-danger' : 'text-hint')}>

@@ -1,11 +1,11 @@
-import { memo, useCallback, useDeferredValue, useMemo, useState } from 'react'
+import { memo, useCallback, useDeferredValue, useState } from 'react'
 import type { PosLayout } from '#src/access/business-types.ts'
 import type { PosDensity } from '#src/core/device-prefs.ts'
 import type { PosProduct } from '#src/domain/catalogue/records.ts'
 import { Button } from '#src/ui/button.tsx'
 import { EmptyState, ErrorState, LoadingBlock } from '#src/ui/states.tsx'
 import { CatalogCards } from './catalog-cards.tsx'
-import { groupVariantEntries, type VariantGroup } from './catalog-entries.ts'
+import { type CatalogEntry, groupVariantEntries, type VariantGroup } from './catalog-entries.ts'
 import { CatalogList } from './catalog-list.tsx'
 import { CatalogTiles } from './catalog-tiles.tsx'
 import { CatalogueDialogs } from './catalogue-dialogs.tsx'
@@ -37,10 +37,9 @@ export function ProductCatalog(props: ProductCatalogProps) {
   const [dialog, setDialog] = useState<CatalogueDialog | null>(null)
   // Keys that are typed while a list is drawn come first.
   const products = useDeferredValue(props.products)
-  const entries = useMemo(() => groupVariantEntries(products ?? []), [products])
+  const { entries, isPictured } = shownOf(products ?? noProducts)
   // The first list is that of all products: a shop without pictures shows more names in place of empty frames.
   const [hasPictures, setHasPictures] = useState(false)
-  const isPictured = useMemo(() => products?.some((product) => pictureOf(product) !== null), [products])
   if (isPictured && !hasPictures) setHasPictures(true)
 
   const isGrid = layout?.catalog === 'grid'
@@ -77,6 +76,23 @@ export function ProductCatalog(props: ProductCatalogProps) {
       )}
     </>
   )
+}
+
+type Shown = { entries: CatalogEntry[]; isPictured: boolean }
+
+const noProducts: readonly PosProduct[] = []
+const shown = new WeakMap<readonly PosProduct[], Shown>()
+
+/** Worked out once for each list: all 20,000 products come back after every search, and somebody types meanwhile. */
+function shownOf(products: readonly PosProduct[]): Shown {
+  const known = shown.get(products)
+  if (known) return known
+  const made = {
+    entries: groupVariantEntries(products),
+    isPictured: products.some((product) => pictureOf(product) !== null),
+  }
+  shown.set(products, made)
+  return made
 }
 
 type Form = { form: 'list' | 'tiles' | 'cards'; dense: boolean }

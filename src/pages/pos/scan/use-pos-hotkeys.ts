@@ -15,12 +15,12 @@ type Hotkeys = {
 export function usePosHotkeys({ inputRef, entry, actions }: Hotkeys): void {
   const onScannerKey = useEffectEvent((event: KeyboardEvent) => {
     if (isTyped(event)) keyRunOf(event)
-    if (isDialogOpen() || event.ctrlKey || event.altKey || event.metaKey || event.isComposing) return
+    if (event.ctrlKey || event.altKey || event.metaKey || event.isComposing) return
     const target = event.target as Element
     if (document.activeElement === inputRef.current || target.matches('input, textarea, select')) return
     const { text } = searchStore.getState()
     const isEnd = event.key === 'Enter' && text.trim() !== ''
-    if (!isEnd && !scannerKeyPattern.test(event.key)) return
+    if ((!isEnd && !scannerKeyPattern.test(event.key)) || isDialogOpen()) return
     // Nor may the key press the button or the line that has the focus.
     event.preventDefault()
     event.stopPropagation()
@@ -29,9 +29,8 @@ export function usePosHotkeys({ inputRef, entry, actions }: Hotkeys): void {
   })
 
   const onFunctionKey = useEffectEvent((event: KeyboardEvent) => {
-    if (isDialogOpen()) return
     const action = ownKeys[event.key]?.() ?? functionKeys[event.key]
-    if (!action) return
+    if (!action || isDialogOpen()) return
     event.preventDefault()
     action(actions)
   })
