@@ -19,6 +19,9 @@ export interface MoneyDocument {
   counter: Omit<EntryLine, 'debit' | 'credit' | 'balances'>
 }
 
+/** Half a cent is forgiven: a balance may hold fractions that no money has. */
+export const exceedsBalance = (amount: number, balance: number): boolean => amount > balance + 0.005
+
 export interface BookedMoney {
   entry: PostedEntry | null
   moneyAccount: string

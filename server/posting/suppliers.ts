@@ -6,7 +6,7 @@ import { notFound, Refusal } from '../refusal.ts'
 import { leavingGoods } from './batches.ts'
 import { account, bookingDayOf, postEntry, settle } from './ledger.ts'
 import { nextNumber } from './numbers.ts'
-import { bookMoney } from './party-payment.ts'
+import { bookMoney, exceedsBalance } from './party-payment.ts'
 import { placeOf } from './places.ts'
 import { bookCostDifference, moveStock } from './stock.ts'
 import { tenderMethod } from './tenders.ts'
@@ -39,8 +39,7 @@ export async function paySupplier(db: Db, payment: SupplierPayment): Promise<unk
   if (before) return before
   const amount = (await db.value<number>`select app.money(${payment.amount}::numeric)`) as number
   const day = await bookingDayOf(db, at)
-  // Half a cent, because a balance may hold fractions that no money has.
-  if (!payment.isAdvance && amount > supplier.balance + 0.005) {
+  if (!payment.isAdvance && exceedsBalance(amount, supplier.balance)) {
     throw new Refusal('المبلغ يزيد عن الرصيد المستحق', { status: 409, code: 'more_than_due' })
   }
   const { entry } = await bookMoney(db, {

@@ -6,7 +6,7 @@ import { momentOf } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { account, bookingDayOf } from '../posting/ledger.ts'
 import { movePoints } from '../posting/loyalty.ts'
-import { bookMoney } from '../posting/party-payment.ts'
+import { bookMoney, exceedsBalance } from '../posting/party-payment.ts'
 import { tenderMethod } from '../posting/tenders.ts'
 import { procedure } from '../procedure.ts'
 import { Refusal } from '../refusal.ts'
@@ -45,8 +45,7 @@ export const post_customer_payment = procedure({
     const customer = await db.row<{ name: string; balance: number }>`
       select name, balance from customers where id = ${payment.customer_id} for no key update`
     if (!customer) throw noCustomer()
-    // Half a cent, because a balance may hold fractions that no money has.
-    if (p_up_to_debt && payment.amount > customer.balance + 0.005) {
+    if (p_up_to_debt && exceedsBalance(payment.amount, customer.balance)) {
       throw new Refusal('المبلغ أكبر من المديونية — اختر «أمانة» لتسجيل الزائد رصيداً', {
         status: 409,
         code: 'more_than_due',

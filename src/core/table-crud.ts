@@ -1,6 +1,7 @@
 import type { z } from 'zod'
 import type { ApiClient, Filters } from './api-client.ts'
 import { ApiError } from './api-error.ts'
+import { changedFields } from './changed-fields.ts'
 import { validateRows } from './rows.ts'
 
 export type ListQuery = {
@@ -62,16 +63,21 @@ export function tableCrud<T>(table: string, schema: z.ZodType<T>) {
   }
 }
 
-/** Inserts a row. One that brings an identifier of the device's own is there once, also when sent again after a lost answer. */
+/**
+ * Inserts a row. One that brings an identifier of the device's own is there once, also when sent again after a lost
+ * answer, and holds what was sent last.
+ */
 export async function insertOnce(api: ApiClient, table: string, row: object): Promise<unknown[]> {
   try {
     return await api.insert(table, row)
   } catch (failure) {
     const isTaken = failure instanceof ApiError && failure.code === '23505'
     const id = 'id' in row && row.id
-    const known = isTaken && id ? await api.select(table, { filters: { id: `eq.${id}` } }) : []
+    const filters = { id: `eq.${id}` }
+    const [known] = isTaken && id ? await api.select(table, { filters }) : []
     // Something else that only one row may have, as the code of a branch.
-    if (known.length === 0) throw failure
-    return known
+    if (!known) throw failure
+    const changed = changedFields(row, known)
+    return Object.keys(changed).length > 0 ? api.update(table, changed, filters) : [known]
   }
 }

@@ -4,7 +4,6 @@ import { currentCountry } from '#src/core/current-country.ts'
 import { useDevicePrefs } from '#src/core/device-prefs.ts'
 import { roundMoney } from '#src/core/rounding.ts'
 import { useApi } from '#src/core/runtime.tsx'
-import { posTaxRatesApi } from '#src/domain/catalogue/pos-catalogue.ts'
 import { zatcaService } from '#src/domain/einvoice/zatca-service.ts'
 import { refundsApi } from '#src/domain/sales/refunds.ts'
 import type { PostedRefund, RefundItemRow, SaleItemRow, SaleListRow } from '#src/domain/sales/sale-records.ts'
@@ -12,7 +11,7 @@ import { salesApi } from '#src/domain/sales/sales.ts'
 import { toast } from '#src/ui/toast.tsx'
 import { printSale } from './print-sale.ts'
 import type { PrintSaleOptions, ReceiptModel } from './receipt-model.ts'
-import { reprintSale, useSalePrintOptions } from './reprint-sale.ts'
+import { readZatcaCodes, reprintSale, useSalePrintOptions } from './reprint-sale.ts'
 import { serialsOf } from './sale-receipt.ts'
 
 /** A refund as the customer's credit note: what had been paid for the goods, and the invoice that it changes. */
@@ -21,10 +20,28 @@ function refundToReceipt(
   items: readonly RefundItemRow[],
   sale: Pick<SaleListRow, 'invoice_number' | 'customer_id' | 'customer_name' | 'customer_vat'>,
   sold: readonly SaleItemRow[],
-  /** The tax authority's category by the id of the rate. */
   zatcaCodes: ReadonlyMap<string, string | null>,
 ): ReceiptModel {
   const { decimals } = useAppStore.getState().currency
+  const lines = items.map((item) => {
+    const line = sold.find(({ id }) => id === item.sale_item_id)
+    const net = item.total - item.tax_amount
+    return {
+      name: item.product_name,
+      quantity: item.quantity,
+      unitPrice: item.unit_price,
+      discount: Math.max(0, roundMoney(item.quantity * item.unit_price - net, decimals)),
+      total: net,
+      unitName: line?.unit_name ?? null,
+      serials: serialsOf(item),
+      taxRate: line?.tax_rate,
+      taxAmount: item.tax_amount,
+      zatcaCode: zatcaCodes.get(line?.tax_rate_id ?? '') ?? null,
+      batches: [],
+      meta: {},
+    }
+  })
+  const discount = lines.reduce((sum, line) => sum + line.discount, 0)
   const cash = roundMoney(refund.total - refund.credit_party_amount - refund.debt_amount, decimals)
   return {
     docKind: 'credit_note',
@@ -34,8 +51,8 @@ function refundToReceipt(
     customerId: sale.customer_id ?? null,
     customerName: sale.customer_name,
     customerVat: sale.customer_vat,
-    subtotal: refund.total - refund.tax,
-    discount: 0,
+    subtotal: refund.total - refund.tax + discount,
+    discount,
     tax: refund.tax,
     total: refund.total,
     // What came off a debt was never in anybody's hand.
@@ -48,24 +65,7 @@ function refundToReceipt(
     extraFeeLabel: null,
     prevBalance: null,
     meta: {},
-    items: items.map((item) => {
-      const line = sold.find(({ id }) => id === item.sale_item_id)
-      const net = item.total - item.tax_amount
-      return {
-        name: item.product_name,
-        quantity: item.quantity,
-        unitPrice: item.unit_price,
-        discount: Math.max(0, roundMoney(item.quantity * item.unit_price - net, decimals)),
-        total: net,
-        unitName: line?.unit_name ?? null,
-        serials: serialsOf(item),
-        taxRate: line?.tax_rate,
-        taxAmount: item.tax_amount,
-        zatcaCode: zatcaCodes.get(line?.tax_rate_id ?? '') ?? null,
-        batches: [],
-        meta: {},
-      }
-    }),
+    items: lines,
   }
 }
 
@@ -76,14 +76,12 @@ export async function readCreditNote(
 ): Promise<{ note: ReceiptModel; signedQr: string | null }> {
   const sale = await salesApi.byId(api, refund.sale_id)
   if (!sale) throw new Error('تعذّر تحميل المرتجع')
-  const [items, sold, rates, signedQr] = await Promise.all([
+  const [items, sold, zatcaCodes, signedQr] = await Promise.all([
     refundsApi.items(api, refund.id),
     salesApi.items(api, sale.id),
-    // Without the categories the note still says what was paid back.
-    posTaxRatesApi.all(api).catch(() => []),
+    readZatcaCodes(api),
     signedCode(api, refund),
   ])
-  const zatcaCodes = new Map(rates.map((rate) => [rate.id, rate.zatca_code ?? null]))
   return { note: refundToReceipt(refund, items, sale, sold, zatcaCodes), signedQr }
 }
 

@@ -39,6 +39,8 @@ it('reads back what a sale says on paper: customer, rates, serials, and the batc
     invoiceNumber: sold.invoice_number,
     customerName: 'الواحة',
     customerVat: '310000000000003',
+    subtotal: 30,
+    discount: 1,
     total: sold.total,
     extraFeeLabel: 'توصيل',
   })
@@ -67,7 +69,8 @@ it('writes on a credit note what had been paid for the goods, and that it came o
   expect(note).toMatchObject({
     originalInvoiceNumber: sold.invoice_number,
     customerName: 'الواحة',
-    subtotal: 90,
+    subtotal: 100,
+    discount: 10,
     tax: 13.5,
     total: 103.5,
     paymentMethod: 'credit',

@@ -43,16 +43,20 @@ export async function readSaleReceipt(
     salesApi.items(api, sale.id),
     currentCountry().isSaudi ? salesApi.zatcaQr(api, sale.invoice_number) : null,
   ])
-  const [rates, batches] = await Promise.all([
-    // Without the categories the receipt still says what was paid.
-    posTaxRatesApi.all(api).catch(() => []),
+  const [zatcaCodes, batches] = await Promise.all([
+    readZatcaCodes(api),
     salesApi.itemBatches(
       api,
       items.map((item) => item.id),
     ),
   ])
-  const zatcaCodes = new Map(rates.map((rate) => [rate.id, rate.zatca_code ?? null]))
   return { receipt: saleToReceipt(sale, items, { zatcaCodes, batches }), signedQr }
+}
+
+/** The tax authority's category by the id of the rate. Without any a paper still says what was paid. */
+export async function readZatcaCodes(api: ApiClient): Promise<Map<string, string | null>> {
+  const rates = await posTaxRatesApi.all(api).catch(() => [])
+  return new Map(rates.map((rate) => [rate.id, rate.zatca_code ?? null]))
 }
 
 /** The same for a button: says how it went, and never fails. */

@@ -18,6 +18,8 @@ export function saleToReceipt(
   // Another party's share is that party's debt.
   const details = sale.payment_details as { party_id?: unknown; credit?: unknown } | null | undefined
   const partyShare = details?.party_id ? Number(details.credit) || 0 : 0
+  // The first paper named them among the invoice's discounts.
+  const lineDiscounts = items.reduce((sum, item) => sum + item.discount, 0)
   return {
     invoiceNumber: sale.invoice_number,
     createdAt: sale.created_at,
@@ -25,8 +27,8 @@ export function saleToReceipt(
     customerName: sale.customer_name,
     customerVat: sale.customer_vat,
     cashierName: sale.user_name,
-    subtotal: sale.subtotal,
-    discount: sale.discount,
+    subtotal: sale.subtotal + lineDiscounts,
+    discount: sale.discount + lineDiscounts,
     tax: sale.tax,
     total: sale.total,
     paid: sale.paid,

@@ -10,7 +10,7 @@ interface Unsaved {
 
 /** What the open forms and dialogs would lose. */
 const unsaved = new Set<Unsaved>()
-let saved = false
+let isUnasked = false
 
 /**
  * While something has been typed or is being saved, no link, no "back" of the browser and no closed window leaves the
@@ -39,15 +39,15 @@ function askBrowser(event: BeforeUnloadEvent): void {
 }
 
 /** What leaving the page would lose, the latest first. */
-export const unsavedWork = (): Unsaved[] => (saved ? [] : [...unsaved].reverse())
+export const unsavedWork = (): Unsaved[] => (isUnasked ? [] : [...unsaved].reverse())
 
-/** What follows a save may lead to another page at once: the form that is still there has nothing to lose. */
-export function afterSave(next: () => void): void {
-  saved = true
+/** After a save, or a question that was answered, another page may follow at once, though the form is still there. */
+export function leaveUnasked(next: () => void): void {
+  isUnasked = true
   try {
     next()
   } finally {
-    saved = false
+    isUnasked = false
   }
 }
 

@@ -4,12 +4,13 @@ import { containsArabic } from '#src/core/language/ui-text.ts'
 import { newId } from '#src/core/new-id.ts'
 import { type ConfirmRequest, confirmDialog } from './confirm.tsx'
 import { toast } from './toast.tsx'
-import { afterSave } from './unsaved.ts'
+import { leaveUnasked } from './unsaved.ts'
 
 export interface ActionOptions<Input, Result> {
   /**
-   * The work. The second argument goes to `api.rpc` where the procedure's arguments have no identifier of their
-   * own: it stays the same while the same input is tried again, so that a lost answer posts nothing twice.
+   * The work. The second argument is the identifier of a new row, or goes to `api.rpc` where the procedure's arguments
+   * have none of their own: it stays the same while the same input is tried again, so that a lost answer writes nothing
+   * twice.
    */
   call: (input: Input, idempotencyKey: string) => Promise<Result>
   /** Asked first; declining ends the action. */
@@ -65,7 +66,7 @@ export function useAction<Input = void, Result = unknown>(
       attempt.current = null
       const message = typeof options.success === 'function' ? options.success(result, input) : options.success
       if (message) toast.success(message)
-      afterSave(() => options.onDone?.(result, input))
+      leaveUnasked(() => options.onDone?.(result, input))
       return result
     } catch (error) {
       if (options.onError) options.onError(error, input)

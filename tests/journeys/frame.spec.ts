@@ -64,6 +64,13 @@ test('neither a link nor “back” loses what was typed, and a save leads on wi
   await page.goBack()
   await question.getByRole('button', { name: 'إغلاق بلا حفظ' }).click()
   await expect(page).toHaveURL(/\/products$/)
+
+  await page.getByRole('button', { name: 'إضافة منتج' }).first().click()
+  await name.fill('لبن')
+  await page.getByTestId('toolbar-sign-out').click()
+  await question.getByRole('button', { name: 'إغلاق بلا حفظ' }).click()
+  await expect(page).toHaveURL(/\/login$/)
+  await expect(question).toBeHidden()
 })
 
 test('the open pages are there again after a reload, and gone with their user', async ({ page }) => {

@@ -34,6 +34,8 @@ test('an owner designs a second receipt, makes it the default, and can then dele
   await expect(page.getByRole('article', { name: 'معاينة الإيصال' })).toContainText(
     'لا تُسترد المبالغ بعد 3 أيام',
   )
+  await list.getByRole('button', { name: /الافتراضي(?! — نسخة)/ }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'متابعة الكتابة' }).click()
   await page.getByRole('button', { name: 'إعادة تسمية' }).click()
   await page.getByLabel('الاسم', { exact: true }).fill('إيصال رمضان')
   await page.keyboard.press('Enter')

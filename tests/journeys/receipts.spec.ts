@@ -1,5 +1,6 @@
 import { expect, type Page } from '@playwright/test'
 import { decodeZatcaTlv, isPhase2Qr } from '#src/domain/einvoice/qr-content.ts'
+import { zatcaService } from '#src/domain/einvoice/zatca-service.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { connectToAuthority } from '#tests/harness/e-invoicing.ts'
 import { codeOnPaper, startPrintAgent, withAgent } from '#tests/harness/print-agent.ts'
@@ -151,7 +152,9 @@ test('goods that come back get a signed credit note, and what is taken instead i
   await connectToAuthority(store)
   const cover = await newProduct(store, { name: 'غطاء', sell_price: 20 })
   await newProduct(store, { name: 'شاحن', sell_price: 40 })
-  await sell(store.owner, saleOf([{ product: cover, quantity: 3 }]))
+  const sold = await sell(store.owner, saleOf([{ product: cover, quantity: 3 }]))
+  // As its till does: the server by itself takes some seconds.
+  await zatcaService.sign(store.owner, 'sale', sold.id)
   const agent = await startPrintAgent()
   await withAgent(page, agent)
   await signIn(page, store)

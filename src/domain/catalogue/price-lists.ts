@@ -36,7 +36,8 @@ export const priceListsApi = {
   active: (api: ApiClient): Promise<PriceList[]> =>
     crud.list(api, { filters: { is_active: 'is.true' }, order, limit: 500 }),
 
-  create: (api: ApiClient, input: PriceListInput): Promise<PriceList> => crud.create(api, input),
+  create: (api: ApiClient, input: PriceListInput & { id?: string }): Promise<PriceList> =>
+    crud.create(api, input),
 
   update: (api: ApiClient, id: string, patch: Partial<PriceListInput>): Promise<PriceList> =>
     crud.update(api, id, patch),

@@ -195,11 +195,12 @@ describe('a supplier', () => {
     expect(await faultsInBooks(shop.id)).toEqual([])
   })
 
-  it('is there once when he is sent again after a lost answer', async () => {
+  it('is there once, as he was last written, when he is sent again after a lost answer', async () => {
     const known = { name: 'الوادي', phone: null, email: null, address: null, notes: null }
     const id = randomUUID()
     await suppliersApi.create(shop.owner, known, id)
-    expect(await suppliersApi.create(shop.owner, known, id)).toMatchObject({ id, name: 'الوادي' })
+    const again = { ...known, phone: '0551112223' }
+    expect(await suppliersApi.create(shop.owner, again, id)).toMatchObject({ id, ...again })
     expect(await suppliersApi.all(shop.owner)).toHaveLength(2)
   })
 

@@ -1,4 +1,5 @@
 import { ApiError } from '#src/core/api-error.ts'
+import { changedFields } from '#src/core/changed-fields.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import type { Branch } from '#src/domain/catalogue/stock-records.ts'
 import { type BranchInput, branchesApi } from '#src/domain/stock/branches.ts'
@@ -28,9 +29,10 @@ export function BranchFormDialog({ branch, onClose }: { branch: Branch | null; o
     ({ name }) => ({ name: name.trim() === '' && 'الاسم مطلوب' }),
   )
   const save = useAction({
-    call(input: BranchInput, key) {
-      return branch ? branchesApi.update(api, branch.id, input) : branchesApi.create(api, input, key)
-    },
+    call: (input: BranchInput, key) =>
+      branch
+        ? branchesApi.update(api, branch.id, changedFields(input, branch))
+        : branchesApi.create(api, input, key),
     success: branch ? 'تم تحديث الفرع' : 'تم إنشاء الفرع',
     refresh: [['branches'], ['rpc', 'branch_stock_summary']],
     onDone: onClose,

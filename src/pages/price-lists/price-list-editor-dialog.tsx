@@ -1,3 +1,4 @@
+import { changedFields } from '#src/core/changed-fields.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { type PriceListInput, priceListsApi } from '#src/domain/catalogue/price-lists.ts'
 import type { PriceList } from '#src/domain/catalogue/records.ts'
@@ -28,8 +29,10 @@ export function PriceListEditorDialog({ list, others, onClose }: PriceListEditor
     },
   )
   const save = useAction({
-    call: (input: PriceListInput) =>
-      list ? priceListsApi.update(api, list.id, input) : priceListsApi.create(api, input),
+    call: (input: PriceListInput, key) =>
+      list
+        ? priceListsApi.update(api, list.id, changedFields(input, list))
+        : priceListsApi.create(api, { id: key, ...input }),
     success: list ? 'تم تحديث القائمة' : 'تم إنشاء القائمة',
     refresh: [['price_lists']],
     onDone: onClose,

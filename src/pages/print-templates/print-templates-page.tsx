@@ -4,11 +4,12 @@ import { queryKeys } from '#src/core/query-keys.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { Button } from '#src/ui/button.tsx'
 import { PageHeader } from '#src/ui/card.tsx'
+import { confirmDialog } from '#src/ui/confirm.tsx'
 import { Notice } from '#src/ui/notice.tsx'
 import { Panes } from '#src/ui/panes.tsx'
 import { isQueryPending, QueryLoadState } from '#src/ui/query-state.tsx'
 import { EmptyState } from '#src/ui/states.tsx'
-import { useUnsaved } from '#src/ui/unsaved.ts'
+import { loseChanges, useUnsaved } from '#src/ui/unsaved.ts'
 import { useAction } from '#src/ui/use-action.ts'
 import { type PrintTemplate, printTemplatesApi } from './print-templates.ts'
 import { ReceiptTemplatePreview } from './receipt-template-preview.tsx'
@@ -30,24 +31,32 @@ export default function PrintTemplatesPage() {
   const queries = useQueryClient()
   const query = useQuery({ queryKey: templatesKey, queryFn: () => printTemplatesApi.ensureDefault(api) })
   const [selectedId, setSelectedId] = useState<string | null>(null)
-  const [changes, setChanges] = useState<Partial<PrintTemplate> | null>(null)
+  const [typed, setTyped] = useState<Partial<PrintTemplate> | null>(null)
   const [pane, setPane] = useState<'list' | 'options' | 'preview'>('options')
   const [renaming, setRenaming] = useState(false)
 
   const stored = query.data?.find(({ id }) => id === selectedId) ?? query.data?.[0]
-  // Somebody else may have deleted the template that the changes were for.
-  const isDirty = changes !== null && stored?.id === selectedId
-  const template = stored && { ...stored, ...(isDirty && changes) }
+  // Somebody else may have deleted the template that it was typed for.
+  const changes = stored?.id === selectedId ? typed : null
+  const isDirty = changes !== null
+  const template = stored && { ...stored, ...changes }
   useUnsaved({ changed: isDirty })
 
   const select = (id: string | null) => {
     setSelectedId(id)
-    setChanges(null)
+    setTyped(null)
+  }
+  async function choose(id: string): Promise<void> {
+    if (id !== template?.id) {
+      if (isDirty && !(await confirmDialog(loseChanges))) return
+      select(id)
+    }
+    setPane('options')
   }
   const change = (patch: Partial<PrintTemplate>) => {
     // The first template is shown without having been chosen; what is typed belongs to it, wherever it moves.
     setSelectedId(template?.id ?? null)
-    setChanges({ ...(isDirty && changes), ...patch })
+    setTyped({ ...changes, ...patch })
   }
   /** Shows at once what the server has, and keeps what was typed while it was being saved. */
   const settle = (saved: PrintTemplate, sent: typeof changes) => {
@@ -57,13 +66,13 @@ export default function PrintTemplatesPage() {
         return saved.is_default ? { ...row, is_default: false } : row
       }),
     )
-    setChanges((now) => (now === sent ? null : now))
+    setTyped((now) => (now === sent ? null : now))
   }
 
   const refresh = [['print_templates']]
   const save = useAction({
-    async call({ template: changed }: Submission) {
-      await printTemplatesApi.save(api, changed)
+    async call({ template: changed, changes: sent }: Submission) {
+      await printTemplatesApi.save(api, { id: changed.id, ...sent })
       if (changed.is_default) await printTemplatesApi.setDefault(api, changed)
     },
     success: 'حُفظ القالب',
@@ -71,8 +80,8 @@ export default function PrintTemplatesPage() {
     onDone: (_done, sent) => settle(sent.template, sent.changes),
   })
   const makeDefault = useAction({
-    async call({ template: chosen }: Submission) {
-      await printTemplatesApi.save(api, chosen)
+    async call({ template: chosen, changes: sent }: Submission) {
+      if (sent) await printTemplatesApi.save(api, { id: chosen.id, ...sent })
       await printTemplatesApi.setDefault(api, chosen)
     },
     success: (_done, sent) => `«${sent.template.name}» أصبح القالب الافتراضي`,
@@ -169,10 +178,7 @@ export default function PrintTemplatesPage() {
                 <TemplateList
                   templates={query.data ?? []}
                   selectedId={template.id}
-                  onSelect={(id) => {
-                    select(id)
-                    setPane('options')
-                  }}
+                  onSelect={(id) => void choose(id)}
                 />
               ),
             },

@@ -84,12 +84,14 @@ export const printTemplatesApi = {
     return this.list(api, kind)
   },
 
-  async save(api: ApiClient, template: PrintTemplate): Promise<void> {
-    const name = template.name.trim()
-    if (!name) throw refusal('اسم القالب مطلوب')
-    const { base, options_json, is_default } = template
-    const patch = { name, base, options_json, is_default, updated_at: new Date().toISOString() }
-    await api.update(table, patch, { id: `eq.${template.id}` })
+  /** Writes no more than it is given, and never the mark of the default one, which somebody else may have moved. */
+  async save(
+    api: ApiClient,
+    { id, name, base, options_json }: Pick<PrintTemplate, 'id'> & Partial<PrintTemplate>,
+  ): Promise<void> {
+    if (name?.trim() === '') throw refusal('اسم القالب مطلوب')
+    const patch = { name: name?.trim(), base, options_json, updated_at: new Date().toISOString() }
+    await api.update(table, patch, { id: `eq.${id}` })
   },
 
   /** Answers the copy's id. */

@@ -1,3 +1,4 @@
+import { changedFields } from '#src/core/changed-fields.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { validatePhone } from '#src/domain/customers/records.ts'
 import { type Supplier, type SupplierInput, suppliersApi } from '#src/domain/purchasing/suppliers.ts'
@@ -31,7 +32,9 @@ export function SupplierFormDialog({ existing, onClose }: SupplierFormDialogProp
   )
   const save = useAction({
     call: (input: SupplierInput, key) =>
-      existing ? suppliersApi.update(api, existing.id, input) : suppliersApi.create(api, input, key),
+      existing
+        ? suppliersApi.update(api, existing.id, changedFields(input, existing))
+        : suppliersApi.create(api, input, key),
     failure: 'تعذّر حفظ المورد، حاول مجددًا',
     refresh: supplierQueries,
     onDone: onClose,

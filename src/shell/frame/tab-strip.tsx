@@ -4,6 +4,8 @@ import { useRouteAccess } from '#src/access/use-access.ts'
 import { pageTitle, pathIcon } from '#src/extensions/menu-tree.ts'
 import { classNames } from '#src/ui/class-names.ts'
 import { Icon } from '#src/ui/icon.tsx'
+import { leaveUnasked } from '#src/ui/unsaved.ts'
+import { mayLeavePage } from '../routes/leave-guard.tsx'
 import { shellTabsStore } from './tabs-store.ts'
 
 /** The pages of the working day, one press away. */
@@ -15,9 +17,11 @@ export function TabStrip({ activeKey }: { activeKey: string }) {
   // A page shows before its tab is stored.
   if (registeredPagePaths.has(activeKey) && !tabs.includes(activeKey)) tabs.push(activeKey)
 
-  const close = (key: string) => {
+  async function close(key: string): Promise<void> {
+    const isShown = key === activeKey
+    if (isShown && !(await mayLeavePage())) return
     const remaining = shellTabsStore.getState().closeTab(key)
-    if (key === activeKey) void navigate(remaining.at(-1) ?? '/')
+    if (isShown) leaveUnasked(() => void navigate(remaining.at(-1) ?? '/'))
   }
 
   return (
@@ -51,7 +55,7 @@ export function TabStrip({ activeKey }: { activeKey: string }) {
               <button
                 type="button"
                 aria-label={`إغلاق ${title}`}
-                onClick={() => close(key)}
+                onClick={() => void close(key)}
                 className="touch-target me-1.5 inline-flex size-6 shrink-0 items-center justify-center rounded-md text-hint outline-offset-[-2px] hover:bg-surface-variant hover:text-primary-ink"
               >
                 <Icon name="close" size={14} />
