@@ -32,7 +32,14 @@ describe('what is kept', () => {
     [['rpc', 'products'], false],
   ])('%j: %s', (queryKey, kept) => {
     const state = { status: 'success', data: [] } as never
-    expect(shouldPersistQuery({ queryKey, state })).toBe(kept)
+    expect(shouldPersistQuery({ queryKey, state, gcTime: 1 })).toBe(kept)
+  })
+
+  it('is nothing that the page itself forgets at once', async () => {
+    const client = new QueryClient()
+    const queryKey = ['shifts', 'figures', 'id-1']
+    await client.fetchQuery({ queryKey, queryFn: () => ({ expected_cash: 120 }), gcTime: 0 })
+    expect(client.getQueryCache().getAll().map(shouldPersistQuery)).toEqual([false])
   })
 
   it('is the newer of each query, of the last day, 400 at most', () => {

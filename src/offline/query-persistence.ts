@@ -63,8 +63,10 @@ export function queryPersistOptions(
   }
 }
 
-export function shouldPersistQuery(query: Pick<Query, 'queryKey' | 'state'>): boolean {
+export function shouldPersistQuery(query: Pick<Query, 'queryKey' | 'state' | 'gcTime'>): boolean {
   if (query.state.status !== 'success' || query.state.data === undefined) return false
+  // What a page forgets at once, as the cash in a drawer, would be wrong when it came back.
+  if (query.gcTime === 0) return false
   const [first, second, third] = query.queryKey
   if (first === 'rpc') return persistedQueryRpcs.has(String(second)) && !hasSearchParam(third)
   return typeof first === 'string' && persistedQueryTables.has(first) && !hasSearchParam(second)

@@ -53,6 +53,7 @@ const orderedProduct = z.object({
   track_batch: strictFlag,
   track_serial: strictFlag,
   barcode: optionalText,
+  unit: optionalText,
   units_json: wholeListOf(unitPack),
 })
 
@@ -77,6 +78,8 @@ const purchaseOrderItem = z
     ...item,
     track_batch: products?.track_batch ?? false,
     track_serial: products?.track_serial ?? false,
+    /** What the quantities count, said where the product is bought in packs too. */
+    unit: products && products.units_json.length > 0 ? products.unit : null,
     /** Of the product and of its packs. */
     barcodes: [products?.barcode, ...(products?.units_json ?? []).map(({ barcode }) => barcode)].filter(
       Boolean,
@@ -152,7 +155,7 @@ export const purchaseOrdersApi = {
   /** In the order in which they were entered. */
   async items(api: ApiClient, orderId: string): Promise<PurchaseOrderItem[]> {
     const rows = await api.select('purchase_order_items', {
-      select: '*,products(track_batch,track_serial,barcode,units_json)',
+      select: '*,products(track_batch,track_serial,barcode,unit,units_json)',
       filters: { purchase_order_id: `eq.${orderId}` },
       order: 'created_at.asc',
     })

@@ -234,8 +234,9 @@ function packHint(line: Keyed<PurchaseOrderDraftLine>) {
 function PackHint({ line, factor }: { line: PurchaseOrderDraftLine; factor: number }) {
   const money = useMoney()
   const quantity = formatQtyCompact(figure(line.qty) * factor)
+  const arriving = formatQtyCompact((figure(line.qty) + figure(line.free)) * factor)
   const { unit } = line.product
   return (
-    <span>{`= ${quantity} ${unit} × ${money.format(figure(line.price) / factor)} للوحدة — يُضاف للمخزون ${quantity} ${unit}`}</span>
+    <span>{`= ${quantity} ${unit} × ${money.format(figure(line.price) / factor)} للوحدة — يُضاف للمخزون ${arriving} ${unit}`}</span>
   )
 }

@@ -69,7 +69,11 @@ export function PurchaseOrderDetailDialog({ order, onClose }: PurchaseOrderDetai
             key: 'quantity',
             header: 'الكمية',
             align: 'figure',
-            cell: (item) => <span className="num">× {formatQtyCompact(item.quantity)}</span>,
+            cell: ({ quantity, unit }) => (
+              <>
+                <span className="num">{`${unit ? '' : '× '}${formatQtyCompact(quantity)}`}</span> {unit}
+              </>
+            ),
           },
           ...(hasArrivals ? [arrived] : []),
           {

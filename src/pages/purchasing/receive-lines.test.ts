@@ -16,6 +16,7 @@ const item = (more: Partial<PurchaseOrderItem>): PurchaseOrderItem => ({
   batch_number: null,
   track_batch: false,
   track_serial: false,
+  unit: null,
   barcodes: [],
   ...more,
 })

@@ -298,6 +298,7 @@ const OrderedItem = ({ item }: { item: ArrivingLine['item'] }) => (
       <span>
         {`مطلوب: ${formatQtyCompact(item.quantity)} • مستلم: ${formatQtyCompact(item.received_qty)} • متبقٍ: ${formatQtyCompact(openQuantity(item))}`}
       </span>
+      {item.unit && <span>الوحدة: {item.unit}</span>}
       {item.free_qty > 0 && (
         <span>
           مجاني: <span className="num">{formatQtyCompact(item.free_qty)}</span>

@@ -35,6 +35,7 @@ export function ReportProfitLossCard({ overview }: CardProps) {
   const { netSales, grossProfit, netProfit, pureRefunds } = profitBreakdown(overview)
   const minus = (amount: number) => money.format(-amount)
   const verdict = netProfit >= 0 ? 'success' : 'danger'
+  const exchangeLoss = overview.exchanges - overview.exchangeSales
   return (
     <BlockCard title="حساب الأرباح والخسائر">
       <div>
@@ -49,11 +50,12 @@ export function ReportProfitLossCard({ overview }: CardProps) {
         />
         <SummaryRow sub label="المصروفات" value={minus(overview.expenses)} />
         <SummaryRow sub label="المرتجعات النقدية" value={minus(pureRefunds)} />
-        {overview.exchangeCount > 0 && (
+        {/* An exchange whose new goods were voided counts no more, and still cost the store what came back. */}
+        {(overview.exchangeCount > 0 || exchangeLoss !== 0) && (
           <SummaryRow
             sub
             label={`الاستبدالات (${overview.exchangeCount})`}
-            value={minus(overview.exchanges - overview.exchangeSales)}
+            value={minus(exchangeLoss)}
             tone="primary"
           />
         )}

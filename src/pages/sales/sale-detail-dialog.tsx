@@ -1,4 +1,5 @@
 import { Link } from 'react-router'
+import { isPageReady } from '#src/access/ready-pages.ts'
 import { useCanAccess } from '#src/access/use-access.ts'
 import { useMoney } from '#src/core/app-store.ts'
 import { formatDateTime } from '#src/core/dates.ts'
@@ -40,7 +41,7 @@ export function SaleDetailDialog({
   onVoid,
 }: SaleDetailDialogProps) {
   const money = useMoney()
-  const { allowed: seesEntries } = useCanAccess('/journal-entries')
+  const seesEntries = useCanAccess('/journal-entries').allowed && isPageReady('/journal-entries')
   const { invoice_number: number, offline_pending: pending } = sale
   const lines = useSaleItems(sale)
   const { document, canSign, signing } = useEInvoice('sale', pending ? null : sale.id, isRefundable(sale), {

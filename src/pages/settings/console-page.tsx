@@ -1,4 +1,5 @@
 import { Link } from 'react-router'
+import { isPageReady } from '#src/access/ready-pages.ts'
 import { openPortalLink } from '#src/auth/external-sign-in.ts'
 import { useSetting, useTenant } from '#src/core/app-store.ts'
 import { accountPortalUrl, useBrand } from '#src/core/brand/brand.ts'
@@ -66,7 +67,9 @@ export default function ConsolePage() {
       <StoreBanner />
       <nav aria-label="منطقة الإدارة وإدارة المنشأة" className="grid gap-3 sm:grid-cols-2 lg:grid-cols-3">
         {adminHubTiles
-          .filter(({ saudiOnly }) => isSaudi || !saudiOnly)
+          .filter(
+            ({ to, saudiOnly }) => isPageReady(to.split('?', 1)[0] as string) && (isSaudi || !saudiOnly),
+          )
           .map(({ to, icon, title, description }) => (
             <Link
               key={to}

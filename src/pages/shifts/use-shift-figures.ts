@@ -19,7 +19,8 @@ export function useShiftFigures(shift: Shift) {
     gcTime: 0,
     staleTime: 0,
   })
-  return data
+  // Who looks at a shift while somebody else closes it reads the figures of its closing.
+  return isShiftOpen(shift) ? data : undefined
 }
 
 async function liveFigures(api: ApiClient, shift: Shift) {

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
-import { formatQtyCompact, parseNumber } from '#src/core/numbers.ts'
+import { formatQty, parseNumber } from '#src/core/numbers.ts'
 import type { InventoryCountItemRow } from '#src/domain/stock/counts.ts'
 import { FigureInput, QuantityField } from '#src/ui/figure-field.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
@@ -112,7 +112,7 @@ export function CountQuantityDialog({ item, calls, onClose }: CountQuantityProps
       onSubmit={() => save.run(form.values.quantity)}
     >
       <p className="text-secondary text-sm">
-        المتوقع: <b className="num text-ink">{formatQtyCompact(item.expected_qty)}</b>
+        المتوقع: <b className="num text-ink">{formatQty(item.expected_qty)}</b>
       </p>
       <QuantityField
         autoFocus

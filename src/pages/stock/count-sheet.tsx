@@ -1,6 +1,6 @@
 import { useDeferredValue, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { formatDate } from '#src/core/dates.ts'
-import { formatQtyCompact } from '#src/core/numbers.ts'
+import { formatQty } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { useViewport } from '#src/core/use-viewport.ts'
 import { cleanCode } from '#src/domain/catalogue/pos-catalogue.ts'
@@ -228,7 +228,7 @@ const columnsOf = (calls: CountSheetCalls | null): DataTableColumn<InventoryCoun
     header: 'المتوقع',
     align: 'figure',
     width: 110,
-    cell: (item) => <span className="num">{formatQtyCompact(item.expected_qty)}</span>,
+    cell: (item) => <span className="num">{formatQty(item.expected_qty)}</span>,
   },
   {
     key: 'actual',
@@ -251,8 +251,7 @@ const ItemCard = ({ item, onEdit }: { item: InventoryCountItemRow; onEdit?: () =
     title={<Name>{item.product_name}</Name>}
     notes={
       <>
-        المتوقع <span className="num">{formatQtyCompact(item.expected_qty)}</span> · الفعلي{' '}
-        <Actual item={item} />
+        المتوقع <span className="num">{formatQty(item.expected_qty)}</span> · الفعلي <Actual item={item} />
       </>
     }
     end={<Difference item={item} />}
@@ -261,7 +260,7 @@ const ItemCard = ({ item, onEdit }: { item: InventoryCountItemRow; onEdit?: () =
 )
 
 const Actual = ({ item }: { item: InventoryCountItemRow }) => (
-  <span className="num">{item.actual_qty === null ? '—' : formatQtyCompact(item.actual_qty)}</span>
+  <span className="num">{item.actual_qty === null ? '—' : formatQty(item.actual_qty)}</span>
 )
 
 function Difference({ item: { actual_qty, difference } }: { item: InventoryCountItemRow }) {
@@ -269,7 +268,7 @@ function Difference({ item: { actual_qty, difference } }: { item: InventoryCount
   if (actual_qty === null) return '—'
   return (
     <span className={classNames('num font-bold', difference !== 0 && tone)}>
-      {`${difference > 0 ? '+' : ''}${formatQtyCompact(difference)}`}
+      {`${difference > 0 ? '+' : ''}${formatQty(difference)}`}
     </span>
   )
 }
