@@ -144,9 +144,7 @@ export const CartLineRow = memo(function CartLineRow({
         <LineSummaryText line={line} className="text-2xs text-secondary" />
       </td>
       <td className="num text-center font-extrabold text-primary-ink">{formatQty(line.quantity)}</td>
-      <td className="truncate px-0.5 text-center text-secondary text-xs">
-        <bdi>{line.unitName ?? '—'}</bdi>
-      </td>
+      <td className="truncate px-0.5 text-center text-secondary text-xs">{line.unitName ?? '—'}</td>
       <td className="num text-center">{money.number(line.unitPrice)}</td>
       <td className={classNames('num text-center', discount > 0 ? 'font-bold text-danger' : 'text-hint')}>
         {discount > 0 ? money.number(discount) : '—'}
