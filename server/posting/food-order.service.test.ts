@@ -1,4 +1,5 @@
 import { beforeAll, expect, it } from 'vitest'
+import { faultsInBooks } from '#tests/harness/books.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
 
@@ -102,4 +103,26 @@ it('a table’s order is settled by its sale, also from the queue, and once', as
   const again = await sell(shop.owner, bill())
   expect(again.warnings).toEqual([expect.stringContaining('طلب المطعم أُغلق')])
   expect(await orderOf({ id: `eq.${order?.id}` })).toEqual(settled)
+})
+
+it('guests can pay for the last cake that two tables were served, and nobody else can buy it', async () => {
+  const cake = await newProduct(shop, { name: 'كعك', stock_qty: 1 })
+  const order = { order_type: 'takeaway', guests: 1 }
+  const orders = ['first', 'second'].map(() =>
+    shop.owner.rpc('pos_upsert_food_order', {
+      p_order_type: 'takeaway',
+      p_guests: 1,
+      p_delivery_fee: 0,
+      p_items: [{ product_id: cake.id, product_name: cake.name, quantity: 1, unit_price: cake.sell_price }],
+    }),
+  )
+  const sales = []
+  for (const { order_id } of (await Promise.all(orders)) as { order_id: string }[]) {
+    const bill = saleOf([{ product: cake, quantity: 1 }], { food_order: { ...order, order_id } })
+    sales.push(await sell(shop.owner, bill))
+  }
+  expect(sales.map(({ warnings }) => warnings.length)).toEqual([0, 1])
+  const another = saleOf([{ product: cake, quantity: 1 }], { food_order: order })
+  await expect(sell(shop.owner, another)).rejects.toMatchObject({ code: 'out_of_stock' })
+  expect(await faultsInBooks(shop.id)).toEqual([])
 })

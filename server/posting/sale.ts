@@ -62,12 +62,15 @@ export async function postSale(
 
   const late = input.offline_synced
   const warnings: Warning[] = []
-  const object: Objection = (reason, code = 'sale_refused', details) => {
-    if (!late) throw new Refusal(reason, { code, details })
+  const warn: Objection = (reason, code = '') => {
     warnings.push({ reason, action: warningActions[code] ?? 'sync' })
   }
+  const object: Objection = (reason, code = 'sale_refused', details) => {
+    if (!late) throw new Refusal(reason, { code, details })
+    warn(reason, code)
+  }
   const context = await saleContext(db, caller, input, items)
-  const { userId, at, day, isPending } = context
+  const { userId, at, day, isPending, isServed } = context
   if (context.cashier === null)
     throw new Refusal('هذه الفاتورة تخص متجراً آخر', { status: 403, code: 'other_store' })
   for (const id of context.missingParties) {
@@ -88,7 +91,7 @@ export async function postSale(
 
   const asPaid = saleTenders(context.sale, context.decimals)
   const { sale, tenders } = await payExchange(db, context, asPaid, object)
-  const goods = await takeGoods(db, items, late, object)
+  const goods = await takeGoods(db, items, late || isServed, isServed ? warn : object)
   const bookingDay = await firstOpenDay(db, day)
   if (bookingDay !== day) object('الفترة المالية مقفلة — لا يمكن الترحيل بهذا التاريخ', 'period_locked')
   const shiftId = await shiftFor(db, { shiftId: input.shift_id, userId, at, waited: late })
@@ -115,7 +118,7 @@ export async function postSale(
   if (late) await correctCounts(db, at, context.branchId, goods.draws)
   const stock = await moveStock(
     db,
-    { type: 'sale', sourceId: sale.id, userId, at, alreadyHappened: late },
+    { type: 'sale', sourceId: sale.id, userId, at, alreadyHappened: late || isServed },
     goods.draws.map((draw) => ({
       productId: draw.productId,
       branchId: context.branchId,
@@ -270,6 +273,8 @@ interface SaleContext {
   branchId: string
   decimals: number
   isPending: boolean
+  /** The kitchen has had the order: its dishes are eaten, whatever the shelf says, and the guests can pay for them. */
+  isServed: boolean
 }
 
 async function saleContext(
@@ -281,11 +286,13 @@ async function saleContext(
   // Only a queue speaks for somebody else: whoever is signed in when the connection returns sends it.
   const userId = (sale.offline_synced && sale.user_id) || caller.userId
   const madeAt = sale.created_at && momentOf(caller, sale.created_at)
-  const [source, row, promotions, underpriced] = await Promise.all([
+  const orderId = sale.food_order?.order_id
+  const [source, row, promotions, underpriced, isServed] = await Promise.all([
     sourceDocument(db, sale),
     saleFacts(db, caller, { ...sale, created_at: madeAt }, userId),
     runningPromotions(db, sale, items),
     underpricedLines(db, items, { isWholesale: sale.sale_channel === 'wholesale' }),
+    orderId ? db.value<boolean>`select exists (select from orders where id = ${orderId})` : false,
   ])
   if (!row) throw new Refusal('المتجر غير موجود', { status: 404 })
   const partyOf = (id: string | null) => (id ? row.parties[id] : undefined)
@@ -303,6 +310,7 @@ async function saleContext(
     branchId: row.branch_id,
     decimals: row.decimals,
     isPending: isTransfer(sale, row.country),
+    isServed: isServed === true,
     facts: {
       settings: row.settings,
       customer: partyOf(sale.customer_id) ?? null,

@@ -27,6 +27,8 @@ test('labels print at their true size, and a reader finds their barcodes on a 20
     await page.getByRole('button', { name: 'طباعة (2 ملصق)' }).click()
     await expect(page.getByRole('dialog')).toBeHidden()
     const printed = await page.frameLocator('iframe[data-print-frame]').locator('html').innerHTML()
+    // 12 before tax: a shelf promises what the till will ask for.
+    expect(printed).toContain('13.80')
     const paper = await print(browser, printed)
     expect(paper.pages).toBe(2)
     // Browsers round a page to whole pixels.

@@ -100,6 +100,7 @@ test('serials stay ticked while others are searched, and no more are taken than 
   await search.pressSequentially('359123000456739')
   await search.press('Enter')
   await expect(page.getByRole('group', { name: 'المطلوب 2 · المختار 1' })).toBeVisible()
+  await search.fill('')
   await page.getByText('359123000456707').click()
   await page.getByText('359123000456708').click()
   await expect(page.getByRole('alert')).toHaveText('العدد المطلوب 2 فقط')

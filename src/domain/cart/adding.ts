@@ -12,7 +12,7 @@ export type AddItemOptions = {
   bundleSets?: number
 }
 
-/** Lines with one key are one line: the same product with the same modifiers and note. */
+/** Lines with one key are one line: the same product with the same modifiers and note, by the piece or in one pack. */
 export function lineMergeKey(productId: string, meta: CartLine['meta'], note: string | null): string {
   const chosen = Array.isArray(meta.modifiers) ? meta.modifiers : []
   const modifiers = chosen
@@ -21,7 +21,8 @@ export function lineMergeKey(productId: string, meta: CartLine['meta'], note: st
     .sort()
     .join(',')
   const words = note?.trim() ?? ''
-  return modifiers || words ? `${productId}::m=${modifiers}::n=${words}` : productId
+  const product = typeof meta.pack === 'string' ? `${productId}::u=${meta.pack}` : productId
+  return modifiers || words ? `${product}::m=${modifiers}::n=${words}` : product
 }
 
 type Priced = Pick<CartState, 'items' | 'customerPrices' | 'tieredPricingEnabled'>

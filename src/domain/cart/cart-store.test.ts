@@ -41,6 +41,18 @@ describe('adding', () => {
     expect(line()).toBe(rice)
   })
 
+  it('sells single pieces at their own price beside a cheaper pack', () => {
+    const pack = { qty: 12, priceOverride: 8, meta: { pack: 'علبة × 12' } }
+    cart().addItem(product('pills'))
+    cart().addItem(product('pills'), pack)
+    cart().addItem(product('pills'))
+    cart().addItem(product('pills'), pack)
+    expect(lines()).toEqual([
+      ['pills', 2, 10],
+      ['pills', 24, 8],
+    ])
+  })
+
   it.each([
     ['over all lines of the product', { stock_qty: 3 }, {}, 'الكمية المطلوبة (4) تتجاوز المخزون المتاح (3)'],
     ['nothing left', { stock_qty: 0 }, {}, 'المنتج "tea" غير متوفر في المخزون'],

@@ -15,7 +15,7 @@ import { posCategoriesApi, posProductsApi, posTaxRatesApi } from './pos-catalogu
 import { productsByIds } from './product-lookup.ts'
 import { applyQueuedStockToList, useQueuedStock } from './queued-stock.ts'
 import { category, type PosProduct, taxRate } from './records.ts'
-import { readWholeSnapshot } from './snapshot-products.ts'
+import { byArabicName, readWholeSnapshot } from './snapshot-products.ts'
 
 /** The copy on this device while the engine is offline, else null: then the server is asked. */
 const snapshotWhen = (offline: boolean): SyncEngine['snapshot'] | null =>
@@ -70,7 +70,7 @@ async function foundProducts(api: ApiClient, offline: boolean, search: string): 
 async function wholeCatalogue(api: ApiClient, offline: boolean): Promise<PosProduct[]> {
   const engine = getSyncEngine()
   if (engine) await engineHasLooked()
-  if (!engine?.state.hasSnapshot) return posProductsApi.active(api)
+  if (!engine?.state.hasSnapshot) return activeInOrder(api)
   const { snapshot } = engine
   const isCurrent =
     offline ||
@@ -78,8 +78,11 @@ async function wholeCatalogue(api: ApiClient, offline: boolean): Promise<PosProd
       async (time) =>
         (await api.select('products', { filters: { updated_at: `gte.${time}` } })) as SnapshotRow[],
     ))
-  return isCurrent ? activeProducts(await snapshot.products()) : posProductsApi.active(api)
+  return isCurrent ? activeProducts(await snapshot.products()) : activeInOrder(api)
 }
+
+/** As the copy on this device has them: no tile may change its place once the copy is there. */
+const activeInOrder = async (api: ApiClient) => (await posProductsApi.active(api)).sort(byArabicName)
 
 const activeProducts = async (rows: readonly SnapshotRow[]): Promise<PosProduct[]> =>
   (await readWholeSnapshot(rows)).filter((product) => product.is_active)

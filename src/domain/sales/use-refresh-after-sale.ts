@@ -8,9 +8,8 @@ export function useRefreshAfterSale(): () => void {
   const queries = useQueryClient()
   return useCallback(() => {
     // The next customer's first scan comes before it.
-    whenIdle(
-      () => void invalidateProductQueries(queries, ['pos-categories', 'sales', 'sales-stats', 'refunds']),
-    )
+    const more = ['pos-categories', 'pos-food-tables', 'orders', 'kitchen', 'sales', 'sales-stats', 'refunds']
+    whenIdle(() => void invalidateProductQueries(queries, more))
     // A sold piece must not be offered again, not even for the moment until the list is renewed.
     for (const root of ['serial_numbers', 'product_batches']) queries.removeQueries({ queryKey: [root] })
   }, [queries])

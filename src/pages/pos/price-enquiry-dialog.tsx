@@ -5,9 +5,8 @@ import { withEnglish } from '#src/core/language/language.ts'
 import { formatQty } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
-import { resolveTaxRate } from '#src/domain/catalogue/tax.ts'
-import { usePosTaxRates } from '#src/domain/catalogue/use-catalogue.ts'
-import { usePosFeatures, usePosTaxSettings } from '#src/domain/settings/pos-settings.ts'
+import { usePriceWithTax } from '#src/domain/catalogue/use-price-with-tax.ts'
+import { usePosFeatures } from '#src/domain/settings/pos-settings.ts'
 import { Button } from '#src/ui/button.tsx'
 import { Modal } from '#src/ui/modal.tsx'
 import { Name } from '#src/ui/name.tsx'
@@ -106,9 +105,7 @@ function EnquiryDialog({ onClose }: { onClose: () => void }) {
 
 function Found({ product, price, batchQty, nearestExpiry, serialCount }: PriceEnquiry) {
   const money = useMoney()
-  const { data: rates = [] } = usePosTaxRates()
-  const { taxRate } = usePosTaxSettings()
-  const percent = resolveTaxRate(rates, product.tax_rate_id, taxRate)
+  const { percent, price: asPaid } = usePriceWithTax()(price, product.tax_rate_id)
   return (
     <div className="rounded-xl border border-border p-4">
       <Name className="whitespace-normal font-extrabold text-xl">{product.name}</Name>
@@ -118,9 +115,7 @@ function Found({ product, price, batchQty, nearestExpiry, serialCount }: PriceEn
           {percent > 0 && <TaxIncluded />}
         </span>
         {/* It is read out to the customer, who is going to pay it. */}
-        <span className="num font-extrabold text-3xl text-primary">
-          {money.format(price * (1 + percent / 100))}
-        </span>
+        <span className="num font-extrabold text-3xl text-primary">{money.format(asPaid)}</span>
       </p>
       {percent > 0 && <SummaryRow label="قبل الضريبة" value={money.format(price)} />}
       <SummaryRow

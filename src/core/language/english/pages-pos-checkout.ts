@@ -68,6 +68,8 @@ export const texts: Record<string, string> = {
   'الكمية يجب أن تكون عدداً صحيحاً للصنف "{}" (متتبَّع بالأرقام التسلسلية)':
     'The quantity of “{}” must be a whole number: it is tracked by serial number',
   'يلزم اختيار {} رقم تسلسلي للصنف "{}"': 'Choose {} {1:serial number|serial numbers} for “{}”',
+  'يلزم اختيار {} رقم تسلسلي للصنف "{}" — بلا اتصال يُدخَل بزر «سيريال» في البند':
+    'Choose {} {1:serial number|serial numbers} for “{}” — offline, enter it with the line’s “Serial no.” button',
   'الكمية غير المنتهية الصلاحية غير كافية للصنف «{}» (المتاح {}، المنتهي {})':
     'Not enough unexpired stock of “{}” ({} available, {} expired)',
   'كمية الدفعات غير كافية للصنف "{}" (المتاح {} والمطلوب {})':

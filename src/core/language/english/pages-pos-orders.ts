@@ -24,6 +24,8 @@ export const texts: Record<string, string> = {
   'في الطلب {} أصناف من جهاز آخر — أُضيفت إلى السلة':
     'Order {} has items from another device — they are in the cart now',
   'الطلب {} أُغلق أو دُمج من جهاز آخر': 'Order {} was closed or merged on another device',
+  'الطلب {} مدفوع على هذا الجهاز، وفاتورته بانتظار المزامنة':
+    'Order {} was paid on this device; its invoice is waiting to sync',
   'تم استدعاء طلب {} ({})': 'Order of {} called back ({})',
   'اختيار الطاولة': 'Table',
   '— اختر الطاولة —': '— Choose a table —',

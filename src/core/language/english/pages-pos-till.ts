@@ -42,6 +42,7 @@ export const texts: Record<string, string> = {
     'The price of "{}" is zero — the quantity can’t be worked out from a price label',
   'تمت إضافة {} ({} {}) — {}': 'Added {} ({} {}) — {}',
   'أُضيف الجهاز بالسيريال: {}': 'Added the device with serial {}',
+  'الجهاز بالسيريال {} في السلة': 'The device with serial {} is in the cart already',
   '{}: أُوقف بيعه — تم حذفه': '{}: no longer for sale — removed',
   '{}: تغيّر سعره إلى {}': '{}: the price is now {}',
   '"{}" عيّنة عرض (تستر) — لا تُباع': '"{}" is a display tester — not for sale',

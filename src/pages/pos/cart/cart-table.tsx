@@ -144,10 +144,8 @@ export const CartLineRow = memo(function CartLineRow({
         <LineSummaryText line={line} className="text-2xs text-secondary" />
       </td>
       <td className="num text-center font-extrabold text-primary-ink">{formatQty(line.quantity)}</td>
-      {/* What clips its text slows down every frame, so only a name does: a long cart has a hundred of these cells. */}
-      <td className="min-w-0 px-0.5 text-center text-secondary text-xs">
-        {line.unitName ? <Name>{line.unitName}</Name> : '—'}
-      </td>
+      {/* What clips its text slows down every frame, and a long cart has a hundred of these cells. */}
+      <td className="min-w-0 break-words px-0.5 text-center text-secondary text-xs">{line.unitName ?? '—'}</td>
       <td className="num text-center">{money.number(line.unitPrice)}</td>
       <td className={classNames('num text-center', discount > 0 ? 'font-bold text-danger' : 'text-hint')}>
         {discount > 0 ? money.number(discount) : '—'}

@@ -5,11 +5,12 @@ import type { CartLine } from '#src/domain/cart/line.ts'
 export type SummaryPart = { key: string; words: string; typed: string }
 
 export function lineSummaryParts(line: CartLine): SummaryPart[] {
-  const { dosage } = line.meta
+  const { dosage, pack } = line.meta
   const batches = line.batchPicks.map((pick) => pick.batchNumber).join('، ')
   const serials = line.trackSerial && line.serials.length > 0 ? String(line.serials.length) : ''
   const parts: SummaryPart[] = [
     { key: 'price', words: line.priceLabel ?? '', typed: '' },
+    { key: 'pack', words: '', typed: typeof pack === 'string' ? pack : '' },
     { key: 'modifiers', words: '', typed: modifierNames(line.meta.modifiers) },
     { key: 'dosage', words: 'الجرعة: ', typed: typeof dosage === 'string' ? dosage.trim() : '' },
     batches || !line.trackBatch

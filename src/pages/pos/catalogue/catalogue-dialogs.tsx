@@ -5,6 +5,7 @@ import type { ModifierChoice } from '#src/domain/catalogue/modifiers.ts'
 import type { PosProduct, UnitPack } from '#src/domain/catalogue/records.ts'
 import { toast } from '#src/ui/toast.tsx'
 import { useAction } from '#src/ui/use-action.ts'
+import { packAddition } from '../scan/scanned-goods.ts'
 import { addDishWithModifiers } from './add-dish.ts'
 import { AlternativesDialog } from './alternatives.tsx'
 import type { AddProduct, CatalogueLook } from './catalogue-look.ts'
@@ -66,13 +67,10 @@ export function CatalogueDialogs(props: CatalogueDialogsProps) {
   }
 }
 
-/** A pack with a price of its own brings that price for each piece. */
 async function addUnit(addProduct: AddProduct, product: PosProduct, unit: UnitPack | null): Promise<void> {
-  const { name = '', factor = 1, price = null } = unit ?? {}
-  const priceOverride = price !== null && price > 0 ? price / factor : null
-  const refusal = await addProduct(product, { qty: factor, priceOverride })
-  if (refusal === null && factor !== 1) {
-    toast.success(`تمت إضافة ${name} (${formatQtyCompact(factor)} ${product.unit})`)
+  const refusal = await addProduct(product, unit ? packAddition(unit) : {})
+  if (refusal === null && unit && unit.factor !== 1) {
+    toast.success(`تمت إضافة ${unit.name} (${formatQtyCompact(unit.factor)} ${product.unit})`)
   }
 }
 

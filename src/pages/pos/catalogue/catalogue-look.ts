@@ -6,6 +6,7 @@ import { densityScale, type PosDensity } from '#src/core/device-prefs.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
 import type { PosProduct } from '#src/domain/catalogue/records.ts'
 import { type PosFeatures, usePosFeatures } from '#src/domain/settings/pos-settings.ts'
+import type { AddOptions } from '../layout/add-product.ts'
 import type { CatalogEntry, VariantGroup } from './catalog-entries.ts'
 
 /** What all entries are drawn by. One object, so that an entry is drawn again only when it changes itself. */
@@ -30,10 +31,7 @@ export function useCatalogueLook(density: PosDensity, pictures: boolean): Catalo
 }
 
 /** The till's one way into the cart. Answers why the product was not added, which it has then said, or null. */
-export type AddProduct = (
-  product: PosProduct,
-  options?: { qty?: number; priceOverride?: number | null },
-) => Promise<string | null>
+export type AddProduct = (product: PosProduct, options?: AddOptions) => Promise<string | null>
 
 export interface CatalogueActions {
   onPress: (product: PosProduct) => void

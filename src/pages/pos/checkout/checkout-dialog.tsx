@@ -96,6 +96,7 @@ function Checkout({ onClose, onDone, ...opening }: Omit<CheckoutDialogProps, 'op
           productId={serialRequest.line.productId}
           productName={serialRequest.line.productName}
           qty={serialRequest.count}
+          scanned={serialRequest.scanned}
           onPicked={serialRequest.answer}
           onClose={() => serialRequest.answer(null)}
         />

@@ -7,8 +7,12 @@ import type { BatchAvailability } from '#src/domain/catalogue/expiry.ts'
 import type { SerialNumber } from '#src/domain/catalogue/stock-records.ts'
 import { isConnectivityError } from '#src/offline/failures.ts'
 
-/** Asks the cashier which pieces go out; null when no answer was given. */
-export type PickSerials = (line: CartLine, count: number) => Promise<readonly SerialNumber[] | null>
+/** Asks the cashier which pieces go out, those that were scanned among them; null when no answer was given. */
+export type PickSerials = (
+  line: CartLine,
+  count: number,
+  scanned: readonly SerialNumber[],
+) => Promise<readonly SerialNumber[] | null>
 
 /**
  * Sees to it that the pieces of tracked goods are known before they are sold. Answers what is missing, or null. Without
@@ -60,10 +64,15 @@ async function serialProblem(
   if (!Number.isInteger(count)) {
     return `الكمية يجب أن تكون عدداً صحيحاً للصنف "${name}" (متتبَّع بالأرقام التسلسلية)`
   }
-  if (!inStock && line.serials.length === count) return null
-  const chosen = inStock?.filter(({ serial }) => line.serials.includes(serial)) ?? []
+  if (!inStock) {
+    // Nothing to pick from: the line takes numbers that are scanned off the box.
+    return line.serials.length === count
+      ? null
+      : `يلزم اختيار ${count} رقم تسلسلي للصنف "${name}" — بلا اتصال يُدخَل بزر «سيريال» في البند`
+  }
+  const chosen = inStock.filter(({ serial }) => line.serials.includes(serial))
   const isComplete = line.serials.length === count && chosen.length === count
-  const picked = isComplete ? chosen : await pickSerials(line, count)
+  const picked = isComplete ? chosen : await pickSerials(line, count, chosen)
   if (picked?.length !== count) return `يلزم اختيار ${count} رقم تسلسلي للصنف "${name}"`
   cartStore.getState().updateSerialSelection(
     index,

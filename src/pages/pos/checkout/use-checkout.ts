@@ -22,7 +22,12 @@ import { type SoldCheckout, sellCart, UnsureSale } from './submit-checkout.ts'
 
 export type CheckoutState = ReturnType<typeof useCheckout>
 
-type SerialRequest = { line: CartLine; count: number; answer: (serials: SerialNumber[] | null) => void }
+type SerialRequest = {
+  line: CartLine
+  count: number
+  scanned: readonly SerialNumber[]
+  answer: (serials: SerialNumber[] | null) => void
+}
 
 /** One payment, from the opening of its dialog to the sale. */
 export function useCheckout({
@@ -88,11 +93,12 @@ export function useCheckout({
         ask: {
           confirm: confirmDialog,
           approval: requestApproval,
-          serials: (line, count) =>
+          serials: (line, count, scanned) =>
             new Promise((resolve) =>
               setSerialRequest({
                 line,
                 count,
+                scanned,
                 answer(serials) {
                   setSerialRequest(null)
                   resolve(serials)

@@ -11,7 +11,7 @@ import { type Choice, SegmentedControl } from '#src/ui/segmented.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import { emptyCart, isInKitchen, sendFoodOrder, sendRefusal } from './food-orders.ts'
-import { loadFoodTables } from './food-records.ts'
+import { itemsPaidHere, loadFoodTables, unpaidOrders } from './food-records.ts'
 import { kitchenTicketHtml } from './kitchen-ticket.ts'
 import { TableRow } from './table-row.tsx'
 
@@ -34,6 +34,12 @@ function Bar({ dense, kitchen, dineIn }: { dense: boolean; kitchen: boolean; din
     queryFn: () => loadFoodTables(api),
     staleTime: 15_000,
     enabled: dineIn && online,
+  })
+  const { data: paid = new Set<string>() } = useQuery({
+    queryKey: ['pos-food-tables', 'paid-here'],
+    queryFn: itemsPaidHere,
+    enabled: dineIn,
+    networkMode: 'always',
   })
   const tables = data?.tables ?? []
 
@@ -110,7 +116,7 @@ function Bar({ dense, kitchen, dineIn }: { dense: boolean; kitchen: boolean; din
       {dineIn && order.orderType === 'dine_in' && (
         <TableRow
           tables={tables}
-          byTable={data?.byTable}
+          ordersOn={(id) => unpaidOrders(data?.byTable.get(id) ?? [], paid)}
           sending={send.busy}
           onSendAndClear={kitchen && !isSent && !isEmpty ? () => void send.run(true) : null}
           onKeep={isSent ? keepOnTable : null}
@@ -150,7 +156,7 @@ function DeliveryRow() {
         placeholder="جوال العميل"
         value={phone}
         onChange={(event) => patch({ phone: event.target.value })}
-        className={classNames(field, 'w-28 flex-none text-left')}
+        className={classNames(field, 'w-28 flex-none text-left sm:w-40')}
       />
       <input
         aria-label="عنوان التوصيل"

@@ -21,8 +21,10 @@ import {
   type FoodOrderItem,
   type FoodOrderRow,
   foodOrderItem,
+  itemsPaidHere,
   openOrder,
   openOrderStates,
+  unpaidOrders,
 } from './food-records.ts'
 
 const orderType = z.enum(['takeaway', 'dine_in', 'delivery'])
@@ -222,11 +224,13 @@ export async function recallTableOrder(
   tableName: string,
 ): Promise<void> {
   // The list may be some seconds old, and the order paid elsewhere. Without a line the list has to do.
-  const order = await openOrder(api, listed.id).catch((error) => {
+  const present = await openOrder(api, listed.id).catch((error) => {
     if (isConnectivityError(error)) return listed
     throw error
   })
-  if (!order) throw new Error(closedElsewhere(listed.order_number))
+  if (!present) throw new Error(closedElsewhere(listed.order_number))
+  const [order] = unpaidOrders([present], await itemsPaidHere())
+  if (!order) throw new Error(`الطلب ${listed.order_number} مدفوع على هذا الجهاز، وفاتورته بانتظار المزامنة`)
   const { lines, itemIds } = await linesOf(api, order.order_items)
 
   if (cartStore.getState().items.length > 0) leaveCart(api)

@@ -1,6 +1,8 @@
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { validateRows } from '#src/core/rows.ts'
+import type { FoodOrderPayload } from '#src/domain/sales/food-order.ts'
+import { readQueuedWork } from '#src/domain/shifts/queued-figures.ts'
 
 const text = z.string().nullish()
 
@@ -81,3 +83,19 @@ export async function loadFoodTables(api: ApiClient): Promise<FoodTables> {
 /** Null when it is open no longer. */
 export const openOrder = async (api: ApiClient, id: string): Promise<FoodOrderRow | null> =>
   (await openOrders(api, { id: `eq.${id}` }))[0] ?? null
+
+/** Items of orders that this device has sold and the server doesn't know of yet. */
+export async function itemsPaidHere(): Promise<ReadonlySet<string>> {
+  const { sales } = await readQueuedWork()
+  return new Set(
+    sales.flatMap(({ sale }) => (sale.food_order as FoodOrderPayload | undefined)?.seen?.item_ids ?? []),
+  )
+}
+
+/** What is left of the orders to be paid. */
+export const unpaidOrders = (orders: readonly FoodOrderRow[], paid: ReadonlySet<string>): FoodOrderRow[] =>
+  orders.flatMap((order) => {
+    const left = order.order_items.filter((item) => !paid.has(item.id))
+    const isPaid = left.length === 0 && order.order_items.length > 0
+    return isPaid ? [] : { ...order, order_items: left }
+  })

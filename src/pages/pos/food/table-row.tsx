@@ -4,11 +4,12 @@ import { useCart } from '#src/domain/cart/cart-store.ts'
 import { Button } from '#src/ui/button.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import { chooseTable, recallTableOrder } from './food-orders.ts'
-import type { DiningTable, FoodOrderRow, FoodTables } from './food-records.ts'
+import type { DiningTable, FoodOrderRow } from './food-records.ts'
 
 interface TableRowProps {
   tables: readonly DiningTable[]
-  byTable: FoodTables['byTable'] | undefined
+  /** The open orders of a table, newest first. */
+  ordersOn: (tableId: string) => readonly FoodOrderRow[]
   sending: boolean
   /** Null when there is nothing to send. */
   onSendAndClear: (() => void) | null
@@ -17,13 +18,12 @@ interface TableRowProps {
 }
 
 /** Where the guests sit, and what has been ordered there. */
-export function TableRow({ tables, byTable, sending, onSendAndClear, onKeep }: TableRowProps) {
+export function TableRow({ tables, ordersOn, sending, onSendAndClear, onKeep }: TableRowProps) {
   const api = useApi()
   const queries = useQueryClient()
   const { orderId, tableId, tableName, guests } = useCart((cart) => cart.foodOrder)
   const patch = useCart((cart) => cart.patchFoodOrder)
   const refresh = [['orders'], ['pos-food-tables']]
-  const ordersOn = (id: string) => byTable?.get(id) ?? []
 
   const choose = useAction({
     call: (id: string) => chooseTable(api, tables.find((table) => table.id === id) ?? null, ordersOn(id)),

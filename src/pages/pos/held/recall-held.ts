@@ -41,9 +41,11 @@ const recall = serial(async (api: ApiClient, sale: HeldSale): Promise<boolean> =
   removeFromList(sale)
   cartStore.getState().clear()
   handoffStore.getState().clear()
-  const { lines, notes } = products
-    ? withPresentStock(sale.items, products)
-    : { lines: sale.items, notes: [] }
+  // Dishes that the kitchen has made are owed for, however little is left.
+  const { lines, notes } =
+    products && !sale.foodOrder?.orderId
+      ? withPresentStock(sale.items, products)
+      : { lines: sale.items, notes: [] }
   cartStore.getState().setItems(lines, sale.saleId)
   if (sale.foodOrder) {
     const { orderId, seen } = sale.foodOrder

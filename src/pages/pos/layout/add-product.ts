@@ -1,6 +1,7 @@
 import { useCallback } from 'react'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { useApi } from '#src/core/runtime.tsx'
+import type { AddItemOptions } from '#src/domain/cart/adding.ts'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
 import { isBundleProduct, isTesterProduct } from '#src/domain/catalogue/bundles.ts'
 import type { PosProduct } from '#src/domain/catalogue/records.ts'
@@ -8,7 +9,7 @@ import { type PosFeatures, usePosFeatures } from '#src/domain/settings/pos-setti
 import { toast } from '#src/ui/toast.tsx'
 import { bundleAvailability, checkBundleQuantity } from '../held/bundle-availability.ts'
 
-export type AddOptions = { qty?: number; priceOverride?: number | null }
+export type AddOptions = Pick<AddItemOptions, 'qty' | 'priceOverride' | 'meta'>
 
 /** Answers why the product was not added, or null. */
 export type AddProduct = (product: PosProduct, options?: AddOptions) => Promise<string | null>
@@ -37,7 +38,7 @@ async function addToCart(
   api: ApiClient,
   features: PosFeatures,
   product: PosProduct,
-  { qty = 1, priceOverride = null }: AddOptions = {},
+  { qty = 1, priceOverride = null, meta = {} }: AddOptions = {},
 ): Promise<string | null> {
   const { name, expiry_date } = product
   if (isTesterProduct(product)) return `"${name}" عيّنة عرض (تستر) — لا تُباع`
@@ -46,14 +47,16 @@ async function addToCart(
     return `الصنف "${name}" منتهي الصلاحية (${expires})`
   }
   const { addItem, items } = cartStore.getState()
-  const options = { qty, priceOverride, useWholesale: features.wholesale }
+  const options = { qty, priceOverride, meta, useWholesale: features.wholesale }
   if (!isBundleProduct(product)) return addItem(product, options)
   try {
     const inCart = items.find((line) => line.productId === product.id)?.quantity ?? 0
     const available = await bundleAvailability(api, product)
     if (!available) return addItem(product, options)
     const checked = checkBundleQuantity(available, inCart + qty, name)
-    return typeof checked === 'string' ? checked : addItem(product, { ...options, ...checked })
+    return typeof checked === 'string'
+      ? checked
+      : addItem(product, { ...options, ...checked, meta: { ...meta, ...checked.meta } })
   } catch (error) {
     return error instanceof Error ? error.message : String(error)
   }

@@ -19,6 +19,8 @@ export interface SerialPickerDialogProps {
   productName: string
   /** How many have to be ticked. */
   qty: number
+  /** Pieces that are in the cart by their numbers: they begin ticked. */
+  scanned?: readonly SerialNumber[]
   /** In the order in which they were ticked. */
   onPicked: (serials: SerialNumber[]) => void
 }
@@ -30,10 +32,13 @@ export const SerialPickerDialog = ({ open, ...rest }: SerialPickerDialogProps) =
 type Picked = ReadonlyMap<string, SerialNumber>
 
 function SerialPicker(props: Omit<SerialPickerDialogProps, 'open'>) {
-  const { onClose, productId, productName, qty, onPicked } = props
+  const { onClose, productId, productName, qty, scanned = [], onPicked } = props
   const api = useApi()
   const [search, setSearch] = useState('')
-  const [picked, setPicked] = useState<Picked>(new Map())
+  const [picked, setPicked] = useState<Picked>(
+    // Of more than are still wanted, the cashier says which stay.
+    () => new Map(scanned.length > qty ? [] : scanned.map((serial) => [serial.id, serial])),
+  )
   // The next piece may be scanned before the answer for the last one has come.
   const latest = useRef(picked)
   const [refusal, setRefusal] = useState('')

@@ -9,7 +9,7 @@ import { toast } from '#src/ui/toast.tsx'
 import type { AddProduct } from '../layout/add-product.ts'
 import type { ScanOutcome } from './code-entry.ts'
 import { isScannable } from './scanned-codes.ts'
-import { packUnitPrice, type ScannedGoods, type ScanRules, scannedGoods } from './scanned-goods.ts'
+import { packAddition, type ScannedGoods, type ScanRules, scannedGoods } from './scanned-goods.ts'
 import { searchStore } from './search-store.ts'
 
 export type ScanTill = ScanRules & {
@@ -66,7 +66,7 @@ async function sell(goods: ScannedGoods, add: AddProduct): Promise<string | null
     return null
   }
   const { product, qty, pack } = goods
-  const refusal = await add(product, { qty, priceOverride: pack ? packUnitPrice(pack) : null })
+  const refusal = await add(product, pack ? packAddition(pack) : { qty })
   if (refusal === null && pack) toast.success(packAdded(product, pack))
   return refusal
 }
@@ -85,13 +85,15 @@ async function sellSerial(code: string, { api, addProduct }: ScanTill): Promise<
   const [piece] = found as { id: string; product_id: string; serial: string }[]
   const [product] = piece ? await posProductLookup.byIds(api, [piece.product_id]) : []
   if (!piece || !product) return false
+  if (cartStore.getState().items.some((line) => line.serialIds.includes(piece.id))) {
+    toast.info(`الجهاز بالسيريال ${piece.serial} في السلة`)
+    return true
+  }
   if ((await addProduct(product)) !== null) return true
   const { items, updateSerialSelection } = cartStore.getState()
   const index = items.findIndex((line) => line.productId === product.id)
   const line = items[index]
-  if (line && !line.serialIds.includes(piece.id)) {
-    updateSerialSelection(index, [...line.serials, piece.serial], [...line.serialIds, piece.id])
-  }
+  if (line) updateSerialSelection(index, [...line.serials, piece.serial], [...line.serialIds, piece.id])
   toast.success(`أُضيف الجهاز بالسيريال: ${piece.serial}`)
   return true
 }

@@ -3,6 +3,7 @@ import type { CodeLookup } from '#src/domain/catalogue/product-lookup.ts'
 import type { PosProduct, UnitPack } from '#src/domain/catalogue/records.ts'
 import { isWeightBarcode, type WeightBarcodeFormat } from '#src/domain/catalogue/weight-barcode.ts'
 import type { PosFeatures } from '#src/domain/settings/pos-settings.ts'
+import type { AddOptions } from '../layout/add-product.ts'
 import { upcEanAlternates } from './scanned-codes.ts'
 
 /** What a code stands for: so many units of a product, or the reason why it can't be sold. */
@@ -42,6 +43,13 @@ export async function scannedGoods(
   if (!onScale) return { refusal: `لم يُعثر على صنف الوزن (${parsed.itemCode})` }
   if (qty > 0) return { product: onScale, qty, isPriced: parsed.valueKind === 'price' }
   return { refusal: `سعر الصنف "${onScale.name}" صفر — لا يمكن حساب الكمية من باركود السعر` }
+}
+
+/** A pack with a price of its own stands on a line of its own: single pieces must not take over its price. */
+export function packAddition(pack: UnitPack): AddOptions {
+  const priceOverride = packUnitPrice(pack)
+  const meta = priceOverride === null ? {} : { pack: `${pack.name} × ${pack.factor}` }
+  return { qty: pack.factor, priceOverride, meta }
 }
 
 /** What one unit costs in a pack that has a price of its own. */

@@ -53,7 +53,7 @@ export function BarcodeLabelDialog({ product, onClose }: { product: ProductRecor
           <Name>{product.name}</Name>
         </p>
         <InfoRow label="الباركود" value={barcode} ltr />
-        <InfoRow label="السعر" value={labelPriceText(product.sell_price, money)} ltr />
+        <InfoRow label="السعر" value={labelPriceText(labels.priceOf(product), money)} ltr />
       </div>
       {!isPrintable && (
         <Notice kind="danger">

@@ -3,6 +3,7 @@ import { useAppStore, useMoney } from '#src/core/app-store.ts'
 import { useBusinessName } from '#src/core/brand/business-name.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
 import type { ProductRecord } from '#src/domain/catalogue/records.ts'
+import { usePriceWithTax } from '#src/domain/catalogue/use-price-with-tax.ts'
 import { printDocumentHtml } from '#src/ui/report-print.ts'
 import { buildLabelHtml, buildLabelSheetHtml, type LabelSize, labelSizes } from './label-html.ts'
 
@@ -45,7 +46,7 @@ export const labelSettings = (options: LabelOptions): Record<string, string> => 
 export const labelPriceText = (price: number, money: MoneyFormatter): string =>
   Number.isInteger(price) ? `${price} ${money.symbol}` : money.format(price)
 
-type Labelled = Pick<ProductRecord, 'name' | 'barcode' | 'sell_price'>
+type Labelled = Pick<ProductRecord, 'name' | 'barcode' | 'sell_price' | 'tax_rate_id'>
 
 export function useLabels(usuallyOnSheets: boolean) {
   const money = useMoney()
@@ -53,16 +54,20 @@ export function useLabels(usuallyOnSheets: boolean) {
   const [options, setOptions] = useState(() => labelOptions(useAppStore.getState().settings, usuallyOnSheets))
   const { size, showName, showPrice, showStore, onSheets } = options
 
-  const contentOf = ({ name, barcode, sell_price }: Labelled) => ({
-    barcode: barcode ?? '',
-    name: showName ? name : undefined,
-    price: showPrice ? labelPriceText(sell_price, money) : undefined,
+  const withTax = usePriceWithTax()
+  /** A shelf promises what the till will ask for. */
+  const priceOf = ({ sell_price, tax_rate_id }: Labelled) => withTax(sell_price, tax_rate_id).price
+  const contentOf = (product: Labelled) => ({
+    barcode: product.barcode ?? '',
+    name: showName ? product.name : undefined,
+    price: showPrice ? labelPriceText(priceOf(product), money) : undefined,
     store: showStore ? storeName : undefined,
   })
 
   return {
     options,
     set: (patch: Partial<LabelOptions>) => setOptions((now) => ({ ...now, ...patch })),
+    priceOf,
     contentOf,
     /** Each product's label so many times, one product after the other. */
     print(products: readonly Labelled[], copies: number, title: string): Promise<void> {

@@ -118,6 +118,7 @@ export function ShelfLabelsDialog({ onClose }: { onClose: () => void }) {
           candidates={candidates}
           selected={selected}
           onSelect={select}
+          priceOf={labels.priceOf}
           showChange={source === 'changed'}
         />
       )}
@@ -167,12 +168,14 @@ interface LabelChoiceProps {
   candidates: readonly ProductRecord[]
   selected: readonly ProductRecord[]
   onSelect: (products: readonly ProductRecord[], on: boolean) => void
+  /** As the label says it. */
+  priceOf: (product: ProductRecord) => number
   /** When each was changed. */
   showChange: boolean
 }
 
 /** A table, since after an import there may be twenty thousand. */
-function LabelChoice({ candidates, selected, onSelect, showChange }: LabelChoiceProps) {
+function LabelChoice({ candidates, selected, onSelect, priceOf, showChange }: LabelChoiceProps) {
   const money = useMoney()
   const printable = candidates.filter(isPrintable)
   const hasAll = selected.length === printable.length
@@ -211,7 +214,7 @@ function LabelChoice({ candidates, selected, onSelect, showChange }: LabelChoice
       key: 'price',
       header: 'السعر',
       align: 'figure',
-      cell: ({ sell_price }) => <span className="num">{money.format(sell_price)}</span>,
+      cell: (product) => <span className="num">{money.format(priceOf(product))}</span>,
     },
     showChange && {
       key: 'changed',
