@@ -21,10 +21,11 @@ export function Page({ className, ...rest }: ComponentProps<'div'>) {
 }
 
 export interface PageHeaderProps {
+  /** On phones the bar above the page shows its name; there the title is drawn only beside a way back. */
   title: ReactNode
   /** One line; cut where there is no room for it, and left out on phones. */
   subtitle?: ReactNode
-  /** Buttons at the end of the row. On phones those with an icon lose their words, the primary one excepted. */
+  /** Buttons at the end of the row, the main one last. On phones those with an icon lose their words beside it. */
   actions?: ReactNode
   /** For a screen below another one: a button before the title that leads back to it. */
   onBack?: () => void
@@ -33,9 +34,14 @@ export interface PageHeaderProps {
 
 export function PageHeader({ title, subtitle, actions, onBack, backLabel = 'رجوع' }: PageHeaderProps) {
   return (
-    <header className="flex min-h-9 items-center gap-x-4 gap-y-2 max-md:flex-wrap">
+    <header className="flex items-center gap-x-4 gap-y-2 max-md:flex-wrap md:min-h-9">
       {onBack && <IconButton icon="arrow_back" title={backLabel} onClick={onBack} className="-me-3" />}
-      <div className="flex min-w-0 flex-1 items-baseline gap-x-3">
+      <div
+        className={classNames(
+          'flex min-w-0 flex-1 items-baseline gap-x-3',
+          !onBack && 'page-name max-md:sr-only',
+        )}
+      >
         <h1 className="shrink-0 truncate font-extrabold text-lg text-primary-ink max-md:shrink md:text-xl">
           {title}
         </h1>
@@ -109,7 +115,7 @@ export function InfoRow({ label, value, ltr = false, tone }: InfoRowProps) {
   )
 }
 
-/** What a list is searched and filtered by. On phones it is two lines: the search, and the rest side by side. */
+/** What a list is searched and filtered by. On phones its chips have a line of their own. */
 export function FilterBar({ className, ...rest }: ComponentProps<'div'>) {
   return <div {...rest} className={classNames('filter-bar', className)} />
 }

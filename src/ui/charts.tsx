@@ -254,7 +254,7 @@ const short = (value: number) =>
 const longest = (texts: readonly string[]) =>
   texts.reduce((most, text) => (text.length > most.length ? text : most), '')
 
-const seriesColour = (index: number) => `var(--color-chart-${(index % 6) + 1})`
+const seriesColour = (index: number) => `var(--color-chart-${(index % 10) + 1})`
 
 export interface ShareProps extends Pick<ChartProps, 'label' | 'rows' | 'format'> {
   /** Decimals of the percentages. */

@@ -48,9 +48,8 @@ export function Icon({ name, size = 18, style, className, ...rest }: IconProps) 
       data-icon={resolveIconName(name) ?? name}
       strokeWidth={1.5}
       {...rest}
-      className={classNames(pointingGlyphs.has(glyph) && 'rtl:-scale-x-100', className)}
+      className={classNames('inline-block', pointingGlyphs.has(glyph) && 'rtl:-scale-x-100', className)}
       style={{
-        display: 'inline-block',
         flexShrink: 0,
         verticalAlign: 'middle',
         width: size,

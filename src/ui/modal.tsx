@@ -9,7 +9,7 @@ export interface ModalProps {
   onClose: () => void
   title: ReactNode
   children?: ReactNode
-  /** Buttons, placed at the end. A submit button names its form with the `form` attribute. */
+  /** Buttons, placed at the end, the main one last. A submit button names its form with the `form` attribute. */
   footer?: ReactNode
   /** Widths of 384, 512, 672 and 896 px. */
   size?: 'sm' | 'md' | 'lg' | 'xl'
@@ -118,7 +118,9 @@ function OpenModal({
         </div>
         <div className="dialog-body">{children}</div>
         {footer && (
-          <div className="flex flex-wrap justify-end gap-2 border-border border-t px-5 py-3">{footer}</div>
+          <div className="dialog-footer flex flex-wrap justify-end gap-2 border-border border-t px-5 py-3">
+            {footer}
+          </div>
         )}
       </div>
     </div>,

@@ -1,7 +1,7 @@
 import { Button } from './button.tsx'
 
 export interface RefreshButtonProps {
-  query: { isRefetching: boolean; refetch: () => Promise<unknown> }
+  query: { isRefetching: boolean; refetch: () => unknown }
   disabled?: boolean
 }
 
@@ -10,7 +10,6 @@ export function RefreshButton({ query, disabled }: RefreshButtonProps) {
   return (
     <Button
       size="sm"
-      variant="ghost"
       icon="repeat"
       loading={query.isRefetching}
       disabled={disabled}

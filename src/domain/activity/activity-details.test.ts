@@ -27,6 +27,11 @@ it.each([
     'اسم النشاط: مطعم ← مقهى، المحافظ الإلكترونية',
     'Business name: مطعم → مقهى, Digital wallets',
   ],
+  [
+    'sync',
+    'INV-000456: الخصم اليدوي يحتاج صلاحية أو موافقة مشرف',
+    'INV-000456: A manual discount needs permission or a supervisor’s approval',
+  ],
   ['customer_payment', 'مدير، وشركاه: 90', 'مدير، وشركاه: 90'],
 ])('in English %s keeps names and says the rest: %s', (action, details, shown) => {
   expect(activityDetails({ action, details })).toBe(shown)

@@ -14,6 +14,9 @@ const spelledOut = /^(login|password_change|passkey_\w+|mfa_\w+)$/
 const labelled =
   /^(delete|settings_updated|settings\.features|price_changed|product_(added|updated)|products_imported|customer_terms|branch_(created|updated)|shift_\w+)$/
 
+/** What a sale from the queue would have been refused for: `number: reason · reason`. */
+const warned = /^(sync|stock_negative_offline|expired_batch_offline)$/
+
 /** What stands by itself among figures and names. */
 const ownWords = new Set([
   'بيع بلا اتصال',
@@ -31,6 +34,10 @@ const ownWords = new Set([
 export function activityDetails({ action, details }: Pick<ActivityEntry, 'action' | 'details'>): string {
   if (!details || getLanguage() !== 'en') return details ?? ''
   if (spelledOut.test(action)) return inLanguage(details)
+  if (warned.test(action)) {
+    const [number = '', ...reasons] = details.split(/: (.*)/s, 2)
+    return [number, ...reasons.map((all) => all.split(' · ').map(inLanguage).join(' · '))].join(': ')
+  }
   const [first = '', ...rest] = details.split(' — ')
   if (/^(login_failed|user_locked)$/.test(action)) {
     return [first, rest.join(' — ')].filter(Boolean).map(inLanguage).join(' — ')

@@ -98,6 +98,7 @@ export default function ActivityLogPage() {
                 {withEnglish('حذف', deleted === 1 ? 'deletion' : 'deletions')}
               </span>
             )}
+            <RefreshButton query={query} />
             <ExportButton
               payload={() =>
                 entries &&
@@ -113,7 +114,6 @@ export default function ActivityLogPage() {
                 })
               }
             />
-            <RefreshButton query={query} />
           </>
         }
       />
@@ -192,15 +192,16 @@ const columns: DataTableColumn<ActivityEntry>[] = [
   {
     key: 'time',
     header: 'التاريخ/الوقت',
-    width: 150,
+    width: 136,
     ltr: true,
     cell: (entry) => formatDateTime(entry.created_at),
   },
-  { key: 'action', header: 'العملية', width: 150, cell: (entry) => <ActionBadge entry={entry} /> },
-  { key: 'user', header: 'المستخدم', width: 140, cell: (entry) => <User entry={entry} /> },
+  { key: 'action', header: 'العملية', width: 112, cell: (entry) => <ActionBadge entry={entry} /> },
+  { key: 'user', header: 'المستخدم', width: 112, cell: (entry) => <User entry={entry} /> },
   {
     key: 'details',
     header: 'التفاصيل',
+    width: '50%',
     minWidth: '14rem',
     cell: (entry) => (
       <span translate="no" title={entry.details ?? undefined} className="line-clamp-2">
@@ -211,14 +212,14 @@ const columns: DataTableColumn<ActivityEntry>[] = [
   {
     key: 'device',
     header: 'الجهاز',
-    width: 170,
+    width: 140,
     hideOnMobile: true,
     cell: (entry) => <Name className="text-secondary">{shownDeviceName(entry.device_name || '—')}</Name>,
   },
   {
     key: 'address',
     header: 'IP',
-    width: 120,
+    width: 96,
     ltr: true,
     hideOnMobile: true,
     cell: (entry) => entry.ip || '—',

@@ -109,6 +109,7 @@ function CustomerOverview({ customer, paidHere, onOpen, onClose }: OverviewProps
       title={<RecordTitle icon="user" name={name} />}
       footer={
         <>
+          <Button onClick={onClose}>إغلاق</Button>
           <ExtensionSlot name="customer.detailActions" ctx={{ customer: { id, name, phone } }} />
           <Button variant="danger" icon="trash" loading={remove.busy} onClick={() => void remove.run()}>
             حذف
@@ -116,7 +117,6 @@ function CustomerOverview({ customer, paidHere, onOpen, onClose }: OverviewProps
           <Button icon="edit" disabled={remove.busy} onClick={() => onOpen('edit')}>
             تعديل
           </Button>
-          <Button onClick={onClose}>إغلاق</Button>
         </>
       }
     >

@@ -104,16 +104,16 @@ export default function CustomersPage() {
           aria-label="ابحث بالاسم أو رقم الهاتف"
           className="min-w-44 flex-1 md:max-w-72"
         />
-        <DateRangePicker
-          dense
-          value={list.filters.date}
-          onChange={(range) => list.setFilter('date', range)}
-        />
         <FilterChips
           label="المديونية"
           options={filters}
           value={list.filters.filter}
           onChange={(filter) => list.setFilter('filter', filter)}
+        />
+        <DateRangePicker
+          dense
+          value={list.filters.date}
+          onChange={(range) => list.setFilter('date', range)}
         />
       </FilterBar>
       <ListBody

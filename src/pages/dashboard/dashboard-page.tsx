@@ -12,7 +12,6 @@ import { useViewport } from '#src/core/use-viewport.ts'
 import type { DashboardSummary } from '#src/domain/reports/dashboard.ts'
 import { dashboardExportTable } from '#src/domain/reports/dashboard-figures.ts'
 import { useDashboardSummary } from '#src/domain/reports/use-reports.ts'
-import { Button } from '#src/ui/button.tsx'
 import { Page, PageHeader } from '#src/ui/card.tsx'
 import { ScrollRow } from '#src/ui/chips.tsx'
 import { classNames } from '#src/ui/class-names.ts'
@@ -22,6 +21,7 @@ import { Icon } from '#src/ui/icon.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { Badge, NoticeBox } from '#src/ui/notice.tsx'
 import { isQueryPending, QueryLastUpdated, QueryLoadState } from '#src/ui/query-state.tsx'
+import { RefreshButton } from '#src/ui/refresh-button.tsx'
 import { ErrorState } from '#src/ui/states.tsx'
 import { DashboardBlocks } from './dashboard-blocks.tsx'
 
@@ -61,14 +61,7 @@ export default function DashboardPage() {
         actions={
           <>
             {!phone && <DateRangePicker dense value={period} onChange={setPeriod} />}
-            <Button
-              size="sm"
-              icon="repeat"
-              title="تحديث"
-              aria-label="تحديث"
-              loading={query.isFetching && !query.isLoading}
-              onClick={refetch}
-            />
+            <RefreshButton query={query} />
             <ExportButton
               payload={() =>
                 summary && dashboardExportTable(summary, dateRangeLabel(period), (n) => money.format(n))

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useMoney } from '#src/core/app-store.ts'
 import { formatDate } from '#src/core/dates.ts'
+import { withEnglish } from '#src/core/language/language.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
 import { round4 } from '#src/core/rounding.ts'
 import { useApi } from '#src/core/runtime.tsx'
@@ -90,7 +91,7 @@ export default function LeadsPage() {
               payload={() => query.data && leadsExport(query.data, status, money)}
             />
             <Button size="sm" variant="primary" icon="leads" onClick={() => setDialog({})}>
-              عميل محتمل
+              {withEnglish('عميل محتمل', 'New lead')}
             </Button>
           </>
         }

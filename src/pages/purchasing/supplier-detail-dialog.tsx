@@ -28,21 +28,21 @@ export function SupplierDetailDialog({ supplier, onClose, ...open }: SupplierDet
       title={<RecordTitle icon="truck" name={supplier.name} />}
       footer={
         <>
+          <Button onClick={onClose}>إغلاق</Button>
+          <Button icon="edit" onClick={open.onEdit}>
+            تعديل
+          </Button>
+          <Button icon="statement" onClick={open.onStatement}>
+            كشف الحساب
+          </Button>
+          <Button icon="history" onClick={open.onHistory}>
+            السجل
+          </Button>
           {isOwed && (
             <Button variant="primary" icon="payments" onClick={open.onPay}>
               {withEnglish('دفعة', 'Payment')}
             </Button>
           )}
-          <Button icon="history" onClick={open.onHistory}>
-            السجل
-          </Button>
-          <Button icon="statement" onClick={open.onStatement}>
-            كشف الحساب
-          </Button>
-          <Button icon="edit" onClick={open.onEdit}>
-            تعديل
-          </Button>
-          <Button onClick={onClose}>إغلاق</Button>
         </>
       }
     >

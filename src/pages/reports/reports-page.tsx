@@ -15,6 +15,7 @@ import { DateRangePicker } from '#src/ui/date-range.tsx'
 import { ExportButton } from '#src/ui/export-button.tsx'
 import { usePrintedStore } from '#src/ui/printed-store.ts'
 import { QueryLastUpdated, QueryLoadState } from '#src/ui/query-state.tsx'
+import { RefreshButton } from '#src/ui/refresh-button.tsx'
 import { printDocumentHtml } from '#src/ui/report-print.ts'
 import { ErrorState } from '#src/ui/states.tsx'
 import { useAction } from '#src/ui/use-action.ts'
@@ -61,9 +62,7 @@ export default function ReportsPage() {
         subtitle={<QueryLastUpdated q={query} />}
         actions={
           <>
-            <Button size="sm" icon="repeat" loading={query.isRefetching} onClick={refetch}>
-              تحديث
-            </Button>
+            <RefreshButton query={query} />
             <Button
               size="sm"
               icon="print"

@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react'
+import { useNavigate } from 'react-router'
 import { useIsAdmin } from '#src/access/use-access.ts'
 import { useMoney } from '#src/core/app-store.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
@@ -24,10 +25,12 @@ import { useSaleQueue } from './use-sale-queue.ts'
 
 /** The sales that this device made without a connection: what waits, what the server refused, what has been posted. */
 export function OfflineQueuePage() {
-  if (isOfflineDbAvailable()) return <Queue />
+  const navigate = useNavigate()
+  const back = () => void navigate('/sales')
+  if (isOfflineDbAvailable()) return <Queue onBack={back} />
   return (
     <Page>
-      <PageHeader title={title} />
+      <PageHeader title={title} onBack={back} />
       <NoticeBox tone="warning">طابور البيع بلا اتصال متاح في النسخة السحابية (المتصفح) فقط</NoticeBox>
     </Page>
   )
@@ -35,7 +38,7 @@ export function OfflineQueuePage() {
 
 const title = 'الفواتير المعلّقة — البيع بلا اتصال'
 
-function Queue() {
+function Queue({ onBack }: { onBack: () => void }) {
   const money = useMoney()
   const mayDiscard = useIsAdmin()
   const { data: sales, error, refetch } = useSaleQueue()
@@ -77,6 +80,7 @@ function Queue() {
     <Page>
       <PageHeader
         title={title}
+        onBack={onBack}
         subtitle={<Connection />}
         actions={
           <>

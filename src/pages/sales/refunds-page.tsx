@@ -21,6 +21,7 @@ import { ListBody, useListState } from '#src/ui/list-body.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { Badge } from '#src/ui/notice.tsx'
 import { noServerConnectionText, offlineWillLoadText } from '#src/ui/query-state.tsx'
+import { RefreshButton } from '#src/ui/refresh-button.tsx'
 import { SearchInput } from '#src/ui/search-input.tsx'
 import { EmptyState } from '#src/ui/states.tsx'
 import { RefundDetailDialog } from './refund-detail-dialog.tsx'
@@ -65,9 +66,7 @@ export default function RefundsPage() {
         title="المرتجعات"
         actions={
           <>
-            <Button size="sm" icon="refresh" loading={query.isRefetching} onClick={refresh}>
-              تحديث
-            </Button>
+            <RefreshButton query={{ isRefetching: query.isRefetching, refetch: refresh }} />
             <ExportButton disabled={!found?.count} payload={everything} />
             <Button size="sm" variant="danger" icon="plus" onClick={() => setDialog({ kind: 'new' })}>
               مرتجع جديد

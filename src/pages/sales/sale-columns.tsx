@@ -118,7 +118,7 @@ const SaleNumber = ({ sale }: { sale: SalesRegisterRow }) => (
 )
 
 export const CustomerName = ({ sale }: { sale: SalesRegisterRow }) =>
-  sale.customer_name ? <Name>{sale.customer_name}</Name> : <span>نقدي</span>
+  sale.customer_name ? <Name>{sale.customer_name}</Name> : <span>{withEnglish('نقدي', 'Walk-in')}</span>
 
 function Seller({ sale }: { sale: SalesRegisterRow }) {
   const device = deviceCodeFromInvoice(sale.invoice_number)

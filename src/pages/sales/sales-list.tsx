@@ -10,12 +10,12 @@ import type { SalesRegisterRow } from '#src/domain/sales/sales-register.tsx'
 import { offlineQueueRoute } from '#src/offline/status-texts.ts'
 import { useAfterRefund } from '#src/print/refund-receipt.ts'
 import { reprintSaleWithNotice, useSalePrintOptions } from '#src/print/reprint-sale.ts'
-import { Button } from '#src/ui/button.tsx'
 import { Page, PageHeader } from '#src/ui/card.tsx'
 import { ExportButton } from '#src/ui/export-button.tsx'
 import { ListBody } from '#src/ui/list-body.tsx'
 import { Badge, Notice } from '#src/ui/notice.tsx'
 import { noServerConnectionText, offlineWillLoadText } from '#src/ui/query-state.tsx'
+import { RefreshButton } from '#src/ui/refresh-button.tsx'
 import { EmptyState } from '#src/ui/states.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { useAction } from '#src/ui/use-action.ts'
@@ -75,9 +75,7 @@ export function SalesListPage() {
         subtitle={seesAll ? undefined : <Badge>تُعرض مبيعاتك فقط</Badge>}
         actions={
           <>
-            <Button size="sm" icon="refresh" loading={query.isRefetching} onClick={refresh}>
-              تحديث
-            </Button>
+            <RefreshButton query={{ isRefetching: query.isRefetching, refetch: refresh }} />
             <ExportButton
               disabled={!figures?.listed}
               payload={async () => salesExportTable(await everything(), list.filters.date, money)}

@@ -6,11 +6,11 @@ import { queryKeys } from '#src/core/query-keys.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { useViewport } from '#src/core/use-viewport.ts'
 import { allPages } from '#src/domain/sales/all-pages.ts'
-import { Button } from '#src/ui/button.tsx'
 import { Figures, FilterBar, Page, PageHeader, StatCard } from '#src/ui/card.tsx'
 import { DateRangePicker } from '#src/ui/date-range.tsx'
 import { ExportButton } from '#src/ui/export-button.tsx'
 import { ListBody, useListState } from '#src/ui/list-body.tsx'
+import { RefreshButton } from '#src/ui/refresh-button.tsx'
 import { SearchInput } from '#src/ui/search-input.tsx'
 import { Tabs } from '#src/ui/segmented.tsx'
 import { TransferCard, transferColumns } from './transfer-columns.tsx'
@@ -56,14 +56,7 @@ export default function TransferReconciliationPage() {
         subtitle="مراجعة عمليات الدفع عبر بنكك والتأكد من وصول المبلغ فعلياً إلى الحساب قبل اعتماده في الإحصائيات والتقارير المالية"
         actions={
           <>
-            <Button
-              size="sm"
-              icon="refresh"
-              loading={query.isRefetching}
-              onClick={() => void query.refetch()}
-            >
-              تحديث
-            </Button>
+            <RefreshButton query={query} />
             <ExportButton disabled={!rows?.length} payload={everything} />
           </>
         }

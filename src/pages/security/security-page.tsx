@@ -18,7 +18,7 @@ import { TotpPanel } from './totp-panel.tsx'
 /** Everybody's own way in, and the store's devices for those who look after them. */
 export default function SecurityPage() {
   return (
-    <Page className="mx-auto w-full max-w-[900px]">
+    <Page>
       <PageHeader title="الأمان" />
       <SectionCard icon="badge" title="الجلسة الحالية">
         <CurrentSession />

@@ -82,7 +82,7 @@ export default function SettingsPage() {
           title="الإعدادات"
           actions={
             (changed || tab !== 'zatca') && (
-              <Button variant="primary" icon="save" loading={saving.busy} onClick={submit}>
+              <Button size="sm" variant="primary" icon="save" loading={saving.busy} onClick={submit}>
                 حفظ الإعدادات
               </Button>
             )

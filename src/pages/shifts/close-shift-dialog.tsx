@@ -7,7 +7,8 @@ import { closeShift } from '#src/domain/shifts/shift-actions.ts'
 import { shiftReports } from '#src/domain/shifts/use-shifts.ts'
 import { attendanceReports, checkOut, useMyTodayAttendance } from '#src/domain/workforce/attendance.ts'
 import { Button } from '#src/ui/button.tsx'
-import { TextAreaField, TextField } from '#src/ui/fields.tsx'
+import { TextAreaField } from '#src/ui/fields.tsx'
+import { AmountField } from '#src/ui/figure-field.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
 import { Modal } from '#src/ui/modal.tsx'
 import { NoticeBox } from '#src/ui/notice.tsx'
@@ -118,12 +119,9 @@ export function CloseShiftDialog({ shift, onClose, onClosed }: CloseShiftDialogP
             <Divider />
             <DotStatRow bold label="المتوقع نقداً" value={money.format(expected)} />
           </div>
-          <TextField
+          <AmountField
             autoFocus
-            ltr
-            inputMode="decimal"
             label="الرصيد الفعلي بالصندوق"
-            hint={money.symbol}
             placeholder="0.00"
             {...form.field('counted')}
           />

@@ -1,9 +1,8 @@
-import { useMoney } from '#src/core/app-store.ts'
 import { parseNumber } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { openShift } from '#src/domain/shifts/shift-actions.ts'
 import { shiftReports } from '#src/domain/shifts/use-shifts.ts'
-import { TextField } from '#src/ui/fields.tsx'
+import { AmountField } from '#src/ui/figure-field.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
 import { NoticeBox } from '#src/ui/notice.tsx'
 import { useAction } from '#src/ui/use-action.ts'
@@ -11,7 +10,6 @@ import { DialogTitle } from './dialog-title.tsx'
 
 export function OpenShiftDialog({ onClose }: { onClose: () => void }) {
   const api = useApi()
-  const { symbol } = useMoney()
   const form = useForm({ opening: '' }, ({ opening }) => ({
     opening: opening.trim() !== '' && !((parseNumber(opening) ?? -1) >= 0) && 'أدخل مبلغ صحيح',
   }))
@@ -34,15 +32,7 @@ export function OpenShiftDialog({ onClose }: { onClose: () => void }) {
       submitLabel="فتح الوردية"
     >
       <NoticeBox>أدخل المبلغ الموجود في الصندوق عند بداية الوردية</NoticeBox>
-      <TextField
-        autoFocus
-        ltr
-        inputMode="decimal"
-        label="الرصيد الافتتاحي"
-        hint={symbol}
-        placeholder="0.00"
-        {...form.field('opening')}
-      />
+      <AmountField autoFocus label="الرصيد الافتتاحي" placeholder="0.00" {...form.field('opening')} />
     </FormDialog>
   )
 }

@@ -10,6 +10,7 @@ import { Button } from '#src/ui/button.tsx'
 import { Page, PageHeader } from '#src/ui/card.tsx'
 import { ExportButton } from '#src/ui/export-button.tsx'
 import { useListState } from '#src/ui/list-body.tsx'
+import { RefreshButton } from '#src/ui/refresh-button.tsx'
 import { LoadingBlock } from '#src/ui/states.tsx'
 import { CloseShiftDialog } from './close-shift-dialog.tsx'
 import { OpenShiftDialog } from './open-shift-dialog.tsx'
@@ -65,14 +66,7 @@ export default function ShiftRegistersScreen() {
           <>
             {tab === 'registers' && (
               <>
-                <Button
-                  size="sm"
-                  icon="refresh"
-                  loading={query.isRefetching}
-                  onClick={() => void query.refetch()}
-                >
-                  تحديث
-                </Button>
+                <RefreshButton query={query} />
                 <ExportButton payload={() => shifts && shiftExport(shifts, range, money)} />
               </>
             )}

@@ -36,7 +36,7 @@ export interface ProductFilterProps extends Omit<ChosenProductProps, 'product'> 
 /** In a filter bar: one product, or all of them. */
 export function ProductFilter({ product, onPick, placeholder, ...chosen }: ProductFilterProps) {
   return (
-    <div className="w-72 max-w-full md:w-96">
+    <div className="w-full md:w-96">
       {product ? (
         <ChosenProduct product={product} {...chosen} />
       ) : (

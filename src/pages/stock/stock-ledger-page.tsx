@@ -10,7 +10,6 @@ import {
   useStockMovementSummary,
   useStockMovementTypes,
 } from '#src/domain/stock/use-stock.ts'
-import { Button } from '#src/ui/button.tsx'
 import { FilterBar, Page, PageHeader } from '#src/ui/card.tsx'
 import { ScrollRow } from '#src/ui/chips.tsx'
 import type { ExportTable } from '#src/ui/csv.ts'
@@ -20,6 +19,7 @@ import { ExportButton } from '#src/ui/export-button.tsx'
 import { ListBody, useListState } from '#src/ui/list-body.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { Badge, StatPill } from '#src/ui/notice.tsx'
+import { RefreshButton } from '#src/ui/refresh-button.tsx'
 import { RowCard } from '#src/ui/row-card.tsx'
 import { SearchInput } from '#src/ui/search-input.tsx'
 import { ShownOfTotal } from '#src/ui/summary.tsx'
@@ -46,14 +46,7 @@ export default function StockLedgerPage() {
         title="دفتر حركات المخزون"
         actions={
           <>
-            <Button
-              size="sm"
-              icon="refresh"
-              loading={query.isRefetching}
-              onClick={() => void query.refetch()}
-            >
-              تحديث
-            </Button>
+            <RefreshButton query={query} />
             <ExportButton
               disabled={!rows}
               payload={async () =>

@@ -20,14 +20,14 @@ export function Banner({ tone, icon, children, actions, ...rest }: BannerProps) 
     <div
       {...rest}
       className={classNames(
-        'flex items-center gap-x-3 rounded-xl border py-1 ps-3 pe-1.5 text-ink text-xs sm:text-sm print:hidden',
+        'flex items-center gap-x-3 rounded-xl border py-1 ps-3 pe-1.5 text-ink text-xs max-sm:flex-wrap sm:text-sm print:hidden',
         toneTint[tone],
         toneFrame[tone],
       )}
     >
       <Icon name={icon} size={18} className={toneMark[tone]} />
-      <div className="flex min-h-8 min-w-0 flex-1 flex-wrap items-center gap-x-2.5">{children}</div>
-      {actions && <div className="page-actions flex shrink-0 items-center gap-1">{actions}</div>}
+      <div className="flex min-h-8 min-w-0 flex-1 basis-40 flex-wrap items-center gap-x-2.5">{children}</div>
+      {actions && <div className="page-actions ms-auto flex shrink-0 items-center gap-1">{actions}</div>}
     </div>
   )
 }

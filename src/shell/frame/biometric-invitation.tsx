@@ -43,7 +43,6 @@ export function BiometricInvitation({ accessToken, onDone, onLater }: BiometricI
         <>
           <Button
             size="sm"
-            variant="primary"
             loading={busy}
             data-testid="shell-biometric-enroll-btn"
             onClick={() => void enrol()}

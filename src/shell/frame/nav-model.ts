@@ -2,6 +2,7 @@ import { navIconFor } from '#src/access/business-types.ts'
 import { effectiveUiMode, isPathVisible } from '#src/access/modes.ts'
 import type { IconName } from '#src/core/icon-names.ts'
 import {
+  consoleLink,
   type MenuGroup,
   type MenuItem,
   type System,
@@ -151,6 +152,10 @@ function retailSections(groups: readonly MenuGroup[], mayOpenHome: boolean): Sid
   return withNodes(sections)
 }
 
+/** The name of a page, also of the console, which stands in no menu. */
+export const frameTitle = (path: string): string =>
+  pageKey(path) === consoleLink.path ? consoleLink.label : pageTitle(path)
+
 export function menuBreadcrumb(
   path: string,
   sections: readonly SidebarSection[],
@@ -163,7 +168,7 @@ export function menuBreadcrumb(
       if (page) return { group: node.kind === 'link' ? title : node.label, page: page.label }
     }
   }
-  return { group: 'القائمة', page: pageTitle(path) || 'الرئيسية' }
+  return { group: 'القائمة', page: frameTitle(path) || 'الرئيسية' }
 }
 
 /** The systems that the person may enter, each with the page through which. */

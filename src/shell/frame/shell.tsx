@@ -6,7 +6,7 @@ import { useAppStore } from '#src/core/app-store.ts'
 import { useDevicePrefs } from '#src/core/device-prefs.ts'
 import { useLanguage } from '#src/core/language/language.ts'
 import { translateUiText } from '#src/core/language/translate.ts'
-import { pageKey, pageTitle, systemOfPath } from '#src/extensions/menu-tree.ts'
+import { pageKey, systemOfPath } from '#src/extensions/menu-tree.ts'
 import { useNavContext } from '#src/extensions/use-nav-context.ts'
 import { classNames } from '#src/ui/class-names.ts'
 import { ImpersonationBanner, OfflineBanner, PlatformNoticeBanner } from './banners.tsx'
@@ -16,7 +16,7 @@ import { useIdleAutoLock } from './idle-lock.ts'
 import { LockScreen } from './lock-screen.tsx'
 import { MobileDrawer } from './mobile-drawer.tsx'
 import { MobileBottomNav, MobileTopBar } from './mobile-nav.tsx'
-import { buildSidebarSections, menuBreadcrumb } from './nav-model.ts'
+import { buildSidebarSections, frameTitle, menuBreadcrumb } from './nav-model.ts'
 import { ShortcutsRail, SystemsRail } from './rails.tsx'
 import { ShellSidebar } from './sidebar.tsx'
 import { StatusBar } from './status-bar.tsx'
@@ -45,7 +45,7 @@ export function AppShell({ children }: { children: ReactNode }) {
   const activeKey = pageKey(pathname)
   const isTill = activeKey === '/pos'
   const system = systemOfPath(pathname)
-  const title = pageTitle(pathname)
+  const title = frameTitle(pathname)
   const businessName = useFrameName()
   const brandIcon = useBrandIcon(system)
   const context = useNavContext()

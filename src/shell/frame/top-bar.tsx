@@ -27,8 +27,12 @@ export function DesktopTopBar({ crumb, sidebarCollapsed, onToggleSidebar }: Desk
         onClick={onToggleSidebar}
       />
       <p className="flex min-w-20 flex-1 items-center gap-1.5 text-sm">
-        <span className="min-w-0 shrink-[4] truncate text-secondary max-xl:hidden">{crumb.group}</span>
-        <Icon name="chevron_right" size={14} className="text-hint max-xl:hidden" />
+        {crumb.group !== crumb.page && (
+          <>
+            <span className="min-w-0 shrink-[4] truncate text-secondary max-xl:hidden">{crumb.group}</span>
+            <Icon name="chevron_right" size={14} className="text-hint max-xl:hidden" />
+          </>
+        )}
         <span className="min-w-0 truncate font-bold text-primary-ink">{crumb.page}</span>
       </p>
       <div

@@ -56,4 +56,5 @@ export const texts: Record<string, string> = {
   'متاح: {} من {} × {}': 'Available: {} of {} × {}',
   'الكمية المرتجعة': 'Quantity returned',
   'أي الأرقام التسلسلية عادت؟ ({} من {})': 'Which serial numbers came back? ({} of {})',
+  'مرتجع مبيعات': 'Sales return',
 }

@@ -223,4 +223,9 @@ export const texts: Record<string, string> = {
   'الرمز (اختياري — يجب أن يكون فريداً)': 'Code (optional — must be unique)',
   'الرمز مستخدم لفرع آخر': 'Another branch has this code',
   'العنوان (اختياري)': 'Address (optional)',
+  'إضافة قسم': 'Add category',
+  'تعديل القسم': 'Edit category',
+  'تعديل القائمة': 'Edit price list',
+  'قائمة أسعار جديدة': 'New price list',
+  'اختر القسم': 'Choose a category',
 }

@@ -62,4 +62,6 @@ export const texts: Record<string, string> = {
   'تعديل سعر خاص': 'Edit special price',
   'حذف السعر الخاص؟': 'Delete the special price?',
   'اختر المنتج وأدخل سعراً صحيحاً': 'Choose a product and enter a valid price',
+  'تعديل العميل': 'Edit customer',
+  'إضافة عميل': 'Add customer',
 }

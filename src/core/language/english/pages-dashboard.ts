@@ -70,4 +70,5 @@ export const texts: Record<string, string> = {
   'نقاط استُبدلت': 'Points redeemed',
   'تعديلات/انتهاء: {} نقطة': 'Adjusted or expired: {} {1:point|points}',
   'الأكثر كسباً {}': 'Earned most · {}',
+  'إضافة الأصناف': 'Add your products',
 }

@@ -65,4 +65,5 @@ export const texts: Record<string, string> = {
   'أدخل عدد نقاط أكبر من صفر': 'Enter a number of points above zero',
   'اكتب سبب التعديل للتدقيق': 'Give a reason for the audit',
   'تم التعديل — الرصيد الجديد {} نقطة': 'Adjusted — {} {1:point|points} now',
+  'إضافة كوبون': 'Add coupon',
 }

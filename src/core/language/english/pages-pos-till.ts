@@ -121,4 +121,5 @@ export const texts: Record<string, string> = {
   'علّق أي فاتورة جارية لتظهر هنا وتسترجعها بلمسة واحدة': 'Hold a sale and it waits here, one touch away',
   'استرجاع للطلب': 'Recall',
   'حالة الاتصال والأوفلاين': 'Connection',
+  'فاتورة جديدة': 'New sale',
 }

@@ -188,4 +188,7 @@ export const texts: Record<string, string> = {
   'الإجمالي: {} قطعة · {}': 'Total: {} {1:piece|pieces} · {}',
   'قصّ Excel الباركود — اجعل عموده نصاً ثم أعد كتابته':
     'Excel has cut the barcode — format its column as text and enter it again',
+  'تعديل المنتج': 'Edit product',
+  'إضافة منتج جديد': 'New product',
+  'تم إضافة المنتج بنجاح': 'Product added',
 }

@@ -91,4 +91,6 @@ export const texts: Record<string, string> = {
   'يجب تعبئة بيانات كل المنتجات': 'Fill in every product',
   'تم إنشاء المرتجع بنجاح': 'Return created',
   'تعذّر إنشاء المرتجع': 'Could not create the return',
+  'تعديل المورد': 'Edit supplier',
+  'إضافة مورد': 'Add supplier',
 }

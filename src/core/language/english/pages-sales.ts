@@ -155,4 +155,5 @@ export const texts: Record<string, string> = {
   'تاريخ الاعتماد': 'Decided on',
   'سبق البت في هذا التحويل — حدّث القائمة لترى حالته':
     'This transfer has been decided already — refresh the list to see how',
+  'مرتجع فاتورة': 'Return of invoice',
 }

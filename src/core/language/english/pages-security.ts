@@ -134,4 +134,6 @@ export const texts: Record<string, string> = {
   'إلغاء العامل': 'Remove app',
   'سيعود الدخول إلى كلمة المرور وحدها.': 'The password alone will open the account again.',
   'رمز حالي من التطبيق لتأكيد الحذف': 'A current code from the app, to confirm',
+  'تم تغيير كلمة المرور بنجاح': 'Password changed',
+  'حذف من القائمة': 'Remove from the list',
 }

@@ -144,4 +144,10 @@ export const texts: Record<string, string> = {
   'أدخل رقماً واحداً على الأقل': 'Enter at least one number',
   'أدخل عدد أشهر صحيح': 'Enter a valid number of months',
   'تم استلام {} رقماً تسلسلياً': '{} serial {1:number|numbers} received',
+  'بحث في الأرقام التسلسلية': 'Search serial numbers',
+  'تعديل الفرع': 'Edit branch',
+  'فرع جديد': 'New branch',
+  'حذف الفرع': 'Delete branch',
+  'دفعة جديدة': 'New batch',
+  'تحويل جديد': 'New transfer',
 }

@@ -13,4 +13,5 @@ export const texts: Record<string, string> = {
   'تعذّر فتح حوار الطباعة': 'Could not open the print dialog',
   'ألغى المتصفح الطباعة أو تعذّر فتح حوار الطباعة':
     'The browser cancelled printing or could not open the print dialog',
+  'حذف السطر': 'Delete line',
 }

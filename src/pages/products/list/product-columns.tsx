@@ -1,6 +1,7 @@
 import { useBusinessType } from '#src/access/use-access.ts'
 import { useMoney } from '#src/core/app-store.ts'
 import { formatDate } from '#src/core/dates.ts'
+import { withEnglish } from '#src/core/language/language.ts'
 import { formatQty } from '#src/core/numbers.ts'
 import { useViewport } from '#src/core/use-viewport.ts'
 import { isBundleProduct, isTesterProduct } from '#src/domain/catalogue/bundles.ts'
@@ -53,7 +54,7 @@ export function useProductColumns(): DataTableColumn<ProductRecord>[] {
     },
     {
       key: 'sell',
-      header: 'البيع',
+      header: withEnglish('البيع', 'Price'),
       align: 'figure',
       cell: ({ sell_price }) => <b>{amount(sell_price)}</b>,
     },
@@ -73,7 +74,12 @@ export function useProductColumns(): DataTableColumn<ProductRecord>[] {
         </b>
       ),
     },
-    { key: 'stock', header: 'المخزون', align: 'figure', cell: (product) => <Stock product={product} /> },
+    {
+      key: 'stock',
+      header: withEnglish('المخزون', 'Stock'),
+      align: 'figure',
+      cell: (product) => <Stock product={product} />,
+    },
     roomy && { key: 'unit', header: 'الوحدة', cell: (product) => <Unit product={product} /> },
     variants && {
       key: 'variant',
