@@ -145,7 +145,9 @@ export const CartLineRow = memo(function CartLineRow({
       </td>
       <td className="num text-center font-extrabold text-primary-ink">{formatQty(line.quantity)}</td>
       {/* What clips its text slows down every frame, and a long cart has a hundred of these cells. */}
-      <td className="min-w-0 break-words px-0.5 text-center text-secondary text-xs">{line.unitName ?? '—'}</td>
+      <td className="min-w-0 break-words px-0.5 text-center text-secondary text-xs">
+        {line.unitName ?? '—'}
+      </td>
       <td className="num text-center">{money.number(line.unitPrice)}</td>
       <td className={classNames('num text-center', discount > 0 ? 'font-bold text-danger' : 'text-hint')}>
         {discount > 0 ? money.number(discount) : '—'}
