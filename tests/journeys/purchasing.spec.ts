@@ -95,8 +95,8 @@ test('a purchase from its order to a receipt in parts, a return and a payment, a
   await dialog.getByLabel('المورد', { exact: true }).selectOption('مؤسسة النخيل')
   await dialog.getByRole('combobox', { name: 'إضافة منتج' }).focus()
   await scan(page, tea)
-  await expect(dialog.getByLabel('السعر 1')).toHaveValue('5.00')
-  await dialog.getByLabel('السعر 1').fill('5.75')
+  // The cost of 5 and the tax that was paid with it.
+  await expect(dialog.getByLabel('السعر 1')).toHaveValue('5.75')
   await dialog.getByLabel('الكمية 1').fill('4')
   await dialog.getByRole('button', { name: 'حفظ', exact: true }).click()
   await expect(page.getByText('تم إنشاء المرتجع بنجاح')).toBeVisible()

@@ -1,5 +1,5 @@
 import { useAppStore, useMoney } from '#src/core/app-store.ts'
-import { roundMoney } from '#src/core/rounding.ts'
+import { round4, roundMoney } from '#src/core/rounding.ts'
 import { numericSetting } from '#src/domain/settings/numeric-setting.ts'
 import { isFigure } from './order-lines.ts'
 
@@ -7,9 +7,17 @@ import { isFigure } from './order-lines.ts'
 export const inputTax = (goods: number, rate: number, isInclusive: boolean): number =>
   (goods * rate) / (isInclusive ? 100 + rate : 100)
 
+const useTaxRate = (): number => useAppStore((state) => numericSetting(state.settings, 'tax_rate', 0))
+
+/** Costs are kept without tax; the supplier was owed for it as well. */
+export function useCostWithTax(): (cost: number) => number {
+  const rate = useTaxRate()
+  return (cost) => round4(cost + inputTax(cost, rate, false))
+}
+
 /** The tax on goods of this worth by the store's rate, as the text of a field. */
 export function useProposedTax(goods: number, isInclusive: boolean): string {
-  const rate = useAppStore((state) => numericSetting(state.settings, 'tax_rate', 0))
+  const rate = useTaxRate()
   const { decimals } = useMoney()
   return roundMoney(inputTax(goods, rate, isInclusive), decimals).toFixed(decimals)
 }

@@ -1,6 +1,5 @@
 import { useMemo } from 'react'
 import { useMoney } from '#src/core/app-store.ts'
-import { round4 } from '#src/core/rounding.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { type SupplierReturnInput, supplierReturnsApi } from '#src/domain/purchasing/supplier-returns.ts'
 import { purchasingQueries, useAllSuppliers } from '#src/domain/purchasing/use-purchasing.ts'
@@ -13,7 +12,7 @@ import { useAction } from '#src/ui/use-action.ts'
 import { type MergeLines, useLines } from '#src/ui/use-lines.ts'
 import { BoughtLines } from './bought-lines.tsx'
 import { BoughtProductName } from './bought-product-name.tsx'
-import { taxFault, useProposedTax } from './input-tax.ts'
+import { taxFault, useCostWithTax, useProposedTax } from './input-tax.ts'
 import { InputTaxField } from './input-tax-field.tsx'
 import { type BoughtProduct, figure, isFigure, lineAmount, plusOne } from './order-lines.ts'
 import { SupplierField } from './supplier-field.tsx'
@@ -48,6 +47,7 @@ export function NewSupplierReturnDialog({ onClose }: { onClose: () => void }) {
   }))
   const goods = lines.reduce((sum, line) => sum + lineAmount(line), 0)
   const proposedTax = useProposedTax(goods, true)
+  const withTax = useCostWithTax()
   const taxText = form.values.tax ?? proposedTax
 
   const create = useAction({
@@ -141,7 +141,7 @@ export function NewSupplierReturnDialog({ onClose }: { onClose: () => void }) {
       </div>
       <BoughtLines
         label="أصناف المرتجع"
-        onPick={(product) => edit.add({ product, qty: '1', price: String(round4(product.cost_price)) })}
+        onPick={(product) => edit.add({ product, qty: '1', price: String(withTax(product.cost_price)) })}
         picker={{ label: 'إضافة منتج', placeholder: 'اكتب اسم المنتج أو امسح الباركود' }}
         submitLabel="حفظ"
         lines={lines}
