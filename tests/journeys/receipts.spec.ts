@@ -10,9 +10,6 @@ import type { PrintedPaper } from '#tests/harness/thermal-printer.ts'
 import { newProduct, saleOf, sell } from '#tests/harness/till.ts'
 import { test } from './till/shop.ts'
 
-// Whole stories, some with a line that is cut and found again.
-test.slow()
-
 const open = (page: Page, store: TestStore, path: string) =>
   page.goto(`${store.address}/${store.slug}pos/${path}`)
 
