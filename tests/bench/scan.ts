@@ -21,10 +21,9 @@ export async function bench(): Promise<Array<{ name: string; value: string; aim?
     await slowDown(till)
     for (let line = 0; line < linesInCart; line += 1) await scan(till, line)
     await seen(till)
-    // Half of the scans are of products that are in the cart already.
+    // Half of the scans are of products that are in the cart already. By the end it has twice as many lines.
     for (let count = 0; count < 200; count += 1) {
       await scan(till, count % 2 === 0 ? (count * 37) % linesInCart : linesInCart + count)
-      if (count % 2 === 1) await removeLast(till)
     }
     const scans = await seen(till)
     for (let word = 0; word < 10; word += 1) {
@@ -93,15 +92,6 @@ async function slowDown(page: Page): Promise<void> {
 async function scan(page: Page, place: number): Promise<void> {
   await page.keyboard.insertText(codeOf(place))
   await page.keyboard.press('Enter')
-  await page.waitForTimeout(60)
-}
-
-/** So that the cart keeps its length. The next scan doesn't wait until this is drawn. */
-async function removeLast(page: Page): Promise<void> {
-  await page.evaluate(() => {
-    document.querySelector<HTMLElement>('[data-line]:last-child')?.click()
-    document.querySelector<HTMLElement>('[role="toolbar"] > :last-child button')?.click()
-  })
   await page.waitForTimeout(60)
 }
 

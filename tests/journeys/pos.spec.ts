@@ -69,6 +69,47 @@ test('a busy minute: thirty codes in a row, a label of the scale, a price that h
   await expect(searchBox(page)).toHaveValue('')
 })
 
+test('the lines of a long cart are found by the scanner, by scrolling and by the arrow keys', async ({
+  shop,
+  page,
+}) => {
+  const names = Array.from({ length: 70 }, (_, place) => `صنف ${place}`)
+  const goods = names.map((name, place) => ({ name, barcode: codeOf(place), sell_price: 5, stock_qty: 9 }))
+  await shop.store.owner.insert('products', goods)
+  await openTill(page, shop)
+  await scan(page, ...goods.map(({ barcode }) => barcode))
+  await expect(lines(page).last()).toContainText(names[69] as string)
+
+  await scan(page, codeOf(20))
+  const again = page.getByRole('row', { name: names[20] })
+  await expect(again).toContainText('10.00')
+  await expect(again).toBeInViewport({ ratio: 1 })
+
+  // Whatever the list is turned to, lines fill it.
+  const list = page.getByRole('table', { name: 'السلة' }).locator('..')
+  const seen = await list.evaluate(async (scroller) => {
+    const found = new Set<string>()
+    const { left, top, width, height } = scroller.getBoundingClientRect()
+    for (let place = 0; place < scroller.scrollHeight; place += height / 2) {
+      scroller.scrollTop = place
+      await new Promise((done) => requestAnimationFrame(() => setTimeout(done)))
+      for (let y = top + 40; y < top + height; y += 20) {
+        const line = document.elementFromPoint(left + width / 2, y)?.closest('[data-line]')
+        found.add(line?.querySelector('td:nth-child(2)')?.textContent ?? 'nothing')
+      }
+    }
+    return [...found]
+  })
+  expect(seen).toEqual(names)
+
+  await searchBox(page).focus()
+  await scan(page, codeOf(69))
+  await page.keyboard.press('ArrowUp')
+  for (let step = 0; step < 40; step += 1) await page.keyboard.press('ArrowUp')
+  await expect(page.getByRole('row', { name: names[29] })).toBeFocused()
+  await expect(page.getByRole('row', { name: names[29] })).toBeInViewport({ ratio: 1 })
+})
+
 test('quantity, price and discount are typed; a code scanned into a prompt changes nothing; holding serves the next at once', async ({
   shop,
   page,

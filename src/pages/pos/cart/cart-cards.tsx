@@ -9,19 +9,20 @@ import { classNames } from '#src/ui/class-names.ts'
 import { Name } from '#src/ui/name.tsx'
 import { Badge } from '#src/ui/notice.tsx'
 import { Stepper } from '#src/ui/stepper.tsx'
-import { type CartListProps, useScrollToLast } from './cart-table.tsx'
+import type { CartListProps } from './cart-table.tsx'
 import { LineSummaryText } from './line-summary-text.tsx'
 import { LineToolbar } from './line-toolbar.tsx'
 import type { LineActions } from './use-line-actions.ts'
+import { useLinesInView } from './use-lines-in-view.ts'
 
 /** The cart on a phone. */
 export function CartCards({ items, selectedId, lastId, actions }: CartListProps) {
   const money = useMoney()
-  const scrollerRef = useScrollToLast(items, lastId)
+  const { scrollerRef, lines, before, after } = useLinesInView(items, lastId, 72)
   return (
     <div ref={scrollerRef} className="min-h-0 flex-1 overflow-y-auto overscroll-contain">
-      <ul aria-label="السلة">
-        {items.map((line) => (
+      <ul aria-label="السلة" style={{ paddingTop: before, paddingBottom: after }}>
+        {lines.map((line) => (
           <CartLineCard
             key={line.lineId}
             line={line}

@@ -1,4 +1,4 @@
-import { type CSSProperties, memo, useLayoutEffect, useRef } from 'react'
+import { type CSSProperties, memo } from 'react'
 import { useMoney } from '#src/core/app-store.ts'
 import type { PosDensity } from '#src/core/device-prefs.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
@@ -11,6 +11,7 @@ import { rowPress } from '#src/ui/row-press.ts'
 import { LineSummaryText } from './line-summary-text.tsx'
 import { LineToolbar } from './line-toolbar.tsx'
 import type { LineActions } from './use-line-actions.ts'
+import { useLinesInView } from './use-lines-in-view.ts'
 
 export interface CartListProps {
   items: readonly CartLine[]
@@ -46,11 +47,20 @@ export function CartTable({
   touch,
 }: CartTableProps) {
   const money = useMoney()
-  const scrollerRef = useScrollToLast(items, lastId)
+  const { scrollerRef, lines, first, before, after } = useLinesInView(
+    items,
+    lastId,
+    dense ? 32 : lineHeights[density],
+  )
+  const entry = lines.find(({ lineId }) => lineId === selectedId || lineId === lastId) ?? lines[0]
   return (
-    <div ref={scrollerRef} className="min-h-0 flex-1 overflow-y-auto overscroll-contain [contain:strict]">
+    <div
+      ref={scrollerRef}
+      className="min-h-0 flex-1 scroll-pt-7 overflow-y-auto overscroll-contain [contain:strict]"
+    >
       <table
         aria-label="السلة"
+        aria-rowcount={items.length + 1}
         className="block"
         style={{ '--cart-columns': narrow ? narrowColumns : columns } as CSSProperties}
       >
@@ -72,13 +82,15 @@ export function CartTable({
           </tr>
         </thead>
         <tbody className="block">
-          {items.map((line, place) => (
+          {before > 0 && <tr aria-hidden className="block" style={{ height: before }} />}
+          {lines.map((line, place) => (
             <CartLineRow
               key={line.lineId}
               line={line}
-              position={place + 1}
+              position={first + place + 1}
               selected={line.lineId === selectedId}
               last={line.lineId === lastId}
+              entry={line === entry}
               money={money}
               actions={actions}
               density={density}
@@ -87,6 +99,7 @@ export function CartTable({
               touch={touch}
             />
           ))}
+          {after > 0 && <tr aria-hidden className="block" style={{ height: after }} />}
         </tbody>
       </table>
     </div>
@@ -99,21 +112,26 @@ interface CartLineRowProps
   position: number
   selected: boolean
   last: boolean
+  /** The line that the Tab key reaches; the arrows go on from there. */
+  entry: boolean
   money: MoneyFormatter
 }
 
+/** At least, in px. */
+const lineHeights: Record<PosDensity, number> = { compact: 32, comfortable: 38, large: 48 }
 const rowHeights: Record<PosDensity, string> = {
   compact: 'auto-rows-[minmax(2rem,auto)] text-xs',
   comfortable: 'auto-rows-[minmax(2.375rem,auto)] text-sm',
   large: 'auto-rows-[minmax(3rem,auto)] text-lg',
 }
 
-/** Drawn again only when its own line changes: a cart of a hundred lines takes a scan as fast as an empty one. */
+/** Drawn again only when its own line changes. */
 export const CartLineRow = memo(function CartLineRow({
   line,
   position,
   selected,
   last,
+  entry,
   money,
   actions,
   density,
@@ -125,8 +143,7 @@ export const CartLineRow = memo(function CartLineRow({
   return (
     <tr
       {...rowPress(() => actions.toggle(line.lineId))}
-      // One stop for the Tab key; the arrows go on from there.
-      tabIndex={selected || last ? 0 : -1}
+      tabIndex={entry ? 0 : -1}
       aria-selected={selected}
       data-line={line.lineId}
       className={classNames(
@@ -161,14 +178,3 @@ export const CartLineRow = memo(function CartLineRow({
     </tr>
   )
 })
-
-/** Keeps the line that a scan has added or changed in view. */
-export function useScrollToLast(items: readonly CartLine[], lastId: string | null) {
-  const scrollerRef = useRef<HTMLDivElement>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the same line may be scanned again
-  useLayoutEffect(() => {
-    const line = scrollerRef.current?.querySelector(`[data-line="${lastId}"]`)
-    line?.scrollIntoView({ block: 'nearest' })
-  }, [items, lastId])
-  return scrollerRef
-}
