@@ -121,7 +121,20 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
       },
     ],
   },
-  price_lists: { read: 'staff', insert: 'price_lists', update: 'price_lists', delete: 'price_lists' },
+  price_lists: {
+    read: 'staff',
+    insert: 'price_lists',
+    update: 'price_lists',
+    delete: 'price_lists',
+    refuses: [
+      { on: ['delete'], when: (row) => `${row}.is_default`, say: 'لا يمكن حذف القائمة الافتراضية' },
+      {
+        on: ['delete'],
+        when: (row) => `exists (select from customers c where c.price_list_id = ${row}.id)`,
+        say: 'القائمة مرتبطة بعملاء — افصلهم أولاً',
+      },
+    ],
+  },
   price_list_items: { read: 'staff', insert: 'price_lists', update: 'price_lists', delete: 'price_lists' },
   tax_rates: { read: 'staff', insert: 'tax_rates', update: 'tax_rates', delete: 'tax_rates' },
   promotions: {

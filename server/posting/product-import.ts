@@ -5,6 +5,7 @@ import {
   type ImportRefusal,
   type ImportStockMode,
   importedFields,
+  importedStock,
 } from '#src/domain/catalogue/imported-product.ts'
 import { recordActivity } from '../activity.ts'
 import type { Db } from '../database/connection.ts'
@@ -80,8 +81,11 @@ async function whatIsKnown(db: Db, rows: readonly SentRow[]): Promise<Known> {
     stock_qty: number
   }>`
     select id, barcode, is_service, stock_qty from products where id = any(${ids}::uuid[]) order by id for no key update`
+  // The till looks for packs last: a product with the barcode of one would hide it.
   const owners = await db.rows<{ id: string; barcode: string }>`
-    select id, barcode from products where barcode = any(${barcodes}::text[])`
+    select p.id, pack ->> 'barcode' as barcode from products p cross join lateral jsonb_array_elements(p.units_json) pack
+     where p.is_active and jsonb_typeof(p.units_json) = 'array' and pack ->> 'barcode' = any(${barcodes}::text[])
+    union all select id, barcode from products where barcode = any(${barcodes}::text[])`
   const categories = await db.rows<{ id: string }>`select id from categories`
   return {
     products: new Map(products.map((product) => [product.id, product])),
@@ -97,8 +101,7 @@ function rowRefusal(row: SentRow, fields: ImportedFields, known: Known): string 
   const owner = barcode ? known.owners.get(barcode) : undefined
   if (owner && owner !== row.id) return 'الباركود مستخدم لمنتج آخر'
   if (fields.category_id && !known.categories.has(fields.category_id)) return 'القسم غير موجود'
-  if (row.stock_qty != null && !(row.stock_qty >= 0)) return 'الكمية غير صالحة'
-  return null
+  return importedStock.safeParse(row.stock_qty).error?.issues[0]?.message ?? null
 }
 
 async function createProducts(db: Db, rows: readonly ImportedRow[]): Promise<void> {

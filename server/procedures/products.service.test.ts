@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { beforeAll, describe, expect, it } from 'vitest'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell } from '#tests/harness/till.ts'
@@ -83,4 +84,17 @@ it('sales are summed up by size, colour, both, season and brand', async () => {
   ])
   expect(await by('season')).toEqual([['شتاء', 7]])
   expect(await by('brand')).toEqual([['نخلة', 3]])
+})
+
+it('sales of variants add up to what the goods brought, also after a discount of the whole invoice and a void', async () => {
+  const brand = randomUUID()
+  const product = await newProduct(shop, { attrs: { brand }, sell_price: 33.33 })
+  await sell(shop.owner, saleOf([{ product, quantity: 3, discount: 3 }], { discount: 10 }))
+  const voided = await sell(shop.owner, saleOf([{ product, quantity: 1 }]))
+  await shop.owner.rpc('void_sale', { p_sale_id: voided.id, p_reason: 'خطأ' })
+  const rows = (await shop.owner.rpc('report_variant_sales', { p_group: 'brand' })) as { key: string }[]
+  expect(rows.find(({ key }) => key === brand)).toMatchObject({ invoices: 1, qty: 3, discount: 13 })
+  const products = await shop.owner.rpc('report_top_products', { p_limit: 100 })
+  const row = (products as { product_id: string; amt: number }[]).find((p) => p.product_id === product.id)
+  expect(rows.find(({ key }) => key === brand)).toMatchObject({ total: row?.amt })
 })

@@ -70,20 +70,22 @@ export const report_variant_sales = procedure({
     p_to: z.iso.date().nullish(),
     p_group: z.enum(['size', 'color', 'color_size', 'season', 'brand']),
   }),
+  // Counted as in the other reports, so that the sums agree: after the discount of the whole invoice, and on the day that
+  // booked or voided it.
   run: (db, { p_from, p_to, p_group }) => db.rows`
     with lines as (
-      select s.id as sale_id, i.quantity, i.total, i.discount,
+      select s.id as sale_id, c.sign, i.quantity, i.total * (s.total - s.tax - s.extra_fee) / nullif(s.subtotal, 0) as amount,
+             i.discount + coalesce(i.total * s.discount / nullif(s.subtotal, 0), 0) as discount,
              case ${p_group}
                when 'size' then trim(p.size)
                when 'color' then trim(p.color)
                when 'color_size' then nullif(concat_ws(' / ', nullif(trim(p.color), ''), nullif(trim(p.size), '')), '')
                else trim(p.attrs ->> ${p_group})
              end as label
-        from sales s join sale_items i on i.sale_id = s.id join products p on p.id = i.product_id
-       where s.status = 'completed' and (${p_from ?? null}::date is null or s.day >= ${p_from ?? null}::date)
-         and (${p_to ?? null}::date is null or s.day <= ${p_to ?? null}::date)
+        from app.counted_sales(${p_from ?? null}, ${p_to ?? null}) c join sales s on s.id = c.sale_id
+        join sale_items i on i.sale_id = s.id join products p on p.id = i.product_id
     )
-    select label as key, label, count(distinct sale_id) as invoices, sum(quantity) as qty, sum(total) as total,
-           sum(discount) as discount
-      from lines where label <> '' group by label order by total desc, label`,
+    select label as key, label, count(distinct sale_id) filter (where sign = 1) - count(distinct sale_id) filter (where sign = -1) as invoices,
+           sum(sign * quantity) as qty, coalesce(round(sum(sign * amount), 4), 0) as total, round(sum(sign * discount), 4) as discount
+      from lines where label <> '' group by label having sum(sign * quantity) <> 0 order by total desc, label`,
 })

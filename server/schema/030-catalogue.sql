@@ -88,8 +88,9 @@ begin
   return new;
 end
 $$;
-create trigger relabel before update of name, barcode, sell_price on products for each row
-  when ((old.name, old.barcode, old.sell_price) is distinct from (new.name, new.barcode, new.sell_price))
+-- The price on it holds the tax.
+create trigger relabel before update of name, barcode, sell_price, tax_rate_id on products for each row
+  when ((old.name, old.barcode, old.sell_price, old.tax_rate_id) is distinct from (new.name, new.barcode, new.sell_price, new.tax_rate_id))
   execute function app.relabel();
 create index products_by_name on products (tenant_id, is_active, name);
 create index products_by_barcode on products (tenant_id, barcode);
@@ -132,7 +133,8 @@ create table price_list_items (
   foreign key (tenant_id, price_list_id) references price_lists on delete cascade,
   foreign key (tenant_id, product_id) references products on delete cascade
 );
-create index price_list_items_by_list on price_list_items (tenant_id, price_list_id, product_id, min_qty);
+-- Of two prices from the same quantity on nobody could say which one the till takes.
+create unique index price_list_items_by_list on price_list_items (tenant_id, price_list_id, product_id, min_qty);
 create index price_list_items_by_product on price_list_items (tenant_id, product_id);
 
 -- Goods on hand by place. Written by the stock core alone; a place may fall below zero, a product never.

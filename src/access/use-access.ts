@@ -4,7 +4,7 @@ import { sessionPermissions, sessionRole } from '#src/core/session.ts'
 import { type BusinessTerm, type BusinessType, resolveBusinessType } from './business-types.ts'
 import { enabledPathsSetting, hiddenPathsSetting, parsePathSet } from './modes.ts'
 import type { PermissionKey } from './permissions.ts'
-import { type AccessUser, hasPermission, normalizeRole } from './roles.ts'
+import { type AccessUser, hasPermission, managerRoles, normalizeRole } from './roles.ts'
 import { type AccessContext, type AccessDecision, checkRouteAccess, landingPath } from './routes.ts'
 
 /** The signed-in person as the access rules see them; null when nobody is signed in. */
@@ -24,6 +24,11 @@ export function useHasPermission(key: PermissionKey): boolean {
 export function useIsAdmin(): boolean {
   const user = useAccessUser()
   return user !== null && normalizeRole(user.role) === 'admin'
+}
+
+export function useIsManager(): boolean {
+  const user = useAccessUser()
+  return user !== null && managerRoles.has(normalizeRole(user.role))
 }
 
 export function useAccessContext(): AccessContext {

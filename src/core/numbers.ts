@@ -1,6 +1,9 @@
 /** An amount or a quantity as data carries it. */
 export type NumberInput = number | string | null | undefined
 
+/** Beyond it a number no longer holds the four decimals that travel. A barcode scanned into an amount lies there too. */
+export const largestAmount = 99_999_999_999
+
 /** What is missing or not a finite number counts as 0. */
 export function toNumber(value: NumberInput): number {
   const number = Number(value ?? 0)

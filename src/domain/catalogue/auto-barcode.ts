@@ -2,6 +2,7 @@ import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import { serial } from '#src/core/single-flight.ts'
+import { settingsOf } from '../settings/store-settings.ts'
 import { productsApi } from './products.ts'
 
 type Settings = Readonly<Record<string, string | undefined>>
@@ -32,10 +33,19 @@ export async function nextAutoBarcodes(
  */
 export const drawBarcodes = serial(
   async (api: ApiClient, count: number, inForm: readonly string[] = []): Promise<string[]> => {
-    const inUse = await productsApi.allBarcodes(api)
+    const [inUse, saved] = await Promise.all([
+      productsApi.allBarcodes(api),
+      // A colleague may have drawn codes a moment ago, for products that are still being typed.
+      api.select('settings', { filters: { key: 'eq.barcode_counter' } }),
+    ])
     for (const code of inForm) inUse.add(code)
     const { settings, patchSetting } = useAppStore.getState()
-    const { codes, counter } = await nextAutoBarcodes(api, settings, inUse, count)
+    const { codes, counter } = await nextAutoBarcodes(
+      api,
+      { ...settings, ...settingsOf(saved) },
+      inUse,
+      count,
+    )
     patchSetting('barcode_counter', String(counter))
     return codes
   },

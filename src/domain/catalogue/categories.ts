@@ -27,8 +27,10 @@ export const categoriesApi = {
     return (Number(last?.sort_order ?? 0) || 0) + 1
   },
 
-  async create(api: ApiClient, name: string): Promise<CategoryRecord> {
-    return crud.create(api, { name, sort_order: await this.nextSortOrder(api), is_active: true })
+  /** One that is sent again with the same identifier, since its answer was lost, is there once. */
+  async create(api: ApiClient, name: string, id?: string): Promise<CategoryRecord> {
+    const sort_order = await this.nextSortOrder(api)
+    return crud.create(api, { ...(id && { id }), name, sort_order, is_active: true })
   },
 
   /** All or none, in the order given. */

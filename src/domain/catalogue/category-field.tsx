@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { useRouteAccess } from '#src/access/use-access.ts'
 import { Button } from '#src/ui/button.tsx'
 import { SelectField } from '#src/ui/fields.tsx'
-import { useActiveCategories } from './categories.ts'
+import { useCategories } from './categories.ts'
 import { QuickCategoryDialog } from './quick-category-dialog.tsx'
 
 export interface CategoryFieldProps {
@@ -16,7 +16,9 @@ export interface CategoryFieldProps {
 
 /** Chooses a category, or makes a new one and chooses that. */
 export function CategoryField({ label, value, onChange, newLabel = 'قسم جديد' }: CategoryFieldProps) {
-  const { data: categories = [] } = useActiveCategories()
+  const { data: categories = [] } = useCategories()
+  // Without its own one, a product would seem to have none, and could not be freed of it.
+  const offered = categories.filter(({ id, is_active }) => is_active || id === value)
   const mayCreate = useRouteAccess()('/categories').allowed
   const [creating, setCreating] = useState(false)
   return (
@@ -28,7 +30,7 @@ export function CategoryField({ label, value, onChange, newLabel = 'قسم جد�
         value={value}
         onChange={(event) => onChange(event.target.value)}
         placeholder="بدون قسم"
-        options={categories.map(({ id, name }) => ({ value: id, label: name }))}
+        options={offered.map(({ id, name }) => ({ value: id, label: name }))}
       />
       {mayCreate && (
         <Button icon="plus" title="إنشاء قسم جديد" onClick={() => setCreating(true)}>

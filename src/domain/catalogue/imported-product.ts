@@ -1,11 +1,13 @@
 import { z } from 'zod'
+import { largestAmount } from '#src/core/numbers.ts'
 
 /*
  * A product as a file brings it. Only the columns that the file has are named, so that an update leaves the others alone.
  * Page and server read the same rules, and each refusal is the reason that stands beside the row.
  */
 
-const amount = (problem: string, negative = problem) => z.number(problem).min(0, negative)
+const amount = (problem: string, negative = problem) =>
+  z.number(problem).min(0, negative).max(largestAmount, problem)
 const text = z.string().nullable()
 
 export const importedFields = z.object({
@@ -27,6 +29,8 @@ export const importedFields = z.object({
   attrs: z.object({ season: z.string().optional(), brand: z.string().optional() }).optional(),
 })
 export type ImportedFields = z.output<typeof importedFields>
+
+export const importedStock = amount('الكمية غير صالحة').nullish()
 
 export interface ImportedRow {
   /** Made once per row of the file, so that the same row again creates nothing; of an update the product's own. */

@@ -1,6 +1,6 @@
 import { beforeAll, expect, it } from 'vitest'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
-import { newProduct } from '#tests/harness/till.ts'
+import { newCustomer, newProduct } from '#tests/harness/till.ts'
 import { categoriesApi } from './categories.ts'
 import { priceListsApi } from './price-lists.ts'
 
@@ -47,6 +47,12 @@ it('has one default at most, and a deleted list takes its lines along', async ()
   expect(defaults.map(({ name }) => name)).toEqual(['الثانية'])
   await priceListsApi.remove(shop.owner, before.id)
   expect(await priceListsApi.items(shop.owner, before.id)).toEqual([])
+})
+
+it('stays while customers pay its prices, whatever an old page shows', async () => {
+  const { id: price_list_id } = await newList('مرتبطة')
+  await newCustomer(shop, { price_list_id })
+  await expect(priceListsApi.remove(shop.owner, price_list_id)).rejects.toMatchObject({ status: 409 })
 })
 
 it('counts what is on sale in a category, and apart from it all that keeps the category in use', async () => {

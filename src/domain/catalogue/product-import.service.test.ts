@@ -23,10 +23,12 @@ const run = (rows: readonly ImportedRow[], stockMode: ImportStockMode = 'set') =
 const read = async (id: string) => (await shop.owner.select('products', { filters: { id: `eq.${id}` } }))[0]
 
 it('writes what is sound and says beside each other row what is wrong with it', async () => {
-  const taken = await newProduct(shop, { barcode: '111' })
+  const units_json = [{ name: 'كرتون', factor: 12, price: null, barcode: '112' }]
+  const taken = await newProduct(shop, { barcode: '111', units_json })
   const rows = [
     create({ barcode: ' 222 ', sell_price: 5.125, attrs: { brand: 'ليبتون' } }, 12.5),
     create({ barcode: '111' }),
+    create({ barcode: '112' }),
     create({ barcode: '222' }),
     create({ name: ' ' }),
     create({ sell_price: -1 }),
@@ -34,12 +36,15 @@ it('writes what is sound and says beside each other row what is wrong with it', 
     create({ category_id: randomUUID() }),
     create({}, -3),
     { ...create({}), action: 'update' as const },
+    // No check knows it beforehand: the database refuses whatever is written with it.
+    create({ name: 'شاي\u0000' }),
   ]
   const result = await run(rows)
-  expect(result).toMatchObject({ done: 9, created: 1, updated: 0 })
+  expect(result).toMatchObject({ done: 11, created: 1, updated: 0 })
   const reasons = new Map(result.failed.map(({ id, reason }) => [id, reason]))
   expect(rows.map(({ id }) => reasons.get(id))).toEqual([
     undefined,
+    'الباركود مستخدم لمنتج آخر',
     'الباركود مستخدم لمنتج آخر',
     'الباركود مستخدم لمنتج آخر',
     'الاسم مطلوب',
@@ -48,6 +53,7 @@ it('writes what is sound and says beside each other row what is wrong with it', 
     'القسم غير موجود',
     'الكمية غير صالحة',
     'المنتج لم يعد موجوداً',
+    'البيانات المرسلة غير صالحة',
   ])
   expect(await read(rows[0]?.id ?? '')).toMatchObject({
     barcode: '222',

@@ -1,17 +1,18 @@
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { ApiError } from '#src/core/api-error.ts'
 import { numberOrZero } from '#src/core/record-fields.ts'
 import { rpcObject } from '#src/core/rpc.ts'
 import type { ImportedRow, ImportRefusal, ImportStockMode } from './imported-product.ts'
 
-const importBatch = rpcObject(
-  'import_products',
-  z.object({
-    created: numberOrZero,
-    updated: numberOrZero,
-    failed: z.array(z.object({ id: z.string(), reason: z.string() })),
-  }),
-)
+const written = z.object({
+  created: numberOrZero,
+  updated: numberOrZero,
+  failed: z.array(z.object({ id: z.string(), reason: z.string() })),
+})
+type Written = z.output<typeof written>
+
+const importBatch = rpcObject('import_products', written)
 
 export type ImportProgress = {
   /** Rows of the file that the server has dealt with. */
@@ -20,6 +21,8 @@ export type ImportProgress = {
   updated: number
   failed: ImportRefusal[]
 }
+
+export type ImportRun = { runId: string; rows: readonly ImportedRow[]; stockMode: ImportStockMode }
 
 /** Rows that travel together: a second or less on the server. */
 const batchSize = 500
@@ -33,18 +36,16 @@ const batchSize = 500
  */
 export async function importProducts(
   api: ApiClient,
-  run: { runId: string; rows: readonly ImportedRow[]; stockMode: ImportStockMode },
+  run: ImportRun,
   from: ImportProgress,
   report: (progress: ImportProgress) => void,
 ): Promise<ImportProgress> {
   let progress = from
   while (progress.done < run.rows.length) {
-    const rows = run.rows.slice(progress.done, progress.done + batchSize)
-    const args = { p_rows: rows, p_stock_mode: run.stockMode }
-    // The key names these rows of this run: a batch whose answer was lost is not written again.
-    const reply = await importBatch(api, args, { idempotencyKey: `${run.runId}:${progress.done}` })
+    const to = Math.min(progress.done + batchSize, run.rows.length)
+    const reply = await writeRows(api, run, progress.done, to)
     progress = {
-      done: progress.done + rows.length,
+      done: to,
       created: progress.created + reply.created,
       updated: progress.updated + reply.updated,
       failed: [...progress.failed, ...reply.failed],
@@ -52,6 +53,27 @@ export async function importProducts(
     report(progress)
   }
   return progress
+}
+
+async function writeRows(api: ApiClient, run: ImportRun, from: number, to: number): Promise<Written> {
+  const args = { p_rows: run.rows.slice(from, to), p_stock_mode: run.stockMode }
+  try {
+    // The key names these rows of this run: a batch whose answer was lost is not written again.
+    return await importBatch(api, args, { idempotencyKey: `${run.runId}:${from}-${to}` })
+  } catch (failure) {
+    // The database takes back the whole batch for one value that it can't hold. Halves find the row.
+    if (!(failure instanceof ApiError) || failure.status !== 400) throw failure
+    const [row, second] = args.p_rows
+    if (row && !second) return { created: 0, updated: 0, failed: [{ id: row.id, reason: failure.message }] }
+    const middle = Math.ceil((from + to) / 2)
+    const before = await writeRows(api, run, from, middle)
+    const after = await writeRows(api, run, middle, to)
+    return {
+      created: before.created + after.created,
+      updated: before.updated + after.updated,
+      failed: [...before.failed, ...after.failed],
+    }
+  }
 }
 
 export const importStart = (): ImportProgress => ({ done: 0, created: 0, updated: 0, failed: [] })

@@ -98,6 +98,14 @@ describe('a product', () => {
     expect(await faultsInBooks(shop.id)).toEqual([])
   })
 
+  it('may not have the barcode of another product, nor of its packs', async () => {
+    const packs = [{ name: 'كرتون', factor: 12, price: null, barcode: '9001' }]
+    const { id } = await newProduct(shop, { barcode: '900', units_json: packs })
+    const codes = ['90', '900', '9001', '90010']
+    expect(await productsApi.takenBarcodes(shop.owner, codes)).toEqual(['900', '9001'])
+    expect(await productsApi.takenBarcodes(shop.owner, codes, [id])).toEqual([])
+  })
+
   it('is saved without its stock, whose difference is an adjustment', async () => {
     const { id } = await newProduct(shop, { stock_qty: 10, image_path: '/media/x/y' })
     const stock = { delta: -2.5, reason: productFormAdjustReason }
@@ -139,20 +147,25 @@ describe('a product', () => {
     expect(family.map(({ name }) => name)).toEqual(['قميص (قطن) - أحمر - L'])
   })
 
-  it('needs a new label after another price, not because it was sold', async () => {
+  it('needs a new label after another price or tax, not because it was sold', async () => {
     const store = await newStore()
-    const [sold, repriced] = [
+    const [sold, repriced, taxed] = [
       await newProduct(store, { barcode: '1' }),
       await newProduct(store, { barcode: '2' }),
+      await newProduct(store, { barcode: '3' }),
     ]
+    const [rate] = (await store.owner.insert('tax_rates', { name: 'صفرية', kind: 'zero' })) as {
+      id: string
+    }[]
     await database().platform(
       (db) =>
         db.rows`update store.products set label_changed_at = '2020-01-01' where tenant_id = ${store.id}`,
     )
     await sell(store.owner, saleOf([{ product: sold, quantity: 1 }]))
     await productsApi.update(store.owner, repriced.id, { sell_price: 11 })
+    await productsApi.update(store.owner, taxed.id, { tax_rate_id: rate?.id })
     const changed = await productsApi.changedSince(store.owner, todayIso())
-    expect(changed.map(({ id }) => id)).toEqual([repriced.id])
+    expect(changed.map(({ id }) => id)).toEqual([taxed.id, repriced.id])
   })
 
   it('given away shows with its cost and its note', async () => {
@@ -161,5 +174,6 @@ describe('a product', () => {
     expect(await fetchTesterWithdrawals(shop.owner, allDatesRange)).toMatchObject([
       { product_name: name, quantity: 3, cost_value: 3.35, reason: 'تستر/عيّنة: للواجهة' },
     ])
+    expect(await fetchTesterWithdrawals(shop.owner, allDatesRange, 3)).toMatchObject([{ cost_value: 3.345 }])
   })
 })

@@ -74,9 +74,17 @@ const stockFilters: Record<StockFilter, Filters> = {
 }
 
 /** Codes have Latin digits, names those that were typed: a text with Arabic digits is looked for both ways. */
-function found(text: string, containing: readonly string[], equal?: readonly string[]): Filters {
-  const ways = new Set([text.trim(), cleanCode(text)])
-  const conditions = [...ways].flatMap((way) => searchFilter(way, containing, equal).or?.slice(1, -1) ?? [])
+const found = (text: string, containing: readonly string[], equal?: readonly string[]): Filters =>
+  anyFound([text.trim(), cleanCode(text)], containing, equal)
+
+function anyFound(
+  texts: readonly string[],
+  containing: readonly string[],
+  equal?: readonly string[],
+): Filters {
+  const conditions = [...new Set(texts)].flatMap(
+    (text) => searchFilter(text, containing, equal).or?.slice(1, -1) ?? [],
+  )
   return conditions.length > 0 ? { or: `(${conditions.join(',')})` } : {}
 }
 
@@ -216,9 +224,16 @@ export const productsApi = {
   existingNames: (api: ApiClient, names: readonly string[], exceptIds?: readonly string[]) =>
     taken(api, 'name', names, exceptIds),
 
-  /** Which of the barcodes products have already, sold or not. */
-  takenBarcodes: (api: ApiClient, codes: readonly string[], exceptIds?: readonly string[]) =>
-    taken(api, 'barcode', codes, exceptIds),
+  /** Which of the barcodes products have already, sold or not, or packs that are sold: the till would no longer find those. */
+  async takenBarcodes(api: ApiClient, codes: readonly string[], exceptIds: readonly string[] = []) {
+    const byProducts = await taken(api, 'barcode', codes, exceptIds)
+    const { or } = anyFound(codes, ['units_json'])
+    if (!or) return byProducts
+    const others = await records(api, { filters: { ...active, or } })
+    const packs = others.filter(({ id }) => !exceptIds.includes(id)).flatMap(({ units_json }) => units_json)
+    const byPacks = new Set(packs.map(({ barcode }) => barcode))
+    return codes.filter((code) => code !== '' && (byProducts.includes(code) || byPacks.has(code)))
+  },
 
   async create(api: ApiClient, input: ProductInput): Promise<ProductRecord> {
     const [created] = await this.createMany(api, [input])

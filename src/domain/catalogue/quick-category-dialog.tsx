@@ -23,10 +23,9 @@ function OpenDialog({ onClose, onCreated }: Omit<QuickCategoryDialogProps, 'open
   const [taken, setTaken] = useState(false)
   const form = useForm({ name: '' }, ({ name }) => ({ name: name.trim() === '' && 'أدخل اسم القسم' }))
   const save = useAction({
-    async call() {
-      const name = form.values.name.trim()
-      if (await categoriesApi.nameExists(api, name)) return null
-      return categoriesApi.create(api, name)
+    async call(name: string, key) {
+      if (await categoriesApi.nameExists(api, name, key)) return null
+      return categoriesApi.create(api, name, key)
     },
     success: (category) => category && `تمت إضافة القسم «${category.name}»`,
     refresh: [['categories'], ['pos-categories']],
@@ -47,7 +46,7 @@ function OpenDialog({ onClose, onCreated }: Omit<QuickCategoryDialogProps, 'open
       }
       form={form}
       busy={save.busy}
-      onSubmit={() => save.run()}
+      onSubmit={() => save.run(form.values.name.trim())}
       onClose={() => !save.busy && onClose()}
       submitLabel="حفظ القسم"
     >

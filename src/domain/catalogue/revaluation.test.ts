@@ -6,7 +6,7 @@ it.each([
   ['to the nearest ten', 1234, 1.1, 10, 1360],
   ['by the currency alone', 1234, 1.1, 0, 1357.4],
   ['with halves up', 150, 1, 100, 200],
-  ['not at all where the step would leave nothing', 149, 1, 500, 149],
+  ['by the currency alone where the step would leave nothing', 149.5, 0.33, 500, 49.34],
   ['not at all where the currency has no coin so small', 0.004, 1, 0, 0.004],
 ])('a price is rounded %s', (_rule, price, factor, step, expected) => {
   expect(smartRoundPrice(price, factor, step)).toBe(expected)

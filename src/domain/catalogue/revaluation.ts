@@ -2,13 +2,13 @@ import { round4, roundMoney } from '#src/core/rounding.ts'
 import type { PriceTier, UnitPack } from './records.ts'
 
 /**
- * The price times the factor, to the nearest multiple of the step with halves up; a step of 0 keeps the currency's
- * decimals. A price that this would turn into nothing stays as it is reckoned.
+ * The price times the factor, to the nearest multiple of the step with halves up. A step of 0, or one that would leave
+ * nothing of the price, keeps the currency's decimals; what those would leave nothing of stays as it is reckoned.
  */
 export function smartRoundPrice(price: number, factor: number, step: number, decimals = 2): number {
   const raw = round4(price * factor)
-  const rounded = step > 0 ? Math.round(raw / step) * step : roundMoney(raw, decimals)
-  return rounded > 0 ? rounded : raw
+  const stepped = step > 0 ? Math.round(raw / step) * step : 0
+  return stepped || roundMoney(raw, decimals) || raw
 }
 
 export interface Prices {

@@ -27,13 +27,19 @@ export type VariantGrid<Product> = {
 
 const none = '—'
 
-export function buildVariantGrid<Product extends Pick<ProductRecord, 'color' | 'size'>>(
+type GridProduct = Pick<ProductRecord, 'color' | 'size'> & { is_active?: boolean }
+
+export function buildVariantGrid<Product extends GridProduct>(
   products: readonly Product[],
 ): VariantGrid<Product> {
   const sizeOf = ({ size }: Product) => size?.trim() || none
   const colorOf = ({ color }: Product) => color?.trim() || none
   const key = (size: string, color: string) => JSON.stringify([size, color])
-  const cells = new Map(products.map((product) => [key(sizeOf(product), colorOf(product)), product]))
+  // The last one has the cell: a variant that was taken out of sale must not hide the one that was made in its place.
+  const byPlace = products.toSorted(
+    (one, other) => Number(one.is_active ?? true) - Number(other.is_active ?? true),
+  )
+  const cells = new Map(byPlace.map((product) => [key(sizeOf(product), colorOf(product)), product]))
   return {
     sizes: [...new Set(products.map(sizeOf))],
     colors: [...new Set(products.map(colorOf))],

@@ -89,11 +89,16 @@ export const branchesApi = {
       select: 'id,product_id,branch_id,qty,products(name,unit,barcode)',
       filters: { branch_id: `eq.${branchId}` },
     })
-    const wanted = search.trim().toLowerCase()
-    return validateRows(branchStock, rows)
-      .filter((row) => `${row.product_name}\n${row.barcode ?? ''}`.toLowerCase().includes(wanted))
-      .sort((a, b) => byName.compare(a.product_name, b.product_name))
+    return stockFound(validateRows(branchStock, rows), search).sort((a, b) =>
+      byName.compare(a.product_name, b.product_name),
+    )
   },
+}
+
+/** By a part of the name or barcode. */
+export function stockFound(rows: readonly BranchStock[], search: string): BranchStock[] {
+  const wanted = search.trim().toLowerCase()
+  return rows.filter((row) => `${row.product_name}\n${row.barcode ?? ''}`.toLowerCase().includes(wanted))
 }
 
 const byName = new Intl.Collator('ar')

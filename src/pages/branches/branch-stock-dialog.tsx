@@ -1,10 +1,10 @@
-import { keepPreviousData, useQuery } from '@tanstack/react-query'
-import { useState } from 'react'
+import { useQuery } from '@tanstack/react-query'
+import { useMemo, useState } from 'react'
 import { formatQtyCompact } from '#src/core/numbers.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import type { Branch } from '#src/domain/catalogue/stock-records.ts'
-import { branchesApi } from '#src/domain/stock/branches.ts'
+import { branchesApi, stockFound } from '#src/domain/stock/branches.ts'
 import { Button } from '#src/ui/button.tsx'
 import { classNames } from '#src/ui/class-names.ts'
 import { ListBody } from '#src/ui/list-body.tsx'
@@ -15,11 +15,12 @@ import { SearchInput } from '#src/ui/search-input.tsx'
 export function BranchStockDialog({ branch, onClose }: { branch: Branch; onClose: () => void }) {
   const api = useApi()
   const [search, setSearch] = useState('')
+  // Read once: a place may hold twenty thousand products.
   const query = useQuery({
-    queryKey: queryKeys.list('branch_stock', { branch: branch.id, search }),
-    queryFn: () => branchesApi.stock(api, branch.id, search),
-    placeholderData: keepPreviousData,
+    queryKey: queryKeys.list('branch_stock', { branch: branch.id }),
+    queryFn: () => branchesApi.stock(api, branch.id),
   })
+  const shown = useMemo(() => query.data && stockFound(query.data, search), [query.data, search])
   return (
     <Modal
       open
@@ -36,7 +37,7 @@ export function BranchStockDialog({ branch, onClose }: { branch: Branch; onClose
       <ListBody
         dense
         query={query}
-        rows={query.data}
+        rows={shown}
         rowKey={({ id }) => id}
         columns={[
           { key: 'name', header: 'الصنف', cell: ({ product_name }) => <Name>{product_name}</Name> },

@@ -141,7 +141,7 @@ function BranchText({ branch, stock }: { branch: Branch; stock: BranchStockSumma
         {address && (
           <>
             {' · '}
-            <Name>{address}</Name>
+            <Name className="inline">{address}</Name>
           </>
         )}
       </p>

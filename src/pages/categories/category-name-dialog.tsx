@@ -17,10 +17,10 @@ export function CategoryNameDialog({ category, onClose }: CategoryNameDialogProp
     name: name.trim() === '' && 'هذا الحقل مطلوب',
   }))
   const save = useAction({
-    async call(name: string) {
+    async call(name: string, key) {
       if (category) return categoriesApi.rename(api, category.id, name)
-      if (await categoriesApi.nameExists(api, name)) throw new Error('يوجد قسم بنفس الاسم')
-      return categoriesApi.create(api, name)
+      if (await categoriesApi.nameExists(api, name, key)) throw new Error('يوجد قسم بنفس الاسم')
+      return categoriesApi.create(api, name, key)
     },
     // Products and the till's tabs show the name as well.
     refresh: [['categories'], ['pos-categories'], ['products']],

@@ -70,7 +70,7 @@ export function PriceListItemsScreen({ list, customers, onBack }: PriceListItems
       <PageHeader
         title={
           <>
-            قائمة أسعار: <Name>{list.name}</Name>
+            قائمة أسعار: <Name className="inline">{list.name}</Name>
           </>
         }
         onBack={onBack}

@@ -91,7 +91,7 @@ export function PriceListsScreen({ query, customers, onOpen }: PriceListsScreenP
                 {list.description && (
                   <>
                     {' · '}
-                    <Name>{list.description}</Name>
+                    <Name className="inline">{list.description}</Name>
                   </>
                 )}
               </p>

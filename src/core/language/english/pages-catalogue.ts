@@ -17,6 +17,9 @@ export const texts: Record<string, string> = {
   'عمود «الاسم» مفقود — حمّل القالب واملأه ثم أعد المحاولة':
     'The name column is missing — download the template, fill it in and try again',
   'الباركود مكرّر في الملف': 'This barcode stands in the file twice',
+  'علامة " في هذا الصف لم تُغلق، فابتلعت الصفوف التي بعده':
+    'A " in this row was never closed and has swallowed the rows after it',
+  'باركود جديد للمنتج الموجود بهذا الاسم': 'New barcode for the product of this name',
   'سعر البيع سالب': 'The selling price is negative',
   جديد: 'New',
   أخطاء: 'Errors',

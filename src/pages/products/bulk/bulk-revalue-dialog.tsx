@@ -157,9 +157,11 @@ function Preview({ products, form }: { products: readonly ProductRecord[]; form:
         <p key={id} className="flex items-baseline justify-between gap-4 py-0.5 text-sm">
           <Name className="min-w-0">{name}</Name>
           <span className="num shrink-0">
-            <s className="text-hint">{money.format(sell_price)}</s>
+            <s className="num text-hint">{money.format(sell_price)}</s>
             {' → '}
-            <b>{money.format(smartRoundPrice(sell_price, factor, Number(form.step), money.decimals))}</b>
+            <b className="num">
+              {money.format(smartRoundPrice(sell_price, factor, Number(form.step), money.decimals))}
+            </b>
           </span>
         </p>
       ))}

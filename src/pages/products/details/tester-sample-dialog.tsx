@@ -47,7 +47,7 @@ export function TesterSampleDialog({ product, onClose }: { product: ProductRecor
       <QuantityField autoFocus label={`الكمية (${unit})`} {...form.field('quantity')} />
       <TextField label="ملاحظة (اختياري)" placeholder="تستر الواجهة / عيّنة لعميل" {...form.field('note')} />
       <NoticeBox tone="muted">
-        {`الكلفة التقديرية: ${money.format(testerCost(product.cost_price, quantity))} (سعر التكلفة × الكمية)`}
+        {`الكلفة التقديرية: ${money.format(testerCost(product.cost_price, quantity, money.decimals))} (سعر التكلفة × الكمية)`}
       </NoticeBox>
     </FormDialog>
   )

@@ -5,7 +5,7 @@ import { Button } from '#src/ui/button.tsx'
 import { FilterChip } from '#src/ui/chips.tsx'
 import { type LineColumn, LineTable } from '#src/ui/line-table.tsx'
 import { EditorPanel } from './editor-panel.tsx'
-import { keyed, numberOrZero, type PackLine } from './product-form.ts'
+import { keyed, numberOrZero, type PackLine, priceFault, quantityFault } from './product-form.ts'
 import type { ProductEditorState } from './use-product-editor.ts'
 
 const packUnitPresets = [
@@ -41,8 +41,17 @@ export function PackUnits({ editor: { form } }: { editor: ProductEditorState }) 
         kind: 'quantity',
         width: 100,
         placeholder: () => '24',
+        error: (line) => quantityFault(line.factor),
       },
-      { key: 'price', head: 'سعر بيعها', field: 'price', kind: 'amount', width: 110, placeholder: automatic },
+      {
+        key: 'price',
+        head: 'سعر بيعها',
+        field: 'price',
+        kind: 'amount',
+        width: 110,
+        placeholder: automatic,
+        error: (line) => priceFault(line.price),
+      },
       {
         key: 'barcode',
         head: 'باركود الوحدة (اختياري)',

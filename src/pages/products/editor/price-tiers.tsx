@@ -1,12 +1,24 @@
 import { Button } from '#src/ui/button.tsx'
 import { type LineColumn, LineTable } from '#src/ui/line-table.tsx'
 import { EditorPanel } from './editor-panel.tsx'
-import { keyed, type TierLine } from './product-form.ts'
+import { keyed, priceFault, quantityFault, type TierLine } from './product-form.ts'
 import type { ProductEditorState } from './use-product-editor.ts'
 
 const columns: readonly LineColumn<TierLine>[] = [
-  { key: 'qty', head: 'الكمية من', field: 'qty', kind: 'quantity' },
-  { key: 'price', head: 'سعر الوحدة', field: 'price', kind: 'amount' },
+  {
+    key: 'qty',
+    head: 'الكمية من',
+    field: 'qty',
+    kind: 'quantity',
+    error: ({ qty }) => quantityFault(qty),
+  },
+  {
+    key: 'price',
+    head: 'سعر الوحدة',
+    field: 'price',
+    kind: 'amount',
+    error: ({ price }) => priceFault(price),
+  },
 ]
 
 /** Lower prices for larger quantities. */

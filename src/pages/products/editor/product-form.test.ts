@@ -97,6 +97,9 @@ it('takes a product that was scanned into a figure for neither stock nor price',
   expect(Object.values(productFormErrors(form)).filter(Boolean)).toEqual([])
   const errors = productFormErrors({ ...form, sell: scanned, cost: scanned, stock: scanned })
   expect(errors).toMatchObject({ sell: 'أدخل سعر صحيح', cost: 'أدخل سعر صحيح', stock: 'أدخل كمية صحيحة' })
+  const carton = keyed({ name: 'كرتون', factor: scanned, price: '', barcode: '' })
+  expect(productFormErrors({ ...form, units: [carton] }).units).toBe('أدخل كمية صحيحة')
+  expect(productFormErrors({ ...form, wholesale: scanned }).wholesale).toBe('أدخل سعر صحيح')
 })
 
 it('lets an oversold product be saved as long as nobody touches its stock', () => {

@@ -241,6 +241,10 @@ const isBad = (text: string, read = parseAmount) => text.trim() !== '' && !((rea
 export const priceFault = (text: string) => isBad(text) && 'أدخل سعر صحيح'
 export const quantityFault = (text: string) => isBad(text, parseQuantity) && 'أدخل كمية صحيحة'
 
+/** What says no number is left out of these fields. A code that was scanned there, or less than nothing, must not be kept. */
+const isImpossible = (text: string, read?: typeof parseAmount) =>
+  parseNumber(text) !== null && isBad(text, read)
+
 /** What nobody touched is no fault of the form's: oversold goods have less than nothing in stock. */
 export const productFormErrors = (form: ProductForm, loaded?: ProductForm): FormErrors<ProductForm> => ({
   name: form.name.trim() === '' && 'هذا الحقل مطلوب',
@@ -248,4 +252,16 @@ export const productFormErrors = (form: ProductForm, loaded?: ProductForm): Form
   cost: priceFault(form.cost),
   stock: form.stock !== loaded?.stock && quantityFault(form.stock),
   minStock: form.minStock !== loaded?.minStock && quantityFault(form.minStock),
+  maxStock: isImpossible(form.maxStock, parseQuantity) && 'أدخل كمية صحيحة',
+  wholesale: isImpossible(form.wholesale) && 'أدخل سعر صحيح',
+  minOrder: isImpossible(form.minOrder, parseQuantity) && 'أدخل كمية صحيحة',
+  tiers:
+    form.tiers !== loaded?.tiers &&
+    firstFault(form.tiers.flatMap(({ qty, price }) => [quantityFault(qty), priceFault(price)])),
+  units:
+    form.units !== loaded?.units &&
+    !form.isService &&
+    firstFault(form.units.flatMap(({ factor, price }) => [quantityFault(factor), priceFault(price)])),
 })
+
+const firstFault = (faults: readonly (string | false)[]) => faults.find(Boolean)

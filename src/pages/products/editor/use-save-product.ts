@@ -7,7 +7,7 @@ import {
   updateProduct,
 } from '#src/domain/catalogue/product-stock.ts'
 import { type ProductInput, productsApi } from '#src/domain/catalogue/products.ts'
-import type { UnitPack } from '#src/domain/catalogue/records.ts'
+import type { ProductRecord, UnitPack } from '#src/domain/catalogue/records.ts'
 import { productQueries } from '#src/domain/catalogue/refresh-products.ts'
 import type { ExtensionValues } from '#src/extensions/slots.ts'
 import { confirmDialog } from '#src/ui/confirm.tsx'
@@ -54,7 +54,7 @@ async function saveChanges(api: ApiClient, editor: ProductEditorState, key: stri
   const { loaded } = rules
   if (!product || !loaded) throw new Error('المنتج غير موجود')
   const patch = changedColumns(form.values, { ...rules, loaded })
-  await assertBarcodesFree(api, formToProductInput(form.values, rules), product.id)
+  await assertBarcodesFree(api, formToProductInput(form.values, rules), product)
   const typed = form.values.stock
   const delta =
     isService || typed === loaded.stock ? null : stockDelta(product.stock_qty, numberOrZero(typed))
@@ -65,7 +65,7 @@ async function saveChanges(api: ApiClient, editor: ProductEditorState, key: stri
 
 async function createProduct(api: ApiClient, editor: ProductEditorState): Promise<Saved> {
   const input = { ...formToProductInput(editor.form.values, editor.rules), id: editor.idOf('') }
-  await assertBarcodesFree(api, input, input.id)
+  await assertBarcodesFree(api, input, { id: input.id, barcode: null })
   await productsApi.create(api, input)
   await linkPendingModifierGroups(api, [input.id], editor.form.values.extra)
   return { kind: 'created', count: 1 }
@@ -113,13 +113,16 @@ const askForCopies = (names: readonly string[]) => ({
 async function assertBarcodesFree(
   api: ApiClient,
   { barcode, units_json }: Pick<ProductInput, 'barcode' | 'units_json'>,
-  ownId: string,
+  own: Pick<ProductRecord, 'id' | 'barcode'>,
 ): Promise<void> {
-  const problem = await checkUnitBarcodes(api, units_json ?? [], barcode, ownId)
+  const problem = await checkUnitBarcodes(api, units_json ?? [], barcode, own.id)
   if (problem) throw new Error(problem)
-  if (barcode && (await productsApi.barcodeExists(api, barcode, ownId))) {
-    throw new Error(`الباركود "${barcode}" مستخدم لمنتج آخر`)
-  }
+  if (!barcode) return
+  const isTaken =
+    barcode === own.barcode
+      ? await productsApi.barcodeExists(api, barcode, own.id)
+      : (await productsApi.takenBarcodes(api, [barcode], [own.id])).length > 0
+  if (isTaken) throw new Error(`الباركود "${barcode}" مستخدم لمنتج آخر`)
 }
 
 /** The first thing that is wrong with the barcodes of the packs. */

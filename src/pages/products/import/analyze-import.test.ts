@@ -29,6 +29,7 @@ it('knows columns by what people call them; of two that fit, the first counts', 
 
 it.each([
   ['١٢٫٥', 12.5],
+  ['١٬٢٥٠٫٥', 1250.5],
   ['15%', 15],
   ['1,250', 1250],
   ['1,250,000.5', 1250000.5],
@@ -84,6 +85,13 @@ it('says beside each row what is wrong, and never takes a bad number for 0', () 
   expect(counts).toMatchObject({ createCount: 2, updateCount: 0, errorCount: 4, validCount: 2 })
 })
 
+it('never loses rows to a quotation mark that nobody closed', () => {
+  const lines = ['الاسم,الوصف,السعر', 'شاي,"سطر\nثانٍ, وفاصلة",5', 'شاشة 55",,900', 'كابل,,20', 'سلك,,3']
+  const { rows, errorCount } = analyze(lines)
+  expect(rows).toHaveLength(2)
+  expect([errorCount, rows[1]?.action]).toEqual([1, 'error'])
+})
+
 it('changes of a known product only what the file says', () => {
   const { rows, newCategories } = analyze(
     ['الاسم,الباركود,القسم,السعر,الوحدة,الوصف', 'شاي,٦٢٨١,اغذيه,,,', "'=x,9,جديد,2,كيس,"],
@@ -97,12 +105,19 @@ it('changes of a known product only what the file says', () => {
 })
 
 it('knows a product without a barcode by its name, once', () => {
-  const lines = ['الاسم,الباركود,السعر', 'قهوة,,9', 'قهوة,,10', 'قهوة,77,11']
-  const { rows } = analyze(lines, [], [], [['قهوة', 'coffee']])
-  expect(rows.map(({ id, action }) => [action, id === 'coffee'])).toEqual([
-    ['update', true],
-    ['create', false],
-    ['create', false],
+  const lines = ['الاسم,الباركود,السعر', 'قهوة,77,11', 'قهوة,,9', 'قهوة,,10', 'شاي,88,5', 'شاي,99,6']
+  const known: [string, string][] = [
+    ['قهوة', 'coffee'],
+    ['شاي', 'tea'],
+  ]
+  const { rows } = analyze(lines, [], [], known)
+  expect(rows.map(({ id, action }) => (action === 'update' ? id : action))).toEqual([
+    'create',
+    'coffee',
+    'create',
+    // Exported without a barcode, it comes back with one.
+    'tea',
+    'create',
   ])
 })
 

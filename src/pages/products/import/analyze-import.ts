@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { newId } from '#src/core/new-id.ts'
 import { normalizeDigits } from '#src/core/numbers.ts'
-import { type ImportedFields, importedFields } from '#src/domain/catalogue/imported-product.ts'
+import { type ImportedFields, importedFields, importedStock } from '#src/domain/catalogue/imported-product.ts'
 import { cleanCode } from '#src/domain/catalogue/pos-catalogue.ts'
 import { plainCsvCell } from '#src/ui/csv.ts'
 import { parseCsvText, separatorOf } from '#src/ui/read-csv.ts'
@@ -88,23 +88,27 @@ export function analyzeProductImport(
     const column = columns.get(field)
     return column === undefined ? [] : records.map((record) => record[column] ?? '')
   })
+  const separator = separatorOf(text)
   // Where commas part the cells they don't part decimals too, but for a number or two that somebody typed.
-  const decimalCommas = separatorOf(text) !== ',' && writesDecimalCommas(numbers)
+  const decimalCommas = separator !== ',' && writesDecimalCommas(numbers)
 
   const seen = new Set<string>()
-  const idByName = new Map(products.idByName)
   const known = new Set(categories.map(normalizeArabicHeader))
   const newCategories = new Set<string>()
   const rows = records.map((record, index) => {
-    const row = readRow(record, index + 2, columns, decimalCommas, { ...products, idByName })
+    const row = readRow(record, index + 2, columns, decimalCommas)
+    const holdsRows = record.some((cell) => hasRecords(cell, separator, header.length))
+    if (holdsRows) row.errors.push('علامة " في هذا الصف لم تُغلق، فابتلعت الصفوف التي بعده')
+    return row
+  })
+  findProducts(rows, products)
+  for (const row of rows) {
     const { barcode } = row.fields
     if (barcode && seen.has(barcode)) row.errors.push('الباركود مكرّر في الملف')
     else if (barcode) seen.add(barcode)
-    else idByName.delete(row.fields.name)
     if (row.category && !known.has(normalizeArabicHeader(row.category))) newCategories.add(row.category)
     if (row.errors.length > 0) row.action = 'error'
-    return row
-  })
+  }
   const count = (wanted: ProductImportRow['action']) => rows.filter(({ action }) => action === wanted).length
   const errorCount = count('error')
   return {
@@ -117,12 +121,38 @@ export function analyzeProductImport(
   }
 }
 
+/** Some programs write the inches of a screen as they are: 55" then opens a quotation that runs into the next rows. */
+const hasRecords = (cell: string, separator: string, width: number): boolean =>
+  width > 1 &&
+  cell
+    .split(/[\r\n]+/)
+    .slice(1)
+    .some((line) => line.split(separator).length >= width)
+
+/** Turns the rows that name a product of the store into its updates. */
+function findProducts(rows: readonly ProductImportRow[], { idByBarcode, idByName }: KnownProducts): void {
+  const unclaimed = new Map(idByName)
+  const hasCode = ({ fields }: ProductImportRow) => Number(Boolean(fields.barcode))
+  // Who exports the catalogue to fill in barcodes brings products back under their names alone. A row that still has none
+  // has the better claim.
+  for (const row of rows.toSorted((one, other) => hasCode(one) - hasCode(other))) {
+    const { barcode, name } = row.fields
+    const own = barcode ? idByBarcode.get(barcode) : undefined
+    const id = own ?? unclaimed.get(name)
+    if (!id) continue
+    row.id = id
+    row.action = 'update'
+    if (own) continue
+    unclaimed.delete(name)
+    if (barcode) row.warnings.push('باركود جديد للمنتج الموجود بهذا الاسم')
+  }
+}
+
 function readRow(
   record: readonly string[],
   rowNumber: number,
   columns: ReadonlyMap<ImportField, number>,
   decimalCommas: boolean,
-  { idByBarcode, idByName }: KnownProducts,
 ): ProductImportRow {
   /** Undefined where the file has no such column. */
   const cell = (field: ImportField) => {
@@ -159,17 +189,17 @@ function readRow(
       season || brand ? withoutGaps({ season: season || undefined, brand: brand || undefined }) : undefined,
   })
   const stock = number('stock_qty') ?? null
-  const errors = importedFields.safeParse(fields).error?.issues.map(({ message }) => message) ?? []
-  if (stock !== null && !(stock >= 0)) errors.push('الكمية غير صالحة')
+  const errors = [importedFields.safeParse(fields), importedStock.safeParse(stock)].flatMap(
+    ({ error }) => error?.issues.map(({ message }) => message) ?? [],
+  )
   // A spreadsheet that takes a code for a figure cuts its last digits off for good.
   if (/^\d[.,]\d+E\+\d+$/i.test(fields.barcode ?? '')) {
     errors.push('قصّ Excel الباركود — اجعل عموده نصاً ثم أعد كتابته')
   }
-  const existing = fields.barcode ? idByBarcode.get(fields.barcode) : idByName.get(fields.name)
   return {
-    id: existing ?? newId(),
+    id: newId(),
     rowNumber,
-    action: existing ? 'update' : 'create',
+    action: 'create',
     fields,
     category: text('category'),
     stock,

@@ -1,6 +1,6 @@
 import { normalizeDigits, parseNumber } from '#src/core/numbers.ts'
 
-const plainNumber = (text: string): string => normalizeDigits(text).replace(/[%\s]/g, '')
+const plainNumber = (text: string): string => normalizeDigits(text).replace(/[%٬\s]/g, '')
 
 /** `1,5`, `0,250` and `1.234,50`: this comma groups no thousands, which have three digits behind another figure. */
 const hasDecimalComma = (plain: string): boolean => /^[+-]?(\d+,(?!\d{3}$)|0+,|[\d.]+\.\d+,)\d+$/.test(plain)

@@ -237,7 +237,9 @@ function ImportPreviewRow({ row: { fields, stock, warnings, errors, action } }: 
   const price = sell_price ?? (action === 'update' ? undefined : 0)
   return (
     <div className="flex min-w-0 flex-col py-0.5">
-      <span className="font-semibold">{name ? <Name>{name}</Name> : '(بلا اسم)'}</span>
+      <span className="font-semibold">
+        {name ? <Name className="line-clamp-3 max-w-none whitespace-normal">{name}</Name> : '(بلا اسم)'}
+      </span>
       <span className="flex flex-wrap gap-x-4 text-secondary text-xs">
         {barcode && <Detail label="باركود" value={barcode} />}
         {price !== undefined && !Number.isNaN(price) && (

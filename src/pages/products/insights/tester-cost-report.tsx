@@ -17,7 +17,7 @@ export function TesterCostReport({ range }: { range: DateRange }) {
   const money = useMoney()
   const query = useQuery({
     queryKey: queryKeys.list('stock_adjustments', { testers: range }),
-    queryFn: () => fetchTesterWithdrawals(api, range),
+    queryFn: () => fetchTesterWithdrawals(api, range, money.decimals),
     staleTime: 60_000,
   })
   const rows = query.data

@@ -42,7 +42,7 @@ export function BarcodeLabelDialog({ product, onClose }: { product: ProductRecor
     <FormDialog
       title="طباعة باركود"
       busy={print.busy}
-      disabled={!isPrintable}
+      disabled={!isPrintable || !labels.isReady}
       onSubmit={() => print.run()}
       onClose={onClose}
       submitIcon="print"

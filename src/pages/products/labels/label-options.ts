@@ -3,6 +3,7 @@ import { useAppStore, useMoney } from '#src/core/app-store.ts'
 import { useBusinessName } from '#src/core/brand/business-name.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
 import type { ProductRecord } from '#src/domain/catalogue/records.ts'
+import { usePosTaxRates } from '#src/domain/catalogue/use-catalogue.ts'
 import { usePriceWithTax } from '#src/domain/catalogue/use-price-with-tax.ts'
 import { printDocumentHtml } from '#src/ui/report-print.ts'
 import { buildLabelHtml, buildLabelSheetHtml, type LabelSize, labelSizes } from './label-html.ts'
@@ -55,6 +56,7 @@ export function useLabels(usuallyOnSheets: boolean) {
   const { size, showName, showPrice, showStore, onSheets } = options
 
   const withTax = usePriceWithTax()
+  const { data: taxRates } = usePosTaxRates()
   /** A shelf promises what the till will ask for. */
   const priceOf = ({ sell_price, tax_rate_id }: Labelled) => withTax(sell_price, tax_rate_id).price
   const contentOf = (product: Labelled) => ({
@@ -66,6 +68,8 @@ export function useLabels(usuallyOnSheets: boolean) {
 
   return {
     options,
+    /** Without the tax rates a label would promise the store's usual tax on bread that has none. */
+    isReady: taxRates !== undefined,
     set: (patch: Partial<LabelOptions>) => setOptions((now) => ({ ...now, ...patch })),
     priceOf,
     contentOf,

@@ -71,7 +71,7 @@ export function ShelfLabelsDialog({ onClose }: { onClose: () => void }) {
       size="lg"
       title="ملصقات الرفّ والأسعار"
       busy={print.busy}
-      disabled={selected.length === 0}
+      disabled={selected.length === 0 || !labels.isReady}
       onSubmit={() => print.run()}
       onClose={onClose}
       submitIcon="print"
@@ -202,7 +202,7 @@ function LabelChoice({ candidates, selected, onSelect, priceOf, showChange }: La
       header: 'الصنف',
       cell: (product) => (
         <>
-          <Name className="font-semibold">{product.name}</Name>
+          <Name className="whitespace-normal font-semibold">{product.name}</Name>
           {!isPrintable(product) && (
             <span className="block text-danger text-xs">لا يُطبع كخطوط: فيه حروف غير إنجليزية</span>
           )}

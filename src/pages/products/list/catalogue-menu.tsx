@@ -1,3 +1,4 @@
+import { useIsManager } from '#src/access/use-access.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { useViewport } from '#src/core/use-viewport.ts'
 import { useProductFeatures } from '#src/domain/catalogue/product-features.ts'
@@ -19,6 +20,7 @@ export type CatalogueTool = 'labels' | 'insights' | 'revalue' | 'import' | 'bulk
 /** What is done with the whole catalogue now and then. */
 export function CatalogueMenu({ onSelect }: { onSelect: (tool: CatalogueTool) => void }) {
   const exportFile = useExportProducts()
+  const isManager = useIsManager()
   // Wider headers have room for their buttons.
   const { phone } = useViewport()
   const offered = [
@@ -27,7 +29,7 @@ export function CatalogueMenu({ onSelect }: { onSelect: (tool: CatalogueTool) =>
     { key: 'export', label: 'تصدير', disabled: exportFile.busy },
     ShelfLabelsDialog && { key: 'labels', label: 'ملصقات الرفّ' },
     { key: 'insights', label: 'تقارير الأصناف' },
-    BulkRevalueDialog && { key: 'revalue', label: 'تحديث بسعر الصرف' },
+    BulkRevalueDialog && isManager && { key: 'revalue', label: 'تحديث بسعر الصرف' },
   ]
   return (
     <ActionsMenu
