@@ -1,6 +1,14 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
+import { round4 } from '#src/core/rounding.ts'
 import { lineMergeKey } from '#src/domain/cart/adding.ts'
+import {
+  changesByOthers,
+  type DishChange,
+  type SeenDish,
+  seenDish,
+  withDishChanges,
+} from '#src/domain/sales/seen-dishes.ts'
 import type { Db } from '../database/connection.ts'
 import { Refusal } from '../refusal.ts'
 import { nextNumber } from './numbers.ts'
@@ -35,7 +43,11 @@ export const foodOrderInput = z.object({
    * there yet: the table was free.
    */
   seen: z
-    .object({ order_type: z.string(), table_id: identifier, item_ids: z.array(z.guid()) })
+    .object({
+      order_type: z.string(),
+      table_id: identifier,
+      items: z.array(seenDish),
+    })
     .nullish()
     .catch(null),
 })
@@ -63,8 +75,10 @@ export interface SavedFoodOrder {
   table_id: string | null
   table_name: string | null
   /** The items that the till's lines are by now. */
-  item_ids: string[]
-  /** Of these, those that are new or have another price. */
+  items: SeenDish[]
+  /** What had been paid or taken back before: the till's lines must follow. */
+  changes: DishChange[]
+  /** Of the items, those that are new or have another price. */
   priced: string[]
   /** What else is on the order and not paid yet: another waiter's items, or those of the table it was merged into. */
   others: OrderItem[]
@@ -85,17 +99,23 @@ export async function saveFoodOrder(
   const asked = order.order_id ?? cartId
   const known =
     (await presentOrder(db, asked)) ?? (await orderBegunElsewhere(db, order, cartId, sale === null))
-  if (known?.status === 'closed' && !sale?.offline_synced) throw paidAlready(known)
   const isMerged = known !== undefined && known.id !== asked
-  if (known && (finished.includes(known.status) || (isMerged && !order.seen))) return null
-
   const id = known?.id ?? asked
+  // A cart that doesn't know its order has lost the answer that named it, and others may have ordered since.
+  const seen = order.seen?.items ?? (order.order_id ? undefined : [])
+  const items = await presentItems(db, known?.id, { seen, cartId }, lines)
+  if (!sale?.offline_synced) {
+    if (known?.status === 'closed') throw paidAlready(known, items)
+    if (sale && items.changes.length > 0) throw changedElsewhere(items)
+  }
+  if (known && (finished.includes(known.status) || (isMerged && order.order_id && !order.seen))) return null
+
   if (!isMerged) await writeHeader(db, id, order, known)
-  const items = await writeItems(db, id, { seen: order.seen?.item_ids, cartId }, lines, sale?.id ?? null)
+  const written = await writeItems(db, id, items, { cartId, saleId: sale?.id ?? null })
   // A dish without a product is on no till's invoice, so nobody waits for its payment.
   const isPaid = sale !== null && items.others.every((item) => item.product_id === null)
   const paid = sale && { sale_id: sale.id, total: sale.total, part: null }
-  const saved = await db.row<Omit<SavedFoodOrder, 'item_ids' | 'priced' | 'others'>>`
+  const saved = await db.row<Omit<SavedFoodOrder, 'items' | 'changes' | 'priced' | 'others'>>`
     update orders o
        set total = (select round(coalesce(sum(quantity * unit_price), 0), 4) from order_items where order_id = o.id),
            status = case when ${isPaid} then 'closed'
@@ -112,7 +132,8 @@ export async function saveFoodOrder(
               (select name from dining_tables t where t.id = o.table_id) as table_name`
   if (!saved) throw new Error('a food order was not written')
   if (sale) paidOrders.set(db, id)
-  return { ...saved, ...items }
+  const { changes, others, gone } = items
+  return { ...saved, ...written, items: [...written.items, ...gone], changes, others }
 }
 
 interface KnownOrder {
@@ -146,8 +167,8 @@ async function presentOrder(db: Db, id: string): Promise<KnownOrder | undefined>
 }
 
 /**
- * Two waiters may open one free table: the dishes of the second go onto the order of the first. A sale only finds again
- * what its cart has sent there.
+ * The order that has the dishes which this cart has sent before its answer was lost. Two waiters may also open one free
+ * table: the dishes of the second go onto the order of the first.
  */
 async function orderBegunElsewhere(
   db: Db,
@@ -155,30 +176,42 @@ async function orderBegunElsewhere(
   cartId: string,
   joins: boolean,
 ): Promise<KnownOrder | undefined> {
-  if (order_id || !seen) return undefined
-  const table = joins && order_type === 'dine_in' ? table_id : null
-  if (table) await db.row`select pg_advisory_xact_lock(hashtextextended(${table}, 0))`
-  const found = await db.row<{ id: string }>`
-    select o.id from orders o cross join lateral (
-             select exists (select from order_items i where i.order_id = o.id and i.cart_id = ${cartId}) as has_dishes) own
-     where o.status not in ('closed', 'cancelled', 'merged', 'delivered')
-       and (own.has_dishes or (o.order_type = 'dine_in' and o.table_id = ${table}::uuid))
-     order by own.has_dishes desc, o.created_at limit 1`
-  return found && presentOrder(db, found.id)
+  if (order_id) return undefined
+  const own = await db.value<string>`select order_id from order_items where cart_id = ${cartId} limit 1`
+  if (own) return presentOrder(db, own)
+  if (!joins || !seen || order_type !== 'dine_in' || !table_id) return undefined
+  await db.row`select pg_advisory_xact_lock(hashtextextended(${table_id}, 0))`
+  const first = await db.value<string>`
+    select id from orders where order_type = 'dine_in' and table_id = ${table_id}
+       and status not in ('closed', 'cancelled', 'merged', 'delivered') order by created_at limit 1`
+  return first ? presentOrder(db, first) : undefined
 }
 
-const paidAlready = ({ order_number: number, invoice_number: invoice }: KnownOrder) =>
+const paidAlready = ({ order_number: number, invoice_number: invoice }: KnownOrder, items: PresentItems) =>
   new Refusal(
     invoice
-      ? `الطلب ${number} مدفوع بالفاتورة ${invoice} من جهاز آخر — أفرغ السلة وابدأ طلباً جديداً`
-      : `الطلب ${number} أُغلق من جهاز آخر — أفرغ السلة وابدأ طلباً جديداً`,
-    { status: 409, code: 'order_closed' },
+      ? `الطلب ${number} مدفوع بالفاتورة ${invoice} من جهاز آخر — خرجت أصنافه من السلة`
+      : `الطلب ${number} أُغلق من جهاز آخر — خرجت أصنافه من السلة`,
+    { status: 409, code: 'order_closed', details: whatChanged(items) },
   )
+
+const changedElsewhere = (items: PresentItems) =>
+  new Refusal('أصناف من هذا الطلب دُفعت أو أُلغيت من جهاز آخر وخرجت من السلة — راجع المبلغ ثم أكّد الدفع', {
+    status: 409,
+    code: 'order_changed',
+    details: whatChanged(items),
+  })
+
+const whatChanged = ({ changes, own, gone }: PresentItems) => ({
+  changes,
+  items: [...own.map(asSeen), ...gone],
+})
 
 async function writeHeader(db: Db, id: string, order: FoodOrderInput, known?: KnownOrder): Promise<void> {
   const { seen } = order
   // Only what this till has changed: the table may have been moved from the page of the orders.
-  const isUnmoved = seen && seen.order_type === order.order_type && seen.table_id === order.table_id
+  const isUnmoved =
+    order.order_id && seen && seen.order_type === order.order_type && seen.table_id === order.table_id
   const place = known && isUnmoved && { order_type: known.order_type, table_id: known.table_id }
   const header = JSON.stringify({
     ...order,
@@ -201,22 +234,57 @@ async function writeHeader(db: Db, id: string, order: FoodOrderInput, known?: Kn
           driver_name = excluded.driver_name`
 }
 
+interface PresentItems {
+  /** Unpaid, and known to the till. */
+  own: OrderItem[]
+  others: OrderItem[]
+  /** From this cart and paid by another: the till keeps them in mind with no pieces, or they would count as lost again. */
+  gone: SeenDish[]
+  changes: DishChange[]
+  /** The till's lines with the changes in them. */
+  lines: FoodOrderLine[]
+}
+
+/** Compares the till's lines with the order, which others may have changed. */
+async function presentItems(
+  db: Db,
+  orderId: string | undefined,
+  { seen, cartId }: { seen: readonly SeenDish[] | undefined; cartId: string },
+  lines: readonly FoodOrderLine[],
+): Promise<PresentItems> {
+  const items = orderId
+    ? await db.rows<OrderItem & { cart_id: string | null }>`
+    select id, product_id, product_name, quantity, unit_price, notes, cart_id, coalesce(meta, '{}') as meta from order_items
+     where order_id = ${orderId} order by created_at, id for update`
+    : []
+  const open = items.filter((item) => !('sale_id' in item.meta))
+  if (!seen) return { own: open, others: [], gone: [], changes: [], lines: [...lines] }
+  const known = new Map(seen.map((item) => [item.id, item]))
+  // The till has seen what it has sent itself, also when no answer told it so.
+  for (const item of items) {
+    if (item.cart_id === cartId && !known.has(item.id)) known.set(item.id, asSeen(item))
+  }
+  const own = open.filter((item) => known.has(item.id))
+  const changes = changesByOthers(lines.map(asDish), [...known.values()], own.map(asDish))
+  return {
+    own,
+    others: open.filter((item) => !known.has(item.id)),
+    gone: items
+      .filter((item) => item.cart_id === cartId && !open.includes(item))
+      .map((item) => ({ ...asSeen(item), quantity: 0 })),
+    changes,
+    lines: withDishChanges(lines, changes, dishOf),
+  }
+}
+
 async function writeItems(
   db: Db,
   orderId: string,
-  { seen, cartId }: { seen: readonly string[] | undefined; cartId: string },
-  lines: readonly FoodOrderLine[],
-  saleId: string | null,
-): Promise<Pick<SavedFoodOrder, 'item_ids' | 'priced' | 'others'>> {
-  const open = await db.rows<OrderItem & { cart_id: string | null }>`
-    select id, product_id, product_name, quantity, unit_price, notes, cart_id, coalesce(meta, '{}') as meta from order_items
-     where order_id = ${orderId} and not coalesce(meta, '{}') ? 'sale_id' order by created_at, id for update`
-  const isOwn = (item: (typeof open)[number]) => !seen || seen.includes(item.id) || item.cart_id === cartId
-  const own = open.filter(isOwn)
-  const others = open.filter((item) => !isOwn(item))
-  const plan = planOrderItems(own, lines)
-  const kept = plan.kept
-  const added = plan.added.map((line) => ({ course: 1, ...line, id: randomUUID() }))
+  { own, lines }: PresentItems,
+  { cartId, saleId }: { cartId: string; saleId: string | null },
+): Promise<Pick<SavedFoodOrder, 'items' | 'priced'>> {
+  const { kept, added: wanted } = planOrderItems(own, lines)
+  const added = wanted.map((line) => ({ course: 1, ...line, id: randomUUID() }))
   const settled = JSON.stringify(saleId ? { sale_id: saleId } : {})
   await db.rows`
     with gone as (
@@ -240,37 +308,44 @@ async function writeItems(
   const prices = new Map(own.map((item) => [item.id, item.unit_price]))
   const written = [...kept, ...added]
   return {
-    item_ids: written.map(({ id }) => id),
+    items: written.map(asSeen),
     priced: written.filter((item) => prices.get(item.id) !== item.unit_price).map(({ id }) => id),
-    others,
   }
 }
+
+const dishOf = ({ product_id, product_name, meta, notes }: FoodOrderLine): string =>
+  lineMergeKey(product_id ?? product_name, meta, notes)
+const asDish = (line: FoodOrderLine) => ({ dish: dishOf(line), quantity: line.quantity })
+const asSeen = (item: OrderItem): SeenDish => ({ id: item.id, ...asDish(item) })
 
 /**
  * Which items of the order stay, with how many pieces, and which come to it. What the kitchen has begun stays the item
  * that it is: further pieces of the same dish are an item of their own.
  */
-export function planOrderItems(
+function planOrderItems(
   items: readonly OrderItem[],
   lines: readonly FoodOrderLine[],
 ): { kept: OrderItem[]; added: FoodOrderLine[] } {
-  const dish = ({ product_id, product_name, meta, notes }: FoodOrderLine) =>
-    lineMergeKey(product_id ?? product_name, meta, notes)
-  const waiting = new Map([...Map.groupBy(items, dish)].map(([key, alike]) => [key, [...alike]]))
-  const kept: OrderItem[] = []
-  const added: FoodOrderLine[] = []
-  for (const line of lines) {
-    let left = line.quantity
-    const alike = waiting.get(dish(line)) ?? []
-    while (left > 0.0001 && alike.length > 0) {
-      const item = alike.shift() as OrderItem
-      const quantity = Math.min(item.quantity, left)
-      left -= quantity
-      kept.push({ ...item, quantity, unit_price: line.unit_price, meta: line.meta })
+  const portions = lines.map((line) => ({ line, dish: dishOf(line), left: line.quantity }))
+  const kept = items.flatMap((item) => {
+    const alike = portions.filter(({ dish, left }) => left > 0.0001 && dish === dishOf(item))
+    // Two tills may have the same dish at two prices.
+    const ownPrice = alike.filter(({ line }) => line.unit_price === item.unit_price)
+    let quantity = 0
+    let worth = 0
+    for (const portion of new Set([...ownPrice, ...alike])) {
+      const part = Math.min(item.quantity - quantity, portion.left)
+      portion.left -= part
+      quantity += part
+      worth += part * portion.line.unit_price
     }
-    if (left > 0.0001) added.push({ ...line, quantity: left })
-  }
-  return { kept, added }
+    const [first] = alike
+    return first && quantity > 0
+      ? { ...item, quantity, unit_price: round4(worth / quantity), meta: first.line.meta }
+      : []
+  })
+  const added = portions.filter(({ left }) => left > 0.0001)
+  return { kept, added: added.map(({ line, left }) => ({ ...line, quantity: left })) }
 }
 
 /** The order that a transaction's sale has paid, at least in part. */

@@ -148,8 +148,10 @@ function grantedLines(items: readonly SaleItemInput[], source: SourceDocument | 
   const granted = new Map<string, { price: number; discount: number }>()
   if (!source) return granted
   const left = new Map(source.lines.map((line) => [line, line.quantity]))
-  const linesOf = Map.groupBy(source.lines, (line) => line.product_id)
-  for (const item of items) {
+  // The same product may stand there at several prices: the cheapest piece is that of the cheapest line.
+  const byPrice = (a: { unit_price: number }, b: { unit_price: number }) => a.unit_price - b.unit_price
+  const linesOf = Map.groupBy(source.lines.toSorted(byPrice), (line) => line.product_id)
+  for (const item of items.toSorted(byPrice)) {
     let open = item.quantity
     const grant = { price: 0, discount: 0 }
     for (const line of linesOf.get(item.product_id ?? '') ?? []) {

@@ -1,4 +1,4 @@
-import { roundMoney } from '#src/core/rounding.ts'
+import { round4, roundMoney } from '#src/core/rounding.ts'
 import type { CouponTerms } from '#src/domain/cart/coupon.ts'
 import { isTransfer, saleTenders } from '#src/domain/sales/sale-tenders.ts'
 import type { Activity } from '../activity.ts'
@@ -148,8 +148,10 @@ export async function postSale(
   else await bookSale(db, sale.id, bookingDay)
   await correctClosedShift(db, shiftId)
   if (sale.held_id) await db.query(`delete from sales where id = $1 and status = 'held'`, [sale.held_id])
-  if (sale.food_order && !(await saveFoodOrder(db, sale.food_order, items.map(orderLine), sale))) {
-    warnings.push({ reason: finishedOrder, action: 'sync' })
+  if (sale.food_order) {
+    const order = await saveFoodOrder(db, sale.food_order, items.map(orderLine), sale)
+    if (!order) warnings.push({ reason: finishedOrder, action: 'sync' })
+    else if (order.changes.length > 0) warnings.push({ reason: changedOrder, action: 'sync' })
   }
   const number = invoiceNumber(db, sale.id, activities(sale, warnings))
   if (sale.food_order) nameInvoiceOnOrder(db, sale.id)
@@ -167,9 +169,13 @@ const closedShift = 'الوردية التي على هذا الجهاز أُغل
 const noShift = 'الوردية التي على هذا الجهاز أُغلقت — افتح وردية جديدة، فنقد هذه الفاتورة لم يُحتسب في أي درج'
 
 const finishedOrder = 'طلب المطعم أُغلق قبل هذه الفاتورة من مكان آخر — راجعه في شاشة الطلبات'
+const changedOrder = 'أصناف من طلب المطعم دُفعت أو أُلغيت من مكان آخر قبل هذه الفاتورة — راجعه في شاشة الطلبات'
 
 const orderLine = (item: SaleItemInput): FoodOrderLine => ({
   ...item,
+  // The kitchen makes what is given on top, too.
+  quantity: item.quantity + item.free_qty,
+  unit_price: round4((item.unit_price * item.quantity) / (item.quantity + item.free_qty)),
   notes: typeof item.meta?.note === 'string' ? item.meta.note : null,
   meta: item.meta ?? {},
 })

@@ -73,6 +73,7 @@ create table order_items (
   foreign key (tenant_id, product_id) references products
 );
 create index items_of_order on order_items (tenant_id, order_id, created_at);
+create index items_of_cart on order_items (tenant_id, cart_id);
 
 create table modifier_groups (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,

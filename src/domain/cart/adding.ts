@@ -25,6 +25,8 @@ export function lineMergeKey(productId: string, meta: CartLine['meta'], note: st
   return modifiers || words ? `${product}::m=${modifiers}::n=${words}` : product
 }
 
+export const dishOfLine = ({ productId, meta, note }: CartLine): string => lineMergeKey(productId, meta, note)
+
 type Priced = Pick<CartState, 'items' | 'customerPrices' | 'tieredPricingEnabled'>
 
 export type Addition = { refusal: string } | { refusal: null; items: readonly CartLine[]; lineId: string }
@@ -38,7 +40,9 @@ export function planAddition(cart: Priced, product: PosProduct, options: AddItem
   for (const [place, line] of cart.items.entries()) {
     if (line.productId !== product.id) continue
     total += line.quantity
-    if (index < 0 && lineMergeKey(line.productId, line.meta, line.note) === key) index = place
+    // What a table's order grants its own pieces, no other piece gets.
+    const isGranted = line.manualPrice && line.priceLabel !== null
+    if (index < 0 && !isGranted && dishOfLine(line) === key) index = place
   }
   const refusal = stockRefusal(product, total, bundleSets)
   if (refusal) return { refusal }

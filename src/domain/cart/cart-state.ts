@@ -1,5 +1,6 @@
 import { newId } from '#src/core/new-id.ts'
 import type { PriceRequest } from '../catalogue/pricing.ts'
+import type { SeenDish } from '../sales/seen-dishes.ts'
 import type { CartCoupon } from './coupon.ts'
 import type { CartLine, RuleDiscount } from './line.ts'
 
@@ -34,7 +35,7 @@ export type FoodOrderDraft = {
 export type SeenFoodOrder = {
   orderType: FoodOrderDraft['orderType']
   tableId: string | null
-  itemIds: readonly string[]
+  items: readonly SeenDish[]
   /** The cart's dishes at that time, as `dishesOf` writes them. */
   dishes: string
 }

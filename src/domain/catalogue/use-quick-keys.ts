@@ -19,17 +19,25 @@ export function useQuickKeys() {
   return useMemo(() => {
     const keys = parseQuickKeys(setting)
     const save = (list: readonly QuickKey[]) => storeSettings.set(api, quickKeysKey, serializeQuickKeys(list))
+    const change = async (patch: (keys: readonly QuickKey[]) => readonly QuickKey[]) => {
+      // Somebody may have pinned another product since this page read the list. Without a line, saving says so.
+      await storeSettings.reload(api).catch(() => undefined)
+      await save(patch(parseQuickKeys(storeSettings.get(quickKeysKey))))
+    }
     const isPinned = (productId: string) => keys.some((key) => key.product_id === productId)
     return {
       keys,
       canEdit,
       save,
       isPinned,
-      async pin(productId: string, label?: string): Promise<void> {
-        if (!isPinned(productId)) await save([...keys, { product_id: productId, ...(label && { label }) }])
-      },
-      unpin: (productId: string) => save(keys.filter((key) => key.product_id !== productId)),
-      move: (productId: string, step: -1 | 1) => save(moveQuickKey(keys, productId, step)),
+      pin: (productId: string, label?: string) =>
+        change((now) =>
+          now.some((key) => key.product_id === productId)
+            ? now
+            : [...now, { product_id: productId, ...(label && { label }) }],
+        ),
+      unpin: (productId: string) => change((now) => now.filter((key) => key.product_id !== productId)),
+      move: (productId: string, step: -1 | 1) => change((now) => moveQuickKey(now, productId, step)),
     }
   }, [api, setting, canEdit])
 }

@@ -22,7 +22,7 @@ export function foodOrderPayload(order: FoodOrderDraft, customer: Customer | nul
     seen: order.seen && {
       order_type: order.seen.orderType,
       table_id: order.seen.tableId,
-      item_ids: [...order.seen.itemIds],
+      items: [...order.seen.items],
     },
   }
 }

@@ -7,6 +7,7 @@ import { validateRows } from '#src/core/rows.ts'
 import type { FoodOrderDraft } from '../cart/cart-state.ts'
 import type { CartLine } from '../cart/line.ts'
 import { isUuid } from '../is-uuid.ts'
+import { seenDish } from './seen-dishes.ts'
 
 const textOrNull = z.string().nullable().catch(null)
 const text = z.string().catch('')
@@ -28,7 +29,7 @@ const heldFoodOrder: z.ZodType<FoodOrderDraft> = z.object({
   notes: text,
   sentToKitchen: z.boolean().catch(false),
   seen: z
-    .object({ orderType, tableId: textOrNull, itemIds: z.array(z.string()), dishes: text })
+    .object({ orderType, tableId: textOrNull, items: z.array(seenDish), dishes: text })
     .nullable()
     .catch(null),
 })

@@ -5,6 +5,7 @@ import { ApiError, offlineOperationMessage } from '#src/core/api-error.ts'
 import { cartStore } from '../cart/cart-store.ts'
 import { currentPrice } from '../cart/repricing.ts'
 import { leaveClosedShift } from '../shifts/closed-elsewhere.ts'
+import { takeOrderChanges } from './order-changes.ts'
 
 export type PostSaleResult = {
   saleId: string
@@ -81,6 +82,7 @@ export const salePostingApi = {
     const args = { p_sale: sale, p_items: items } as unknown as ProcedureArgs['post_sale']
     const reply = await api.rpc('post_sale', args).catch((error) => {
       takeNewPrices(error)
+      takeOrderChanges(error, String(sale.id))
       throw error
     })
     const posted = parsePostSaleResult(reply, String(sale.id ?? ''))

@@ -34,6 +34,8 @@ export const texts: Record<string, string> = {
   'ملاحظة للمطبخ (اختياري — مثل: بدون بصل، زيادة صوص)':
     'Kitchen note (optional — e.g. no onion, extra sauce)',
   'إضافة للطلب': 'Add to order',
+  '— ينقصه:': '— missing:',
+  اختيار: 'Choose',
 
   // Quick keys
   'إدارة المفاتيح السريعة': 'Manage quick keys',

@@ -21,6 +21,9 @@ export const texts: Record<string, string> = {
   'الإرسال الفوري لشاشة المطبخ يتطلب اتصالاً بالشبكة': 'Sending to the kitchen needs a connection',
   'اختر الطاولة أولاً لطلب الصالة أو حوّل النوع إلى «سفري»':
     'Choose the table first, or change the order to “Takeaway”',
+  'سعر الطلب': 'Order price',
+  'أصناف من الطلب {} دُفعت أو أُلغيت من جهاز آخر — خرجت من السلة':
+    'Items of order {} were paid or cancelled on another device — they have left the cart',
   'في الطلب {} أصناف من جهاز آخر — أُضيفت إلى السلة':
     'Order {} has items from another device — they are in the cart now',
   'الطلب {} أُغلق أو دُمج من جهاز آخر': 'Order {} was closed or merged on another device',

@@ -3,6 +3,7 @@ import { useViewport } from '#src/core/use-viewport.ts'
 import { useCart } from '#src/domain/cart/cart-store.ts'
 import { cartGross, cartItemDiscount, cartQuantity, cartSubtotal } from '#src/domain/cart/totals.ts'
 import { EmptyState } from '#src/ui/states.tsx'
+import { OpenChoices } from '../catalogue/open-choices.tsx'
 import { FoodOrderBar } from '../food/food-order-bar.tsx'
 import { usePosLook } from '../layout/use-pos-look.ts'
 import { CartCards } from './cart-cards.tsx'
@@ -45,6 +46,7 @@ export function CartPanel({ showGrandTotal, dense, mobileCards = false }: CartPa
       ) : (
         <CartTable {...list} density={density} dense={dense} narrow={narrow} touch={touch} />
       )}
+      <OpenChoices />
       {mobileCards ? (
         <PhoneTotals items={items} />
       ) : showGrandTotal ? (

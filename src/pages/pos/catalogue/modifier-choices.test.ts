@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
+import type { CartLine } from '#src/domain/cart/line.ts'
 import type { ModifierChoice, ModifierGroup } from '#src/domain/catalogue/modifiers.ts'
-import { isMissing, toggleChoice } from './modifier-choices.ts'
+import { isMissing, missingGroup, toggleChoice, withChoices } from './modifier-choices.ts'
 
 const group = (min_select: number, max_select: number): ModifierGroup => ({
   id: 'g',
@@ -38,4 +39,24 @@ it.each([
   )
   expect(choices.map((choice) => choice.option_id).join('')).toBe(`x${chosen}`)
   expect(isMissing(choices, wanted)).toBe(missing)
+})
+
+it('a scanned dish lacks its size until somebody chooses it, and its price starts from its own each time', () => {
+  const size = group(1, 1)
+  const dishes = new Map([['coffee', [size]]])
+  const scanned = { productId: 'coffee', unitPrice: 12, meta: {} } as unknown as CartLine
+  expect(missingGroup(scanned, dishes)).toBe(size)
+  const choice = {
+    group_id: 'g',
+    group_name: 'الحجم',
+    option_id: 'a',
+    name: 'كبير',
+    price_delta: 3,
+  } as ModifierChoice
+  const large = { ...scanned, ...withChoices(scanned, [choice]) } as CartLine
+  expect(large).toMatchObject({ unitPrice: 15, meta: { modifiers_base: 12 } })
+  expect(missingGroup(large, dishes)).toBeUndefined()
+  expect(withChoices(large, [{ ...choice, price_delta: 5 }])).toMatchObject({ unitPrice: 17 })
+  // Nothing typed: price lists go on speaking for the line.
+  expect(withChoices(scanned, [{ ...choice, price_delta: 0 }])).not.toHaveProperty('unitPrice')
 })

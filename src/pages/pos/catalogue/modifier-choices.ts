@@ -1,4 +1,13 @@
-import type { ModifierChoice, ModifierGroup, ModifierOption } from '#src/domain/catalogue/modifiers.ts'
+import type { LinePatch } from '#src/domain/cart/cart-store.ts'
+import type { CartLine } from '#src/domain/cart/line.ts'
+import {
+  type DishModifierMap,
+  type ModifierChoice,
+  type ModifierGroup,
+  type ModifierOption,
+  priceWithModifiers,
+  readModifierChoices,
+} from '#src/domain/catalogue/modifiers.ts'
 
 type Choices = readonly ModifierChoice[]
 
@@ -27,3 +36,29 @@ export function toggleChoice(choices: Choices, group: ModifierGroup, option: Mod
 
 export const isMissing = (choices: Choices, group: ModifierGroup): boolean =>
   chosenOf(choices, group).length < group.min_select
+
+/** What the dish can't be made without, and nobody has chosen for this line. */
+export function missingGroup(
+  { productId, meta }: CartLine,
+  dishes: DishModifierMap,
+): ModifierGroup | undefined {
+  const groups = dishes.get(productId)
+  if (!groups) return undefined
+  const choices = readModifierChoices(meta)
+  return groups.find((group) => isMissing(choices, group))
+}
+
+export const priceWithoutOptions = ({ meta, unitPrice }: CartLine): number =>
+  typeof meta.modifiers_base === 'number' && meta.modifiers_base >= 0 ? meta.modifiers_base : unitPrice
+
+/** Makes these the line's choices, in place of those that it has. */
+export function withChoices(line: CartLine, choices: Choices): LinePatch {
+  const base = priceWithoutOptions(line)
+  const unitPrice = priceWithModifiers(base, choices)
+  const isPlain = choices.length === 0
+  return {
+    // A price that is given counts as typed: price lists then leave the line alone.
+    ...(unitPrice !== line.unitPrice && { unitPrice }),
+    meta: { modifiers: isPlain ? null : choices, modifiers_base: isPlain ? null : base },
+  }
+}

@@ -1,10 +1,12 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import { useMoney } from '#src/core/app-store.ts'
+import type { CartLine } from '#src/domain/cart/line.ts'
 import {
   type ModifierChoice,
   type ModifierGroup,
   type ModifierOption,
   priceWithModifiers,
+  readModifierChoices,
 } from '#src/domain/catalogue/modifiers.ts'
 import type { PosProduct } from '#src/domain/catalogue/records.ts'
 import { classNames } from '#src/ui/class-names.ts'
@@ -16,10 +18,12 @@ import { TillButton } from '#src/ui/till-button.tsx'
 import { isMissing, isSingleChoice, toggleChoice } from './modifier-choices.ts'
 
 export interface ModifiersDialogProps {
-  product: PosProduct
+  product: Pick<PosProduct, 'name'>
   groups: readonly ModifierGroup[]
   /** Of the dish without options. */
   basePrice: number
+  /** The dish is in the cart already. */
+  line?: Pick<CartLine, 'meta' | 'note'>
   /** The dish is being added. */
   busy?: boolean
   onClose: () => void
@@ -28,10 +32,12 @@ export interface ModifiersDialogProps {
 
 /** Asks how the dish is wanted. */
 export function ModifiersDialog(props: ModifiersDialogProps) {
-  const { product, groups, basePrice, busy, onClose, onConfirm } = props
+  const { product, groups, basePrice, line, busy, onClose, onConfirm } = props
   const money = useMoney()
-  const [choices, setChoices] = useState<readonly ModifierChoice[]>([])
-  const [note, setNote] = useState('')
+  const [choices, setChoices] = useState<readonly ModifierChoice[]>(() =>
+    readModifierChoices(line?.meta ?? {}),
+  )
+  const [note, setNote] = useState(line?.note ?? '')
   const [refusal, setRefusal] = useState<{ missing: ModifierGroup } | null>(null)
   const refusalRef = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
@@ -60,7 +66,7 @@ export function ModifiersDialog(props: ModifiersDialogProps) {
             {money.format(priceWithModifiers(basePrice, choices))}
           </output>
           <TillButton variant="primary" loading={busy} onClick={confirm}>
-            إضافة للطلب
+            {line ? 'تطبيق' : 'إضافة للطلب'}
           </TillButton>
         </>
       }

@@ -4,8 +4,11 @@ import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { newCart, newFoodOrder } from '#src/domain/cart/cart-state.ts'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
+import { cartSubtotal } from '#src/domain/cart/totals.ts'
 import { posProductsApi } from '#src/domain/catalogue/pos-catalogue.ts'
+import { foodOrderPayload } from '#src/domain/sales/food-order.ts'
 import { heldSalesStore } from '#src/domain/sales/held-sales.ts'
+import { salePostingApi } from '#src/domain/sales/sale-posting.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
 import { chooseTable, emptyCart, isInKitchen, sendFoodOrder, upsertFoodOrder } from './food-orders.ts'
@@ -240,6 +243,29 @@ it('an occupied table replaces a cart only once that is safe', async () => {
   expect(heldSalesStore.getState().held).toMatchObject([{ foodOrder: { orderNumber: number } }])
 })
 
+it('what a table was granted is still granted when its bill comes', async () => {
+  const till = newTill()
+  const number = await till(async (api) => {
+    await sitAt(api, '1')
+    await add(soup, 2)
+    await add(tea, 2)
+    cartStore.getState().updateDiscount(0, 4)
+    cartStore.getState().updateFreeQty(1, 1)
+    const sent = await sendFoodOrder(api, false)
+    expect(isInKitchen(cartStore.getState())).toBe(true)
+    // Left on its table like this, the price would be forgotten.
+    cartStore.getState().updatePrice(0, 7)
+    expect(isInKitchen(cartStore.getState())).toBe(false)
+    return sent
+  })
+  expect((await order(number)).items).toEqual(['شاي 3 preparing', 'شوربة 2 preparing'])
+  await newTill()(async (api) => {
+    await sitAt(api, '1')
+    expect(inCart()).toEqual(['شوربة 2', 'شاي 3'])
+    expect(cartSubtotal(cartStore.getState().items)).toBeCloseTo(26, 3)
+  })
+})
+
 it('a sale settles what it paid: the table is free when nothing else is open', async () => {
   const [one, other] = [newTill(), newTill()]
   const number = await one(async (api) => {
@@ -279,6 +305,57 @@ it('a sale settles what it paid: the table is free when nothing else is open', a
   await expect(other((api) => sendFoodOrder(api, false))).rejects.toThrow(/مدفوع بالفاتورة INV/)
 })
 
+it('what another till has paid or taken back is neither cooked nor paid again', async () => {
+  const [one, other] = [newTill(), newTill()]
+  const number = await one(async (api) => {
+    await sitAt(api, '1')
+    await add(soup, 2)
+    await add(tea)
+    return sendFoodOrder(api, false)
+  })
+  const pay = async (api: ApiClient) => {
+    const { saleId, items, foodOrder } = cartStore.getState()
+    const bill = items.map((line) => ({
+      product: { id: line.productId, name: line.productName, sell_price: line.unitPrice },
+      quantity: line.quantity,
+    }))
+    const { p_sale, p_items } = saleOf(bill, { id: saleId, food_order: foodOrderPayload(foodOrder) })
+    return salePostingApi.postSale(api, p_sale, p_items)
+  }
+  await other(async (api) => {
+    await sitAt(api, '1')
+    cartStore.getState().removeItem(1)
+    await sendFoodOrder(api, false)
+  })
+  await one(async (api) => {
+    await add(cake)
+    await expect(pay(api)).rejects.toThrow('راجع المبلغ')
+    expect(inCart()).toEqual(['شوربة 2', 'كعك 1'])
+    await sendFoodOrder(api, false)
+  })
+  expect((await order(number)).items).toEqual(['شوربة 2 preparing', 'كعك 1 preparing'])
+
+  await other(pay)
+  await one(async (api) => {
+    await add(soup)
+    await sendFoodOrder(api, false)
+    expect(inCart()).toEqual(['شوربة 1', 'كعك 1'])
+  })
+  await newTill()(async (api) => {
+    await sitAt(api, '1')
+    await pay(api)
+  })
+  // The guests stay for one more tea.
+  await one(async (api) => {
+    await add(tea)
+    await expect(sendFoodOrder(api, false)).rejects.toThrow(/مدفوع بالفاتورة INV/)
+    expect(inCart()).toEqual(['شاي 1'])
+    expect(await sendFoodOrder(api, false)).not.toBe(number)
+  })
+  const { items } = await order(number)
+  expect(items).toEqual(['شوربة 1 preparing', 'شوربة 2 preparing', 'كعك 1 preparing'])
+})
+
 it('a cancelled order is sent again as a new one', async () => {
   await add(soup)
   const number = await sendFoodOrder(shop.owner, false)
@@ -294,4 +371,19 @@ it('who may not change prices sends no dish below its price', async () => {
   await expect(sendFoodOrder(waiter, false)).rejects.toThrow('موافقة مشرف')
   cartStore.getState().updatePrice(0, soup.sell_price)
   await expect(sendFoodOrder(waiter, false)).resolves.toMatch(/^ORD-/)
+})
+
+it('a dish that the manager has made cheaper keeps nobody from ordering one more', async () => {
+  await newTill()(async (manager) => {
+    await sitAt(manager, '1')
+    await add(soup)
+    cartStore.getState().updateDiscount(0, 4)
+    await sendFoodOrder(manager, true)
+  })
+  await newTill(await shop.as('cashier'))(async (waiter) => {
+    await sitAt(waiter, '1')
+    await add(soup)
+    expect(cartStore.getState().items.map((line) => line.unitPrice)).toEqual([6, 10])
+    await expect(sendFoodOrder(waiter, false)).resolves.toMatch(/^ORD-/)
+  })
 })

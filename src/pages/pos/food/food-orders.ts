@@ -1,17 +1,19 @@
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
-import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
-import { newId } from '#src/core/new-id.ts'
+import { round4 } from '#src/core/rounding.ts'
 import { rpcObject } from '#src/core/rpc.ts'
-import { lineMergeKey } from '#src/domain/cart/adding.ts'
+import { dishOfLine } from '#src/domain/cart/adding.ts'
 import type { CartState, FoodOrderDraft } from '#src/domain/cart/cart-state.ts'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
 import { type CartLine, newCartLine } from '#src/domain/cart/line.ts'
 import { isBundleProduct } from '#src/domain/catalogue/bundles.ts'
+import { priceWithModifiers, readModifierChoices } from '#src/domain/catalogue/modifiers.ts'
 import { posProductLookup } from '#src/domain/catalogue/product-lookup.ts'
 import { handoffStore } from '#src/domain/sales/cart-handoff.ts'
 import { foodOrderPayload } from '#src/domain/sales/food-order.ts'
+import { takeOrderChanges } from '#src/domain/sales/order-changes.ts'
+import { dishChange, type SeenDish, seenDish, withDishChanges } from '#src/domain/sales/seen-dishes.ts'
 import { isConnectivityError } from '#src/offline/failures.ts'
 import { toast } from '#src/ui/toast.tsx'
 import { linesAddedSince } from '../checkout/submit-checkout.ts'
@@ -37,7 +39,9 @@ const upsertReply = z.object({
   /** Where it is by now: somebody may have moved it, or merged it into another one. */
   table_id: z.string().nullish(),
   table_name: z.string().nullish(),
-  item_ids: z.array(z.string()).default([]),
+  items: z.array(seenDish).default([]),
+  /** Paid or taken back on another device. */
+  changes: z.array(dishChange).default([]),
   /** On the order and not in this till. */
   others: z.array(foodOrderItem).catch([]),
 })
@@ -79,8 +83,20 @@ type Arguments<Fields> = { [Name in keyof Fields & string as `p_${Name}`]: Field
 const asArguments = <Fields extends object>(fields: Fields) =>
   Object.fromEntries(Object.entries(fields).map(([name, value]) => [`p_${name}`, value])) as Arguments<Fields>
 
+const orderPrice = 'سعر الطلب'
+
+/** An order knows pieces and their price alone: what was taken off or given on top is in the price from then on. */
+function asOrdered(line: CartLine): CartLine {
+  const { quantity, freeQty, discount, unitPrice } = line
+  if (discount <= 0 && freeQty <= 0) return line
+  const pieces = quantity + freeQty
+  const price = round4(Math.max(0, unitPrice * quantity - discount) / pieces)
+  const agreed = { unitPrice: price, manualPrice: true, priceLabel: orderPrice }
+  return { ...line, ...agreed, quantity: pieces, freeQty: 0, discount: 0 }
+}
+
 const foodOrderItemsPayload = (items: readonly CartLine[]) =>
-  items.map(({ productId, productName, quantity, unitPrice, note, meta }) => ({
+  items.map(asOrdered).map(({ productId, productName, quantity, unitPrice, note, meta }) => ({
     product_id: productId,
     product_name: productName,
     quantity,
@@ -94,7 +110,8 @@ type Dishes = Pick<CartState, 'items' | 'foodOrder'>
 
 const dishesOf = (items: readonly CartLine[]): string =>
   items
-    .map((line) => `${lineMergeKey(line.productId, line.meta, line.note)}×${line.quantity}`)
+    .map(asOrdered)
+    .map((line) => `${dishOfLine(line)}×${line.quantity}@${round4(line.unitPrice)}`)
     .sort()
     .join('|')
 
@@ -122,7 +139,7 @@ export async function sendFoodOrder(api: ApiClient, clear: boolean): Promise<str
     cartId: sent.saleId,
     customerId: handoffStore.getState().customerId,
   }).catch((error) => {
-    if (error instanceof ApiError && error.code === 'order_cancelled') startAnew(sent.saleId)
+    takeOrderChanges(error, sent.saleId)
     throw error
   })
   const others = clear ? noLines : await linesOf(api, reply.others).catch(() => noLines)
@@ -135,8 +152,14 @@ export async function sendFoodOrder(api: ApiClient, clear: boolean): Promise<str
     if (added.length > 0) cart.setItems(added)
     return orderNumber
   }
-  if (others.lines.length > 0) {
-    cart.replaceItems([...cart.items, ...others.lines])
+  const takeChanges = (lines: readonly CartLine[]) => withDishChanges(lines, reply.changes, dishOfLine)
+  const ordered = takeChanges(sent.items.map(asOrdered))
+  const present = cart.items.map((line) => (sent.items.includes(line) ? asOrdered(line) : line))
+  cart.replaceItems([...takeChanges(present), ...others.lines])
+  if (reply.changes.length > 0) {
+    cart.select(null)
+    toast.warning(`أصناف من الطلب ${orderNumber} دُفعت أو أُلغيت من جهاز آخر — خرجت من السلة`)
+  } else if (others.lines.length > 0) {
     toast.info(`في الطلب ${orderNumber} أصناف من جهاز آخر — أُضيفت إلى السلة`)
   }
   const tableId = reply.table_id ?? null
@@ -150,19 +173,11 @@ export async function sendFoodOrder(api: ApiClient, clear: boolean): Promise<str
     seen: {
       orderType: reply.order_type,
       tableId,
-      itemIds: [...reply.item_ids, ...others.itemIds],
-      dishes: dishesOf([...sent.items, ...others.lines]),
+      items: [...reply.items, ...others.seen],
+      dishes: dishesOf([...ordered, ...others.lines]),
     },
   })
   return orderNumber
-}
-
-/** The order is gone: sent again, the cart is a new one. */
-function startAnew(saleId: string): void {
-  const { saleId: present, patchFoodOrder } = cartStore.getState()
-  if (present !== saleId) return
-  cartStore.setState({ saleId: newId() })
-  patchFoodOrder({ orderId: null, orderNumber: null, sentToKitchen: false, seen: null })
 }
 
 export function emptyCart(): void {
@@ -211,7 +226,7 @@ export async function chooseTable(
   const atTable = { tableId: place.tableId, orderType: 'dine_in' } as const
   patchFoodOrder({
     ...place,
-    seen: orderId ? seen && { ...seen, ...atTable } : isFree ? { ...atTable, itemIds: [], dishes: '' } : null,
+    seen: orderId ? seen && { ...seen, ...atTable } : isFree ? { ...atTable, items: [], dishes: '' } : null,
   })
 }
 
@@ -231,7 +246,7 @@ export async function recallTableOrder(
   if (!present) throw new Error(closedElsewhere(listed.order_number))
   const [order] = unpaidOrders([present], await itemsPaidHere())
   if (!order) throw new Error(`الطلب ${listed.order_number} مدفوع على هذا الجهاز، وفاتورته بانتظار المزامنة`)
-  const { lines, itemIds } = await linesOf(api, order.order_items)
+  const { lines, seen } = await linesOf(api, order.order_items)
 
   if (cartStore.getState().items.length > 0) leaveCart(api)
   const { setItems, patchFoodOrder } = cartStore.getState()
@@ -249,12 +264,14 @@ export async function recallTableOrder(
     phone: order.phone ?? '',
     notes: order.notes ?? '',
     sentToKitchen: order.status === 'preparing' || order.status === 'ready',
-    seen: { orderType: 'dine_in', tableId, itemIds, dishes: dishesOf(lines) },
+    seen: { orderType: 'dine_in', tableId, items: seen, dishes: dishesOf(lines) },
   })
   toast.success(`تم استدعاء طلب ${tableName} (${order.order_number})`)
 }
 
-const noLines: { lines: CartLine[]; itemIds: string[] } = { lines: [], itemIds: [] }
+const isCloseTo = (price: number, other: number) => Math.abs(price - other) <= 0.001
+
+const noLines: { lines: CartLine[]; seen: SeenDish[] } = { lines: [], seen: [] }
 
 /** What of an order is still to be paid, as the till sells it. */
 async function linesOf(api: ApiClient, items: readonly FoodOrderItem[]): Promise<typeof noLines> {
@@ -269,7 +286,8 @@ async function linesOf(api: ApiClient, items: readonly FoodOrderItem[]): Promise
     if (!product) return []
     const { sell_price: base } = product
     const price = item.unit_price
-    const manual = Math.abs(price - base) > 0.001
+    const choices = readModifierChoices(item.meta ?? {})
+    const manual = !isCloseTo(price, base)
     const line = newCartLine(product, { price, qty: item.quantity, base, manual, special: null })
     return {
       id: item.id,
@@ -277,10 +295,15 @@ async function linesOf(api: ApiClient, items: readonly FoodOrderItem[]): Promise
         ...line,
         // A bundle is limited by its parts, not by a stock of its own.
         ...(isBundleProduct(product) && { isService: true, stockQty: 0 }),
+        priceLabel: isCloseTo(price, priceWithModifiers(base, choices)) ? null : orderPrice,
         note: item.notes || null,
         meta: item.meta ?? {},
       },
     }
   })
-  return { lines: sold.map(({ line }) => line), itemIds: sold.map(({ id }) => id) }
+  const lines = sold.map(({ line }) => line)
+  return {
+    lines,
+    seen: sold.map(({ id, line }) => ({ id, dish: dishOfLine(line), quantity: line.quantity })),
+  }
 }

@@ -88,7 +88,10 @@ export const openOrder = async (api: ApiClient, id: string): Promise<FoodOrderRo
 export async function itemsPaidHere(): Promise<ReadonlySet<string>> {
   const { sales } = await readQueuedWork()
   return new Set(
-    sales.flatMap(({ sale }) => (sale.food_order as FoodOrderPayload | undefined)?.seen?.item_ids ?? []),
+    sales.flatMap(
+      ({ sale }) =>
+        (sale.food_order as FoodOrderPayload | undefined)?.seen?.items?.map((item) => item.id) ?? [],
+    ),
   )
 }
 

@@ -51,11 +51,11 @@ function typeLine({ orderType, tableName, guests }: KitchenTicketInput): string 
   return guests > 0 ? `${place} (${guests} ضيوف)` : place
 }
 
-function itemRow({ productName, quantity, meta, note }: CartLine): string {
+function itemRow({ productName, quantity, freeQty, meta, note }: CartLine): string {
   const wishes = [modifierNames(meta), note?.trim()].filter(Boolean).join(' — ')
   return `<tr><td><div class="dish">${escapeHtmlText(productName)}</div>${
     wishes ? `<div class="wishes">${escapeHtmlText(wishes)}</div>` : ''
-  }</td><td class="qty" dir="ltr">× ${formatQty(quantity)}</td></tr>`
+  }</td><td class="qty" dir="ltr">× ${formatQty(quantity + freeQty)}</td></tr>`
 }
 
 function modifierNames({ modifiers }: CartLine['meta']): string {
