@@ -48,7 +48,8 @@ export function useLinesInView(
 
   const follow = useEffectEvent(() => {
     const scroller = scrollerRef.current
-    if (!scroller) return
+    // On a phone the cart lies behind the products at first, and nothing in it has a height.
+    if (!scroller?.clientHeight) return
     for (const line of scroller.querySelectorAll<HTMLElement>('[data-line]')) {
       heights.set(line.dataset.line ?? '', line.offsetHeight)
     }
