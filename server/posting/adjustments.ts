@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Db } from '../database/connection.ts'
 import { leavingGoods } from './batches.ts'
-import { account, postEntry } from './ledger.ts'
+import { account, bookingDayOf, postEntry } from './ledger.ts'
 import { moveStock, type StockAfter } from './stock.ts'
 
 export interface Adjustment {
@@ -43,6 +43,7 @@ export async function adjustStock(
   await postEntry(db, {
     sourceType: isLoss ? 'inventory_loss' : 'stock_adjustment',
     sourceId,
+    date: await bookingDayOf(db, at),
     description,
     lines: [
       { account: account.inventory, debit: moved.reduce((sum, { value }) => sum + value, 0) },

@@ -22,10 +22,9 @@ export async function leavingGoods(
   const ids = goods.map(({ productId }) => productId)
   await lockProducts(db, ids)
   const batches = await db.rows<Batch>`
-    select b.id, b.product_id, b.qty, false as is_expired
-      from product_batches b join products p on p.id = b.product_id and p.track_batch
-     where b.product_id = any(${ids}::uuid[]) and b.qty > 0
-     order by b.product_id, b.expiry_date nulls last, b.created_at for update of b`
+    select id, product_id, qty, false as is_expired
+      from product_batches where product_id = any(${ids}::uuid[]) and qty > 0
+     order by product_id, expiry_date nulls last, created_at for update`
   const held = new Set(batches.map((batch) => batch.product_id))
   const lines = new Map(goods.map((line) => [line.lineId, line]))
   const leaving = goods.map(({ lineId, productId, quantity }) => ({ itemId: lineId, productId, quantity }))
@@ -54,8 +53,17 @@ export interface BatchArrival {
 /** The batches that the goods belong to, begun where there is none of that number yet, by product and number. */
 export async function openBatches(db: Db, arrivals: readonly BatchArrival[]): Promise<Map<string, string>> {
   if (arrivals.length === 0) return new Map()
-  // One number may stand on several lines, and a row can be written once in a statement.
-  const once = new Map(arrivals.map((arrival) => [batchKey(arrival), arrival]))
+  // One number may stand on several lines, and a row can be written once in a statement. Free pieces have no cost, and an
+  // expiry date is written once for all.
+  const once = new Map<string, BatchArrival>()
+  for (const arrival of arrivals) {
+    const known = once.get(batchKey(arrival))
+    once.set(batchKey(arrival), {
+      ...arrival,
+      expiry_date: arrival.expiry_date ?? known?.expiry_date ?? null,
+      cost_price: arrival.cost_price || (known?.cost_price ?? 0),
+    })
+  }
   const rows = await db.rows<{ id: string; product_id: string; batch_number: string }>`
     insert into product_batches as b (product_id, batch_number, expiry_date, qty, cost_price, branch_id, purchase_order_id)
     select product_id, batch_number, expiry_date, coalesce(qty, 0), round(cost_price, 4), branch_id, purchase_order_id

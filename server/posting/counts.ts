@@ -39,6 +39,15 @@ export async function enterCounts(
   itemIds: readonly string[],
   at: string | null = null,
 ): Promise<void> {
+  // Waits for a completion that runs at this moment, and for a late sale: it finds the quantity entered, or has taken its
+  // goods already.
+  const counted = await db.rows<{ product_id: string }>`
+    select product_id from inventory_count_items i join inventory_counts c on c.id = i.count_id
+     where i.id = any(${itemIds}::uuid[]) for no key update of c`
+  await lockProducts(
+    db,
+    counted.map((item) => item.product_id),
+  )
   const changed = await db.query<{ count_id: string }>(
     `update inventory_count_items i
         set counted_at = held.at, expected_qty = held.qty, difference = coalesce(i.actual_qty - held.qty, 0)
@@ -53,7 +62,6 @@ export async function enterCounts(
     [itemIds, at],
   )
   for (const countId of new Set(changed.map(({ count_id }) => count_id))) {
-    // Waits for a completion that runs at this moment.
     if (!(await sumUp(db, countId))) {
       throw new Refusal('الجرد مُتمَّم — لا يمكن تعديل كمياته', { status: 409, code: 'count_completed' })
     }
@@ -148,10 +156,10 @@ async function leaveToOtherCounts(db: Db, countId: string, branchId: string): Pr
 /** The goods have been gone, or there, since somebody looked: a shortage is no reason to refuse. */
 async function bookCounted(
   db: Db,
-  count: { countId: string; label: string },
+  count: { countId: string; label: string; at?: string },
   movements: readonly Movement[],
 ): Promise<void> {
-  const source = { type: 'inventory_count', sourceId: count.countId, sourceLabel: count.label }
+  const source = { type: 'inventory_count', sourceId: count.countId, sourceLabel: count.label, at: count.at }
   const moved = await moveStock(db, { ...source, alreadyHappened: true }, movements)
   await postEntry(db, {
     sourceType: 'stock_adjustment',
@@ -173,24 +181,22 @@ export async function correctCounts(
   db: Db,
   at: string,
   branchId: string,
-  sold: readonly { productId: string; quantity: number }[],
+  sold: readonly { productId: string; batchId: string | null; quantity: number }[],
 ): Promise<void> {
   const goods = JSON.stringify(sold)
   const counts = await db.rows<{
     id: string
     count_id: string
     status: string
+    completed_at: string
     product_id: string
     quantity: number
-    batch_id: string | null
   }>`
     with sold as (
       select "productId" as product_id, sum(quantity) as quantity
         from jsonb_to_recordset(${goods}::jsonb) as s ("productId" uuid, quantity numeric) group by 1
     )
-    select i.id, i.count_id, c.status, i.product_id, s.quantity,
-           (select batch_id from stock_movements m where m.source_id = i.count_id and m.line_id = i.id and m.quantity < 0
-             order by m.quantity limit 1) as batch_id
+    select i.id, i.count_id, c.status, c.completed_at, i.product_id, s.quantity
       from sold s join inventory_count_items i on i.product_id = s.product_id and i.counted_at >= ${at}
       join inventory_counts c on c.id = i.count_id and c.branch_id = ${branchId}
      order by i.counted_at`
@@ -198,15 +204,15 @@ export async function correctCounts(
   for (const items of byProduct.values()) {
     const booked = items.find((item) => item.status === 'completed')
     if (booked) {
-      await bookCounted(db, { countId: booked.count_id, label: 'جرد سبق وصول فاتورة' }, [
-        {
-          productId: booked.product_id,
-          branchId,
-          batchId: booked.batch_id,
-          lineId: booked.id,
-          quantity: booked.quantity,
-        },
-      ])
+      // Into the very batches that the sale takes them from: the count has emptied those on the shelf already.
+      const back = sold
+        .filter(({ productId }) => productId === booked.product_id)
+        .map((part) => ({ ...part, branchId, lineId: booked.id }))
+      await bookCounted(
+        db,
+        { countId: booked.count_id, label: 'جرد سبق وصول فاتورة', at: booked.completed_at },
+        back,
+      )
       continue
     }
     await db.query(

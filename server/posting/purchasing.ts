@@ -112,13 +112,14 @@ export async function receiveOrder(db: Db, delivery: Delivery): Promise<{ id: st
   )
   const goods = await arrivingGoods(db, plan.arrivals, { orderId: order.id, branchId })
   await registerSerials(db, plan.arrivals, { orderId: order.id, branchId })
-  const receiptId = await writeReceipt(db, order.id, plan, { branchId, isInclusive: tax.inclusive })
+  const day = await firstOpenDay(db)
+  const receiptId = await writeReceipt(db, order.id, plan, { branchId, day, isInclusive: tax.inclusive })
   const moved = await moveStock(
     db,
     { type: 'purchase', sourceId: receiptId, sourceLabel: order.po_number },
     goods,
   )
-  await bookReceipt(db, order, receiptId, plan.amounts, moved)
+  await bookReceipt(db, order, { sourceId: receiptId, date: day }, plan.amounts, moved)
   return { id: receiptId, status: statusOf(plan) }
 }
 
@@ -196,11 +197,15 @@ async function registerSerials(
     (line?.serials ?? []).map((serial) => ({ product_id: item.product_id, serial })),
   )
   if (serials.length === 0) return
+  // A defective piece that the supplier took back may come again, mended, under the number it has.
   const added = await db.rows<{ product_id: string; serial: string }>`
-    insert into serial_numbers (product_id, serial, purchase_order_id, branch_id)
-    select product_id, serial, ${orderId}, ${branchId}
+    insert into serial_numbers as n (product_id, serial, purchase_order_id, branch_id)
+    select distinct product_id, serial, ${orderId}::uuid, ${branchId}::uuid
       from jsonb_to_recordset(${JSON.stringify(serials)}::jsonb) as s (product_id uuid, serial text)
-    on conflict (tenant_id, product_id, serial) do nothing
+    on conflict (tenant_id, product_id, serial) do update
+      set status = 'in_stock', purchase_order_id = excluded.purchase_order_id, branch_id = excluded.branch_id,
+          sale_id = null, refund_id = null, warranty_until = null
+      where n.status = 'defective'
     returning product_id, serial`
   const fresh = new Set(added.map(({ product_id, serial }) => `${product_id} ${serial}`))
   const known = serials.filter(({ product_id, serial }) => !fresh.delete(`${product_id} ${serial}`))
@@ -216,15 +221,15 @@ async function writeReceipt(
   db: Db,
   orderId: string,
   plan: Plan,
-  { branchId, isInclusive }: { branchId: string; isInclusive: boolean },
+  { branchId, day, isInclusive }: { branchId: string; day: string; isInclusive: boolean },
 ): Promise<string> {
   const id = randomUUID()
   const { amounts, order, received } = plan
   await db.rows`
     with receipt as (
-      insert into purchase_receipts (id, purchase_order_id, branch_id, net, tax, total)
+      insert into purchase_receipts (id, purchase_order_id, branch_id, net, tax, total, day)
       values (${id}, ${orderId}, ${branchId}, ${amounts.total}::numeric - ${amounts.tax}::numeric, ${amounts.tax},
-        ${amounts.total})
+        ${amounts.total}, ${day})
     ), items as (
       update purchase_order_items i set received_qty = r.quantity
         from jsonb_to_recordset(${JSON.stringify(received)}::jsonb) as r (id uuid, quantity numeric)
@@ -240,11 +245,10 @@ async function writeReceipt(
 async function bookReceipt(
   db: Db,
   order: OpenOrder,
-  receiptId: string,
+  document: { sourceId: string; date: string },
   { tax, total }: Amounts,
   moved: readonly StockAfter[],
 ): Promise<void> {
-  const document = { sourceId: receiptId, date: await firstOpenDay(db) }
   const entry = await postEntry(db, {
     ...document,
     sourceType: 'purchase',

@@ -29,9 +29,10 @@ export async function takeGoods(
     ...modifierComponents(item.meta?.modifiers).map((part) => part.component_product_id),
   ])
   const ids = [...new Set([...sold, ...parts, ...ingredients.map((row) => row.product_id)])]
-  const rows = await db.rows<SaleProduct>`
-    select id, name, cost_price, is_service, is_active, track_batch, warranty_months
-      from products where id = any(${ids}::uuid[]) order by id for no key update`
+  const rows = await db.rows<SaleProduct & { has_batches: boolean }>`
+    select id, name, cost_price, is_service, is_active, track_batch, warranty_months,
+           exists (select from product_batches b where b.product_id = p.id and b.qty > 0) as has_batches
+      from products p where id = any(${ids}::uuid[]) order by id for no key update`
   const products = new Map(rows.map((product) => [product.id, product]))
   for (const item of items) {
     if (!item.product_id || !products.has(item.product_id))
@@ -39,19 +40,24 @@ export async function takeGoods(
   }
 
   const goods = goodsLeaving(items, products, recipes)
-  const tracked = new Set(goods.map((part) => part.productId).filter((id) => products.get(id)?.track_batch))
+  const isTracked = (id: string) => products.get(id)?.track_batch === true
+  // Others may have come with a batch number too: their batches empty as well, and refuse nothing.
+  const batched = new Set(
+    goods.map((part) => part.productId).filter((id) => isTracked(id) || products.get(id)?.has_batches),
+  )
   const batches =
-    tracked.size === 0
+    batched.size === 0
       ? []
       : await db.rows<Batch>`
           select id, product_id, qty, coalesce(expiry_date < app.today(), false) as is_expired
-            from product_batches where product_id = any(${[...tracked]}::uuid[]) and qty > 0
+            from product_batches where product_id = any(${[...batched]}::uuid[]) and qty > 0
            order by product_id, expiry_date nulls last, created_at for update`
   const picks = new Map(items.map((item) => [item.id, item.batch_picks ?? []]))
-  const { draws, short, expired } = drawBatches(goods, picks, (id) => tracked.has(id), batches, late)
+  const { draws, short, expired } = drawBatches(goods, picks, (id) => batched.has(id), batches, late)
   const nameOf = (id: string) => products.get(id)?.name ?? ''
-  for (const id of short) object(`كمية الدفعات الصالحة غير كافية للصنف «${nameOf(id)}»`, 'out_of_stock')
-  for (const id of expired) object(`الصنف «${nameOf(id)}» منتهي الصلاحية`, 'expired')
+  for (const id of [...short].filter(isTracked))
+    object(`كمية الدفعات الصالحة غير كافية للصنف «${nameOf(id)}»`, 'out_of_stock')
+  for (const id of [...expired].filter(isTracked)) object(`الصنف «${nameOf(id)}» منتهي الصلاحية`, 'expired')
   const costs = new Map<string, number>()
   for (const { itemId, productId, quantity } of draws) {
     costs.set(itemId, (costs.get(itemId) ?? 0) + quantity * (products.get(productId)?.cost_price ?? 0))

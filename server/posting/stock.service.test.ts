@@ -21,6 +21,7 @@ async function soldOut(sold: number) {
 
 it.each([
   ['while some are left renew the average', 5, 8, { stock_qty: 15, cost_price: 7.3333 }, 0],
+  ['for fractions of a cent keep them', 10, 0.00235, { stock_qty: 10, cost_price: 0.00235 }, 0],
   ['after too many were sold correct what those had cost', 13, 8, { stock_qty: 7, cost_price: 8 }, 6],
   ['do so too when they don’t cover what was sold', 25, 8, { stock_qty: -5, cost_price: 8 }, 30],
   ['cheaper correct it downwards', 13, 5, { stock_qty: 7, cost_price: 5 }, -3],

@@ -106,7 +106,9 @@ export async function moveStock(
     )
     update products p
        set stock_qty = p.stock_qty + a.quantity,
-           cost_price = case when a.average = a.cost then a.cost else round(a.average, 4) end
+           -- What is kept by the gram or the screw costs fractions of a cent: four decimals would lose percents of it.
+           cost_price = case when a.average = a.cost then a.cost
+                             else round(a.average, case when a.average < 1 then 8 else 4 end) end
       from averages a
      where p.tenant_id = app.store_id() and p.id = a.product_id
     returning p.id as product_id, p.name, p.stock_qty, a.quantity as moved, a.value,
@@ -125,15 +127,15 @@ export async function moveStock(
 /** Every posting that moves goods at a price of their own calls it after its own entries, which hold the whole value. */
 export async function bookCostDifference(
   db: Db,
-  document: { sourceId: string; date?: string | null },
+  document: { sourceId: string; date?: string | null; description?: string },
   moved: readonly StockAfter[],
 ): Promise<void> {
   const difference = moved.reduce((sum, product) => sum + product.cost_difference, 0)
   if (Math.abs(difference) < 0.000_05) return
   await postEntry(db, {
+    description: 'فرق تكلفة بضاعة بيعت قبل توريدها',
     ...document,
     sourceType: 'cost_difference',
-    description: 'فرق تكلفة بضاعة بيعت قبل توريدها',
     lines: [
       { account: account.cogs, debit: difference },
       { account: account.inventory, credit: difference },

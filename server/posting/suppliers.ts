@@ -146,6 +146,6 @@ export async function returnToSupplier(
     ],
   })
   if (entry) await settle(db, entry.id)
-  await bookCostDifference(db, document, moved)
+  await bookCostDifference(db, { ...document, description: `فرق سعر مرتجع ${number} عن التكلفة` }, moved)
   return { id, total }
 }

@@ -195,8 +195,9 @@ export const purchaseOrdersApi = {
     return receiveOrder(api, receipt, { idempotencyKey })
   },
 
-  /** Answers how many went: none when goods have come in since. */
-  remove(api: ApiClient, orderId: string): Promise<number> {
-    return api.delete(table, { id: `eq.${orderId}`, status: 'eq.pending' })
+  /** Answers how many went: none when goods have come in since. One that is gone already, after a lost answer, counts. */
+  async remove(api: ApiClient, orderId: string): Promise<number> {
+    const removed = await api.delete(table, { id: `eq.${orderId}`, status: 'eq.pending' })
+    return removed > 0 || (await purchaseOrdersApi.get(api, orderId)) ? removed : 1
   },
 }

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { beforeEach, describe, expect, it } from 'vitest'
-import { allDatesRange } from '#src/core/date-presets.ts'
+import { addDays, allDatesRange } from '#src/core/date-presets.ts'
+import { todayIso } from '#src/core/dates.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
@@ -90,6 +91,50 @@ describe('an order', () => {
     ).toHaveLength(2)
     expect(await purchaseOrdersApi.remove(shop.owner, id)).toBe(0)
     expect(await faultsInBooks(shop.id)).toEqual([])
+  })
+
+  it('fills one batch from several lines, which empties as its goods are sold, tracked or not', async () => {
+    const tea = await newProduct(shop, { stock_qty: 0 })
+    const { id, items } = await order([line(tea, 12, 5), line(tea, 0, 0, { free_qty: 2 })])
+    const [bought, free] = items.map((item) => item.id) as [string, string]
+    const batch_number = 'T1'
+    await receive(id, [
+      { item_id: bought, qty: 12, batch_number, expiry_date: '2040-01-31' },
+      { item_id: free, qty: 0, batch_number },
+    ])
+    await sell(shop.owner, saleOf([{ product: tea, quantity: 4 }]))
+    expect(await read('product_batches', { product_id: `eq.${tea.id}` })).toMatchObject([
+      { qty: 10, expiry_date: '2040-01-31', cost_price: 5 },
+    ])
+  })
+
+  it('takes a defective piece back under its number, and no other number twice', async () => {
+    const phone = await newProduct(shop, { stock_qty: 0, track_serial: true })
+    const arrive = async (...serials: string[]) => {
+      const { id, items } = await order([line(phone, serials.length, 100)])
+      return receive(id, [{ item_id: items[0]?.id ?? '', qty: serials.length, serials }])
+    }
+    await arrive('A1', 'A2')
+    await shop.owner.update('serial_numbers', { status: 'defective' }, { serial: 'eq.A1' })
+    await expect(arrive('A1', 'A2')).rejects.toThrow(/مسبقاً: A2$/)
+    await arrive('A1')
+    expect(await read('serial_numbers', { status: 'eq.in_stock' })).toHaveLength(2)
+  })
+
+  it('that comes on a closed day counts on the next open one, in the reports as in the ledger', async () => {
+    const tea = await newProduct(shop, { stock_qty: 0 })
+    const day = (offset: number) => todayIso(addDays(new Date(), offset))
+    await shop.owner.insert('settings', { key: 'acct.lock_date', value: day(0) }, { upsert: true })
+    const { id, items } = await order([line(tea, 10, 6)])
+    await receive(id, [{ item_id: items[0]?.id ?? '', qty: 10 }])
+    const damage = { product_id: tea.id, type: 'damage' as const, quantity: 1 }
+    await shop.owner.rpc('post_stock_adjustment', { p_adj: damage })
+    const bought = async (on: string) =>
+      shop.owner.rpc('dashboard_summary', { p_from: on, p_to: on }) as Promise<{ today_purchases: number }>
+    expect(await bought(day(0))).toMatchObject({ today_purchases: 0 })
+    expect(await bought(day(1))).toMatchObject({ today_purchases: 60 })
+    const entries = await read('journal_entries', { posting_date: `eq.${day(1)}` })
+    expect(entries).toHaveLength(2)
   })
 
   it('that nobody is named for is owed to nobody, and its tax may be what the bill says', async () => {

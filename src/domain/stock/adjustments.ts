@@ -20,6 +20,8 @@ export const adjustmentTypes = statusTable([
 ])
 export const adjustmentTypeLabel = adjustmentTypes.label
 
+export const isPostedByHand = (type: string): boolean => ['add', 'remove', 'damage'].includes(type)
+
 export const isIncrease = (type: string): boolean => type === 'add' || type === 'inventory_over'
 
 const named = z.object({ name: optionalText }).nullable().default(null)

@@ -74,7 +74,8 @@ export const productBatchesApi = {
   },
 
   async setQty(api: ApiClient, { id, shown, qty }: BatchQtyChange): Promise<void> {
-    const changed = await api.update(table, { qty }, { id: `eq.${id}`, qty: `eq.${shown}` })
+    // Sent again after a lost answer, it finds what it has written.
+    const changed = await api.update(table, { qty }, { id: `eq.${id}`, qty: `in.(${shown},${qty})` })
     if (changed.length === 0)
       throw new Error('تغيّر رصيد الدفعة منذ عرضها — راجع الرصيد الحالي ثم أعد المحاولة')
   },

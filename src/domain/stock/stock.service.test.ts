@@ -264,6 +264,35 @@ describe('a count', () => {
     expect(await faultsInBooks(shop.id)).toEqual([])
   })
 
+  it('takes that sale neither from a batch that it has emptied nor from a shelf that was looked at since', async () => {
+    await start()
+    const batch = { productId: rice.id, batchNumber: 'B', expiryDate: null, costPrice: 6 }
+    await productBatchesApi.add(shop.owner, { ...batch, qty: 2 })
+    await enter(8)
+    await complete()
+    const other = await begin()
+    const noted = new Date().toISOString()
+    await sellTwo(lateSale(5))
+    await enter(8, other, noted)
+    await complete(other)
+    const batches = await productBatchesApi.list(shop.owner, rice.id)
+    expect([await stockOf(rice), batches[0]?.qty]).toEqual([8, 0])
+  })
+
+  it('misses nothing whose sale arrives at the very moment', async () => {
+    const shelves = await Promise.all(Array.from({ length: 12 }, () => newProduct(shop, { stock_qty: 10 })))
+    const { id } = await inventoryCountsApi.create(shop.owner, { notes: null, branchId: null })
+    const items = await inventoryCountsApi.items(shop.owner, id)
+    for (const product of shelves) {
+      const itemId = items.find((item) => item.product_id === product.id)?.id ?? ''
+      await Promise.all([
+        sell(shop.owner, saleOf([{ product, quantity: 2 }], lateSale(5))),
+        enter(8, { id, itemId }),
+      ])
+    }
+    expect(await complete({ id, itemId: '' })).toEqual({ matched: 12, over: 0, short: 0 })
+  })
+
   it('and another one of the same shelf book a shortage once, and the later look holds', async () => {
     await start()
     const other = await begin()

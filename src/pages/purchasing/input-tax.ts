@@ -1,7 +1,7 @@
 import { useAppStore, useMoney } from '#src/core/app-store.ts'
-import { round4, roundMoney } from '#src/core/rounding.ts'
+import { roundMoney } from '#src/core/rounding.ts'
 import { numericSetting } from '#src/domain/settings/numeric-setting.ts'
-import { isFigure } from './order-lines.ts'
+import { costDecimals, isFigure } from './order-lines.ts'
 
 /** `rate` in percent. */
 export const inputTax = (goods: number, rate: number, isInclusive: boolean): number =>
@@ -12,7 +12,7 @@ const useTaxRate = (): number => useAppStore((state) => numericSetting(state.set
 /** Costs are kept without tax; the supplier was owed for it as well. */
 export function useCostWithTax(): (cost: number) => number {
   const rate = useTaxRate()
-  return (cost) => round4(cost + inputTax(cost, rate, false))
+  return (cost) => roundMoney(cost + inputTax(cost, rate, false), costDecimals(cost))
 }
 
 /** The tax on goods of this worth by the store's rate, as the text of a field. */

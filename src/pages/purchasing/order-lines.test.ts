@@ -42,6 +42,16 @@ it('orders packs in base units, and keeps every decimal of a price', () => {
   })
 })
 
+it.each([
+  ['a carton of 12 at 100', 8.3333, 12, '100'],
+  ['a carton of 144 at 250.5', 1.7396, 144, '250.5'],
+  ['a sack of 25 kg, kept by the gram', 0.00235, 25_000, '58.75'],
+  ['a screw out of a box of 3 for 1', 0.33333333, 1, '0.33333333'],
+])('proposes what the bill said: %s', (_rule, cost_price, factor, price) => {
+  const pack = { ...carton, factor }
+  expect(newOrderLine({ ...tea, cost_price, units_json: [pack] }, pack).price).toBe(price)
+})
+
 it('a pack that is scanned again is one more of it, and a single piece a line of its own', () => {
   const scans = [newOrderLine(tea, carton), newOrderLine(tea, carton), newOrderLine(tea)]
   const lines = scans.reduce<(PurchaseOrderDraftLine & { key: string })[]>(

@@ -1,5 +1,5 @@
 import { formatQtyCompact, parseAmount, parseNumber } from '#src/core/numbers.ts'
-import { round4 } from '#src/core/rounding.ts'
+import { round4, roundMoney } from '#src/core/rounding.ts'
 import type { ProductRecord, UnitPack } from '#src/domain/catalogue/records.ts'
 import type { PurchaseOrderItemInput } from '#src/domain/purchasing/purchase-orders.ts'
 import type { MergeLines } from '#src/ui/use-lines.ts'
@@ -31,9 +31,22 @@ export function unitOf({ product, unitIndex }: Pick<PurchaseOrderDraftLine, 'pro
     : { unitName: product.unit, unitFactor: 1 }
 }
 
-/** What one such unit cost last, with all its decimals: a price that nobody touches stays what it is. */
-const lastPrice = (line: Pick<PurchaseOrderDraftLine, 'product' | 'unitIndex'>): string =>
-  String(round4(line.product.cost_price * unitOf(line).unitFactor))
+/** As the server keeps them. */
+export const costDecimals = (cost: number): number => (cost < 1 ? 8 : 4)
+
+/**
+ * What one such unit cost last. Of all prices that the kept cost of a piece can stand for, the bill said the one with the
+ * fewest decimals: 12 pieces at 8.3333 were a carton at 100, not at 99.9996.
+ */
+function lastPrice(line: Pick<PurchaseOrderDraftLine, 'product' | 'unitIndex'>): string {
+  const { cost_price: cost } = line.product
+  const { unitFactor } = unitOf(line)
+  if (unitFactor === 1) return String(cost)
+  const price = cost * unitFactor
+  const doubt = (unitFactor * 0.5) / 10 ** costDecimals(cost)
+  const billed = [0, 1, 2, 3].map((decimals) => roundMoney(price, decimals))
+  return String(billed.find((each) => Math.abs(each - price) <= doubt) ?? round4(price))
+}
 
 export function newOrderLine(product: BoughtProduct, pack?: UnitPack): PurchaseOrderDraftLine {
   const position = product.units_json.findIndex(

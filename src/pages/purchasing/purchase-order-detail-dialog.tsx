@@ -44,10 +44,16 @@ export function PurchaseOrderDetailDialog({ order, onClose }: PurchaseOrderDetai
       title="تفاصيل أمر الشراء"
       footer={<Button onClick={onClose}>إغلاق</Button>}
     >
-      <div className="grid sm:grid-cols-2">
+      <div className="grid grid-cols-1 gap-x-4 sm:grid-cols-2">
         <InfoRow
           label="المورد"
-          value={order.supplier_name ? <Name>{order.supplier_name}</Name> : 'غير محدد'}
+          value={
+            order.supplier_name ? (
+              <Name className="whitespace-normal">{order.supplier_name}</Name>
+            ) : (
+              'غير محدد'
+            )
+          }
         />
         <InfoRow label="الحالة" value={purchaseOrderStatusLabel(order.status)} />
         <InfoRow ltr label="التاريخ" value={formatDate(order.created_at)} />

@@ -48,7 +48,7 @@ export function SupplierDetailDialog({ supplier, onClose, ...open }: SupplierDet
     >
       <InfoRow ltr label="الهاتف" value={supplier.phone ?? '-'} />
       <InfoRow ltr label="البريد" value={supplier.email ?? '-'} />
-      <InfoRow label="العنوان" value={<Name>{supplier.address ?? '-'}</Name>} />
+      <InfoRow label="العنوان" value={<Name className="whitespace-normal">{supplier.address ?? '-'}</Name>} />
       <InfoRow
         ltr
         label="الرصيد"

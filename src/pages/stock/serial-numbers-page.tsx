@@ -19,6 +19,7 @@ import { ExportButton } from '#src/ui/export-button.tsx'
 import { ListBody, useListState } from '#src/ui/list-body.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { Badge, StatPill } from '#src/ui/notice.tsx'
+import { RowCard } from '#src/ui/row-card.tsx'
 import { SearchInput } from '#src/ui/search-input.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import { ProductFilter } from './chosen-product.tsx'
@@ -58,45 +59,40 @@ export default function SerialNumbersPage() {
     return serialExport(product, serials, await serialNumbersApi.documents(api, serials))
   }
 
+  const actions = (serial: SerialRecord) => (
+    <span className="inline-flex gap-1">
+      {serial.status !== 'in_stock' && (
+        <IconButton
+          icon="undo"
+          tone="success"
+          title="إعادة للمخزون"
+          disabled={restore.busy}
+          onClick={() => void restore.run(serial)}
+        />
+      )}
+      {serial.status !== 'defective' && (
+        <IconButton
+          icon="warning"
+          tone="danger"
+          title="وسم كتالف"
+          onClick={() => setDialog({ kind: 'defective', serial })}
+        />
+      )}
+    </span>
+  )
   const columns: DataTableColumn<SerialRecord>[] = [
     ...serialColumns,
     {
       key: 'doc',
       header: 'المستند',
-      hideOnMobile: true,
       cell: (serial) => <span className="num font-mono text-xs">{documentOf(serial, documents)}</span>,
     },
     {
       key: 'warranty',
       header: 'الضمان',
-      hideOnMobile: true,
       cell: (serial) => <Warranty until={serial.warranty_until} />,
     },
-    {
-      key: 'actions',
-      align: 'end',
-      cell: (serial) => (
-        <span className="inline-flex gap-1">
-          {serial.status !== 'in_stock' && (
-            <IconButton
-              icon="undo"
-              tone="success"
-              title="إعادة للمخزون"
-              disabled={restore.busy}
-              onClick={() => void restore.run(serial)}
-            />
-          )}
-          {serial.status !== 'defective' && (
-            <IconButton
-              icon="warning"
-              tone="danger"
-              title="وسم كتالف"
-              onClick={() => setDialog({ kind: 'defective', serial })}
-            />
-          )}
-        </span>
-      ),
-    },
+    { key: 'actions', align: 'end', cell: actions },
   ]
 
   return (
@@ -150,6 +146,26 @@ export default function SerialNumbersPage() {
         rows={query.data?.rows}
         rowKey={(serial) => serial.id}
         columns={columns}
+        card={(serial) => (
+          <RowCard
+            title={<span className="num">{serial.serial}</span>}
+            notes={
+              <>
+                <SerialStatus serial={serial} />
+                <Name>{serial.product_name ?? '—'}</Name>
+                {(serial.sale_id ?? serial.purchase_order_id) && (
+                  <span className="num">{documentOf(serial, documents)}</span>
+                )}
+                {serial.warranty_until && (
+                  <span>
+                    الضمان <Warranty until={serial.warranty_until} />
+                  </span>
+                )}
+              </>
+            }
+            actions={actions(serial)}
+          />
+        )}
         pager={{ ...list, total: query.data?.total }}
         empty={{
           icon: 'qr_code_2',
@@ -169,9 +185,13 @@ const serialColumns: DataTableColumn<SerialRecord>[] = [
   {
     key: 'status',
     header: 'الحالة',
-    cell: (serial) => <Badge {...serialStatuses.badge(serial.status)} title={serial.notes ?? undefined} />,
+    cell: (serial) => <SerialStatus serial={serial} />,
   },
 ]
+
+const SerialStatus = ({ serial }: { serial: SerialRecord }) => (
+  <Badge {...serialStatuses.badge(serial.status)} title={serial.notes ?? undefined} />
+)
 
 const documentOf = (
   { sale_id, purchase_order_id }: SerialRecord,

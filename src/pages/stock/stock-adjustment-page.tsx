@@ -7,6 +7,7 @@ import {
   adjustmentTypeLabel,
   adjustmentTypes,
   isIncrease,
+  isPostedByHand,
   type StockAdjustmentRow,
   type StockAdjustmentTotals,
   stockAdjustmentsApi,
@@ -79,7 +80,7 @@ export default function StockAdjustmentPage() {
               <>
                 <Badge {...adjustmentTypes.badge(row.type)} />
                 <span className="num">{formatDateTime(row.created_at)}</span>
-                {row.reason && <Name>{row.reason}</Name>}
+                <Reason row={row} />
               </>
             }
             end={<Change row={row} />}
@@ -96,6 +97,10 @@ export default function StockAdjustmentPage() {
 const Change = ({ row: { type, quantity } }: { row: StockAdjustmentRow }) => (
   <SignedQuantity value={isIncrease(type) ? quantity : -quantity} />
 )
+
+/** What a count or a return wrote is translated, what people typed is not. */
+const Reason = ({ row: { type, reason } }: { row: StockAdjustmentRow }) =>
+  isPostedByHand(type) ? <Name>{reason}</Name> : <span>{reason}</span>
 
 const columns: DataTableColumn<StockAdjustmentRow>[] = [
   { key: 'date', header: 'التاريخ', ltr: true, cell: (row) => formatDateTime(row.created_at) },
@@ -116,7 +121,7 @@ const columns: DataTableColumn<StockAdjustmentRow>[] = [
     key: 'reason',
     header: 'السبب',
     minWidth: '12rem',
-    cell: (row) => <Name>{row.reason ?? ''}</Name>,
+    cell: (row) => <Reason row={row} />,
   },
 ]
 

@@ -19,6 +19,7 @@ export const texts: Record<string, string> = {
   'دفعة إلى {}': 'Payment to {}',
   'الضريبة أكبر من إجمالي المرتجع': 'The tax is more than the return’s total',
   'مرتجع مورد {}': 'Supplier return {}',
+  'فرق سعر مرتجع {} عن التكلفة': 'Price of return {} against the cost of its goods',
   'مرتجع {} إلى {}': 'Return {} to {}',
 
   // Stock
