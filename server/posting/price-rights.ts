@@ -1,6 +1,7 @@
 import { round4 } from '#src/core/rounding.ts'
 import { tierPrice } from '#src/domain/cart/line.ts'
-import { posProduct } from '#src/domain/catalogue/records.ts'
+import { packUnitPrice, priceInPack } from '#src/domain/catalogue/packs.ts'
+import { posProduct, type UnitPack } from '#src/domain/catalogue/records.ts'
 import type { Db } from '../database/connection.ts'
 import { chosenOptions, type SaleItemInput } from './sale-input.ts'
 
@@ -9,7 +10,12 @@ export interface UnderpricedLine {
   itemId: string
   name: string
   /** What the till starts from today, so that it can take it over. */
-  current: { product_id: string; price: number; price_tiers: { qty: number; price: number }[] }
+  current: {
+    product_id: string
+    price: number
+    price_tiers: { qty: number; price: number }[]
+    units_json?: UnitPack[]
+  }
   /** Today's price for this quantity. */
   price: number
 }
@@ -54,16 +60,18 @@ export async function underpricedLines(
       product.wholesale_price ?? 0,
       row.least,
       ...product.price_tiers.map((tier) => tier.price),
-      ...product.units_json.map((pack) => (pack.price ?? 0) / pack.factor),
+      ...product.units_json.map((pack) => packUnitPrice(pack) ?? 0),
     ].filter((price) => price > 0)
     // A price by the pack rarely comes out even: four decimals travel.
     if (row.unit_price > Math.min(...prices) + Math.min(0, row.extra) - 0.0001) return []
+    const { price_tiers, units_json } = product
+    const meta = lines.find((line) => line.id === row.item)?.meta ?? {}
     const start = (isWholesale ? product.wholesale_price : null) ?? product.sell_price
     return {
       itemId: row.item,
       name: product.name,
-      current: { product_id: product.id, price: start, price_tiers: product.price_tiers },
-      price: round4(tierPrice(product.price_tiers, row.quantity, start)),
+      current: { product_id: product.id, price: start, price_tiers, units_json },
+      price: round4(priceInPack(units_json, meta) ?? tierPrice(price_tiers, row.quantity, start)),
     }
   })
 }

@@ -34,6 +34,17 @@ describe('a price below what the product costs anybody', () => {
     await expect(sell(await shop.as('manager'), at(7))).resolves.toMatchObject({ warnings: [] })
   })
 
+  it('is refused by the pack too, when that has become dearer', async () => {
+    const pills = await newProduct(shop, { units_json: [{ name: 'علبة', factor: 5, price: 45 }] })
+    const sale = saleOf([
+      { product: { ...pills, sell_price: 8 }, quantity: 5, extra: { meta: { pack: 'علبة × 5' } } },
+    ])
+    await expect(sell(cashier, sale)).rejects.toMatchObject({
+      message: expect.stringContaining(`${pills.name} 9.00`),
+      details: [{ product_id: pills.id, price: 10, units_json: [{ factor: 5, price: 45 }] }],
+    })
+  })
+
   it('is one that a list, a customer, a pack or an option makes', async () => {
     await sell(cashier, at(7.1428))
     const [dear, cheap] = [6, 5]

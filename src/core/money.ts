@@ -1,4 +1,5 @@
 import { type NumberInput, toNumber } from './numbers.ts'
+import { roundMoney } from './rounding.ts'
 
 export type Currency = {
   /** ISO 4217, upper case. */
@@ -69,10 +70,9 @@ export class MoneyFormatter {
     return `${this.symbol} ${this.number(amount)}`
   }
 
-  /** To the currency's decimals, halves up. The tiny addition brings 1.005, which is stored a hair lower, to 1.01. */
+  /** To the currency's decimals, halves up. */
   round(amount: number): number {
-    const factor = 10 ** this.decimals
-    return Math.round((amount + Number.EPSILON) * factor) / factor
+    return roundMoney(amount, this.decimals)
   }
 }
 

@@ -1,10 +1,13 @@
-/** Just enough to lift an amount that is stored a hair below its half, such as 1.005. */
-const hair = 2 ** -52
+/**
+ * In coins. Lifts what is stored a hair below its half: 1.005 is, and so are 15 percent of 14.50, or a sum of weights.
+ * The tax authority rounds them up.
+ */
+const hair = 1e-6
 
 /** Money as it is shown and paid: halves up, to the currency's decimals. */
 export function roundMoney(amount: number, decimals = 2): number {
   const factor = 10 ** decimals
-  return Math.round((amount + hair) * factor) / factor
+  return Math.round(amount * factor + hair) / factor
 }
 
 export const round2 = (amount: number): number => roundMoney(amount)

@@ -39,19 +39,19 @@ export class ProductIndex {
   /** Takes in rows that have changed since, or are new. */
   put(rows: readonly SnapshotRow[]): void {
     let isSorted = true
-    for (const row of rows) {
+    const taken = rows.map((row) => {
       const next = entryOf(row)
       const known = this.byId.get(next.id)
-      if (known) {
-        isSorted &&= known.name === next.name
-        this.leave(known)
-        this.enter(Object.assign(known, next))
-      } else {
-        isSorted = false
+      isSorted &&= known?.name === next.name
+      if (!known) {
         this.entries.push(next)
-        this.enter(next)
+        return next
       }
-    }
+      this.leave(known)
+      return Object.assign(known, next)
+    })
+    // A barcode may have gone from one of them to another.
+    for (const entry of taken) this.enter(entry)
     if (!isSorted) this.entries.sort(inNameOrder)
   }
 

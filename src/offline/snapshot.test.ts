@@ -75,8 +75,9 @@ it('takes in what has changed since, for this page and the next', async () => {
       return rows
     })
   const updated_at = '2026-03-01T09:00:20.5+00:00'
-  const tea = { id: 'p0', name: 'Apple tea', barcode: '6282', is_active: true, updated_at }
-  expect(await renew({ ...rice, barcode: '6283', updated_at }, tea)).toBe(true)
+  const tea = { id: 'p0', name: 'Apple tea', barcode: '6281', is_active: true, updated_at }
+  // Its barcode was the rice's.
+  expect(await renew(tea, { ...rice, barcode: '6283', updated_at })).toBe(true)
   clock += 60_000
   const put = vi.spyOn(IDBObjectStore.prototype, 'put')
   await renew(tea)
@@ -86,9 +87,8 @@ it('takes in what has changed since, for this page and the next', async () => {
   expect(asked).toEqual(['2026-03-01T08:00:10.000Z', '2026-03-01T09:00:10.500Z', '2026-03-01T09:01:10.500Z'])
   for (const copy of [snapshot, new CatalogSnapshot('store-1')]) {
     expect((await copy.products()).map((row) => row.id)).toEqual(['p0', 'p1', 'p2'])
-    expect(await copy.productByBarcode('6281')).toBeNull()
     expect(await copy.productByBarcode('6283')).toMatchObject({ id: 'p1' })
-    expect(await copy.productByBarcode('6282')).toEqual(tea)
+    expect(await copy.productByBarcode('6281')).toEqual(tea)
   }
   expect(await new CatalogSnapshot('store-2').renewProducts(async () => [])).toBe(false)
 })

@@ -153,6 +153,18 @@ test('a cart that another till has parked since this one opened is found', async
   await expect(page.getByRole('dialog')).toContainText('أبو أحمد')
 })
 
+test('a till where nobody sells learns new prices all the same', async ({ shop, page }) => {
+  await page.clock.install()
+  await openTill(page, shop)
+  const tile = page.locator('[data-entry]')
+  await expect(tile).toContainText('10.00')
+  await shop.store.owner.update('products', { sell_price: 12 }, { id: `eq.${shop.product.id}` })
+  await expect(async () => {
+    await page.clock.fastForward(15 * 60_000)
+    await expect(tile).toContainText('12.00', { timeout: 3_000 })
+  }).toPass()
+})
+
 test('a turned tablet keeps the cart, the typed text and what stands in an open prompt', async ({
   shop,
   page,

@@ -1,5 +1,6 @@
+import { round4 } from '#src/core/rounding.ts'
 import type { PosProduct } from '../catalogue/records.ts'
-import { type CartState, changedLine, wholeNumber, withLine } from './cart-state.ts'
+import { type CartState, changedLine, wholeNumbers, withLine } from './cart-state.ts'
 import { type CartLine, newCartLine, tierPrice } from './line.ts'
 
 export type AddItemOptions = {
@@ -44,11 +45,12 @@ export function planAddition(cart: Priced, product: PosProduct, options: AddItem
     const isGranted = line.manualPrice && line.priceLabel !== null
     if (index < 0 && !isGranted && dishOfLine(line) === key) index = place
   }
-  const refusal = stockRefusal(product, total, bundleSets)
+  // Weights add up to a hair more or less than the shelf has.
+  const refusal = stockRefusal(product, round4(total), bundleSets)
   if (refusal) return { refusal }
 
   const found = cart.items[index]
-  const quantity = (found?.quantity ?? 0) + qty
+  const quantity = round4((found?.quantity ?? 0) + qty)
   const base = (useWholesale ? product.wholesale_price : null) ?? product.sell_price
   const special = cart.customerPrices.get(product.id) ?? null
   const tiered = cart.tieredPricingEnabled ? tierPrice(product.price_tiers, quantity, base) : base
@@ -70,7 +72,13 @@ export function planAddition(cart: Priced, product: PosProduct, options: AddItem
     return { refusal: null, items: withLine(cart.items, index, merged), lineId: found.lineId }
   }
   const line: CartLine = {
-    ...newCartLine(product, { price: priceOverride ?? automatic, qty, base, manual: isForced, special }),
+    ...newCartLine(product, {
+      price: priceOverride ?? automatic,
+      qty: quantity,
+      base,
+      manual: isForced,
+      special,
+    }),
     meta: { ...meta },
     note: words,
     isService: isBundle || product.is_service,
@@ -85,10 +93,12 @@ function stockRefusal(product: PosProduct, total: number, bundleSets: number | u
   if (bundleSets !== undefined) {
     if (bundleSets <= 0) return `الطقم "${name}" غير متوفر — أحد مكوّناته نفد من المخزون`
     if (total <= bundleSets) return null
-    return `الكمية المطلوبة (${wholeNumber(total)}) تتجاوز المتاح من الطقم "${name}" (${wholeNumber(bundleSets)})`
+    const [wanted, left] = wholeNumbers(total, bundleSets)
+    return `الكمية المطلوبة (${wanted}) تتجاوز المتاح من الطقم "${name}" (${left})`
   }
   if (product.is_service) return null
   if (stock <= 0) return `المنتج "${name}" غير متوفر في المخزون`
   if (total <= stock) return null
-  return `الكمية المطلوبة (${wholeNumber(total)}) تتجاوز المخزون المتاح (${wholeNumber(stock)})`
+  const [wanted, left] = wholeNumbers(total, stock)
+  return `الكمية المطلوبة (${wanted}) تتجاوز المخزون المتاح (${left})`
 }

@@ -1,4 +1,6 @@
 import { newId } from '#src/core/new-id.ts'
+import { formatQty } from '#src/core/numbers.ts'
+import { round4 } from '#src/core/rounding.ts'
 import type { PriceRequest } from '../catalogue/pricing.ts'
 import type { SeenDish } from '../sales/seen-dishes.ts'
 import type { CartCoupon } from './coupon.ts'
@@ -95,7 +97,13 @@ export const newCart = (): CartState => ({
 /** The line with the patch, or the line itself where the patch changes nothing. */
 export function changedLine(line: CartLine, patch: Partial<CartLine>): CartLine {
   const differs = (Object.keys(patch) as (keyof CartLine)[]).some((key) => !Object.is(line[key], patch[key]))
-  return differs ? { ...line, ...patch } : line
+  if (!differs) return line
+  const changed = { ...line, ...patch }
+  const worth = changed.unitPrice * changed.quantity
+  if (patch.discount !== undefined || changed.discount <= worth) return changed
+  // Fewer or cheaper goods are worth less than was taken off them: their part of it stays, and no line falls below nothing.
+  const before = Math.max(line.discount, line.unitPrice * line.quantity)
+  return { ...changed, discount: round4((line.discount * worth) / before) }
 }
 
 /** The list with one line replaced. */
@@ -111,5 +119,8 @@ export function changedLines(
   return changed.every((line, index) => line === items[index]) ? items : changed
 }
 
-/** Quantities as refusals say them. */
-export const wholeNumber = (quantity: number): string => quantity.toFixed(0)
+/** A wanted quantity and what there is, as refusals say them: in whole numbers, unless these are the same. */
+export function wholeNumbers(wanted: number, stock: number): [string, string] {
+  const whole = [wanted.toFixed(0), stock.toFixed(0)] as const
+  return whole[0] === whole[1] ? [formatQty(wanted), formatQty(stock)] : [...whole]
+}

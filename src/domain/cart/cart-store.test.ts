@@ -133,6 +133,26 @@ describe('editing a line', () => {
   })
 })
 
+it('weights add up to the whole shelf, and a refusal says what is missing', () => {
+  const cheese = product('cheese', { stock_qty: 0.3 })
+  cart().addItem(cheese, { qty: 0.1 })
+  expect(cart().addItem(cheese, { qty: 0.2 })).toBeNull()
+  expect(lines()).toEqual([['cheese', 0.3, 10]])
+  expect(cart().addItem(cheese, { qty: 0.1 })).toBe('الكمية المطلوبة (0.400) تتجاوز المخزون المتاح (0.300)')
+})
+
+it('a discount shrinks with a line that is worth less than it', () => {
+  cart().addItem(product('rice'), { qty: 10 })
+  cart().updateDiscount(0, 60)
+  cart().updateQty(0, 7)
+  expect(line().discount).toBe(60)
+  cart().updateQty(0, 10)
+  cart().updateQty(0, 2)
+  expect(line().discount).toBe(12)
+  cart().updatePrice(0, 3)
+  expect(line().discount).toBe(3.6)
+})
+
 it('rule discounts replace their own rule, never exceed the line, and rest when nothing changes', () => {
   cart().addItem(product('rice'), { qty: 3 })
   cart().addItem(product('tea'))
@@ -261,12 +281,20 @@ it('takes over prices that have changed since, but none that somebody typed', ()
   cart().addItem(product('tea'), { qty: 12 })
   cart().addItem(product('rice'), { priceOverride: 9 })
   cart().addItem(product('pizza'), { priceOverride: 13, meta: { modifiers_base: 10 } })
-  const risen = ['tea', 'rice', 'pizza'].map((product_id) => ({ product_id, price: 12, price_tiers: tiers }))
+  cart().addItem(product('water'), { qty: 6, priceOverride: 1, meta: { pack: 'شدة × 6' } })
+  const units_json = [{ name: 'شدة', factor: 6, price: 7.5, barcode: null }]
+  const risen = ['tea', 'rice', 'pizza', 'water'].map((product_id) => ({
+    product_id,
+    price: 12,
+    price_tiers: tiers,
+    units_json,
+  }))
   cart().takePrices(risen)
   expect(lines()).toEqual([
     ['tea', 12, 9],
     ['rice', 1, 9],
     ['pizza', 1, 15],
+    ['water', 6, 1.25],
   ])
   cart().updateQty(0, 2)
   expect(line().unitPrice).toBe(12)

@@ -1,5 +1,6 @@
 import { createStore, useStore } from 'zustand'
 import { newId } from '#src/core/new-id.ts'
+import { round4 } from '#src/core/rounding.ts'
 import type { PosProduct, TaxRate } from '../catalogue/records.ts'
 import { resolveTaxRate } from '../catalogue/tax.ts'
 import { type AddItemOptions, planAddition } from './adding.ts'
@@ -12,15 +13,16 @@ import {
   newFoodOrder,
   type PriceResolver,
   type SpecialPrices,
-  wholeNumber,
+  wholeNumbers,
   withLine,
 } from './cart-state.ts'
 import type { CartCoupon } from './coupon.ts'
-import { type BatchPick, type CartLine, effectiveUnitPrice } from './line.ts'
+import type { BatchPick, CartLine } from './line.ts'
 import {
   type CurrentPrice,
   priceRequest,
   withCurrentPrice,
+  withQuantity,
   withResolvedPrice,
   withSpecialPrice,
 } from './repricing.ts'
@@ -123,9 +125,10 @@ export const cartStore = createStore<CartState & CartActions>()((set, get) => {
       return null
     },
 
-    updateQty(index, quantity) {
+    updateQty(index, wanted) {
       const { items, tieredPricingEnabled, removeItem } = get()
       const line = items[index]
+      const quantity = round4(wanted)
       if (!line) return null
       if (quantity <= 0) {
         removeItem(index)
@@ -133,14 +136,7 @@ export const cartStore = createStore<CartState & CartActions>()((set, get) => {
       }
       const refusal = beyondStock(line, quantity)
       if (refusal) return refusal
-      patchAt(index, () => ({
-        quantity,
-        unitPrice: line.manualPrice
-          ? line.unitPrice
-          : effectiveUnitPrice(line, quantity, tieredPricingEnabled),
-        batchPicks: [],
-        serialIds: [],
-      }))
+      set({ items: withLine(items, index, withQuantity(line, quantity, tieredPricingEnabled)) })
       repriceBehind(line.lineId)
       return null
     },
@@ -164,9 +160,10 @@ export const cartStore = createStore<CartState & CartActions>()((set, get) => {
       const line = get().items[index]
       if (!line) return null
       const freeQty = Math.max(0, quantity)
-      const sum = line.quantity + freeQty
+      const sum = round4(line.quantity + freeQty)
       if (line.stockQty > 0 && sum > line.stockQty) {
-        return `الكمية + المجاني (${wholeNumber(sum)}) تتجاوز المخزون (${wholeNumber(line.stockQty)})`
+        const [wanted, stock] = wholeNumbers(sum, line.stockQty)
+        return `الكمية + المجاني (${wanted}) تتجاوز المخزون (${stock})`
       }
       patchAt(index, () => ({ freeQty }))
       return null
@@ -231,10 +228,10 @@ export const cartStore = createStore<CartState & CartActions>()((set, get) => {
 
     takePrices(prices) {
       const current = new Map(prices.map((price) => [price.product_id, price]))
-      const { items } = get()
+      const { items, tieredPricingEnabled } = get()
       const changed = changedLines(items, (line) => {
         const price = current.get(line.productId)
-        return price ? withCurrentPrice(line, price) : line
+        return price ? withCurrentPrice(line, price, tieredPricingEnabled) : line
       })
       if (changed === items) return
       set({ items: changed })
@@ -275,9 +272,9 @@ export const cartStore = createStore<CartState & CartActions>()((set, get) => {
 export const useCart = <T>(selector: (cart: CartState & CartActions) => T): T => useStore(cartStore, selector)
 
 function beyondStock(line: CartLine, quantity: number): Refusal {
-  return line.stockQty > 0 && quantity > line.stockQty
-    ? `الكمية (${wholeNumber(quantity)}) تتجاوز المخزون (${wholeNumber(line.stockQty)})`
-    : null
+  if (line.stockQty <= 0 || quantity <= line.stockQty) return null
+  const [wanted, stock] = wholeNumbers(quantity, line.stockQty)
+  return `الكمية (${wanted}) تتجاوز المخزون (${stock})`
 }
 
 function patchRefusal(line: CartLine, { quantity, unitPrice }: LinePatch): Refusal {

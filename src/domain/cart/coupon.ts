@@ -1,3 +1,4 @@
+import { presentTime } from '#src/core/server-clock.ts'
 import type { CartLine } from './line.ts'
 import { cartSubtotal } from './totals.ts'
 
@@ -42,7 +43,7 @@ export type CartCoupon = CouponTerms & { id: string; code: string }
  */
 export function cartCoupon(
   { items, coupon }: { items: readonly CartLine[]; coupon: CartCoupon | null },
-  now = new Date(),
+  now = presentTime(),
 ): { coupon: CartCoupon | null; discount: number; refusal: string | null } {
   if (!coupon) return { coupon, discount: 0, refusal: null }
   const subtotal = cartSubtotal(items)

@@ -1,6 +1,7 @@
 import { z } from 'zod'
+import { priceInPack } from '../catalogue/packs.ts'
 import type { PriceRequest } from '../catalogue/pricing.ts'
-import { priceTier } from '../catalogue/records.ts'
+import { priceTier, unitPack } from '../catalogue/records.ts'
 import { type CartState, changedLine, type SpecialPrices } from './cart-state.ts'
 import { type CartLine, effectiveUnitPrice, tierPrice } from './line.ts'
 
@@ -11,11 +12,25 @@ export const currentPrice = z.object({
   product_id: z.string(),
   price: z.number(),
   price_tiers: z.array(priceTier),
+  units_json: z.array(unitPack).optional(),
 })
 export type CurrentPrice = z.output<typeof currentPrice>
 
+/** The line with another quantity and what that costs. Which pieces it is made of has to be said again. */
+export const withQuantity = (line: CartLine, quantity: number, tieredPricing: boolean): CartLine =>
+  changedLine(line, {
+    quantity,
+    unitPrice: line.manualPrice ? line.unitPrice : effectiveUnitPrice(line, quantity, tieredPricing),
+    batchPicks: [],
+    serialIds: [],
+  })
+
 /** The line at its product's new price. A price that somebody typed stays: it needs a supervisor, not a change. */
-export function withCurrentPrice(line: CartLine, { price, price_tiers }: CurrentPrice): CartLine {
+export function withCurrentPrice(
+  line: CartLine,
+  { price, price_tiers, units_json = [] }: CurrentPrice,
+  tieredPricing: boolean,
+): CartLine {
   const { modifiers_base: base } = line.meta
   if (typeof base === 'number') {
     // A dish with options counts as typed, because they cost something on top of its price.
@@ -26,11 +41,13 @@ export function withCurrentPrice(line: CartLine, { price, price_tiers }: Current
       meta,
     })
   }
-  if (line.manualPrice) return line
+  if (line.manualPrice) {
+    return changedLine(line, { unitPrice: priceInPack(units_json, line.meta) ?? line.unitPrice })
+  }
   return changedLine(line, {
     basePrice: price,
     priceTiers: price_tiers,
-    unitPrice: tierPrice(price_tiers, line.quantity, price),
+    unitPrice: tieredPricing ? tierPrice(price_tiers, line.quantity, price) : price,
     customerPrice: null,
     priceLabel: null,
   })
@@ -46,6 +63,26 @@ export function withSpecialPrice(line: CartLine, prices: SpecialPrices, tieredPr
     unitPrice: effectiveUnitPrice({ ...line, customerPrice, unitPrice }, line.quantity, tieredPricing),
     priceLabel: customerPrice !== null && customerPrice > 0 ? 'سعر خاص' : null,
   })
+}
+
+/** Pieces of a line for the next customer, with nothing that this one was given. Packs and options keep their prices. */
+export function forNextCustomer(line: CartLine, quantity: number, tieredPricing: boolean): CartLine {
+  const { pack, modifiers } = line.meta
+  const pieces =
+    quantity === line.quantity
+      ? line
+      : {
+          ...line,
+          quantity,
+          manualPrice: line.manualPrice && Boolean(pack ?? modifiers),
+          discount: 0,
+          ruleDiscounts: [],
+          freeQty: 0,
+          serials: [],
+          serialIds: [],
+          batchPicks: [],
+        }
+  return withSpecialPrice(pieces, new Map(), tieredPricing)
 }
 
 /** What to ask for a line; the price without any list is the one that its quantity has reached. */

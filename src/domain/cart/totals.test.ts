@@ -27,6 +27,7 @@ const nothing = {
 
 it.each([
   ['a half that is stored a hair low goes up', round2(1.005), 1.01],
+  ['so does the tax on 14.50', round2((14.5 * 15) / 100), 2.18],
   ['halves go up, also below zero', round2(-0.125), -0.12],
   ['four decimals', round4(0.00005), 0.0001],
 ])('rounding: %s', (_rule, actual, expected) => {

@@ -1,3 +1,4 @@
+import { presentTime } from '#src/core/server-clock.ts'
 import type { PosProduct } from './records.ts'
 import type { ProductBatch } from './stock-records.ts'
 
@@ -5,7 +6,7 @@ type Dated = { expiry_date: string | null }
 type BatchQuantity = Pick<ProductBatch, 'id' | 'qty' | 'expiry_date'>
 
 /** Calendar days until it expires; null without a readable date, below zero once it has expired. */
-export function daysToExpiry({ expiry_date }: Dated, now: Date = new Date()): number | null {
+export function daysToExpiry({ expiry_date }: Dated, now: Date = presentTime()): number | null {
   const text = expiry_date?.trim()
   if (!text) return null
   const date = new Date(/^\d{4}-\d{2}-\d{2}$/.test(text) ? `${text}T00:00:00` : text)
@@ -17,10 +18,10 @@ export function daysToExpiry({ expiry_date }: Dated, now: Date = new Date()): nu
 }
 
 /** What expires today may still be sold today. */
-export const isBatchExpired = (batch: Dated, now: Date = new Date()): boolean =>
+export const isBatchExpired = (batch: Dated, now: Date = presentTime()): boolean =>
   (daysToExpiry(batch, now) ?? 0) < 0
 
-export function expiryText(record: Dated, now: Date = new Date()): string {
+export function expiryText(record: Dated, now: Date = presentTime()): string {
   const days = daysToExpiry(record, now)
   if (days === null) return 'بلا تاريخ'
   if (days < 0) return `منتهية منذ ${-days} يوم`
@@ -30,7 +31,7 @@ export function expiryText(record: Dated, now: Date = new Date()): string {
 /** Why a product with a date of its own can't be sold any more; the day ends at midnight UTC. */
 export function expiryRefusal(
   { name, track_batch, expiry_date }: Pick<PosProduct, 'name' | 'track_batch' | 'expiry_date'>,
-  now: Date = new Date(),
+  now: Date = presentTime(),
 ): string | null {
   const date = expiry_date?.slice(0, 10)
   const isOver = !track_batch && date && date < now.toISOString().slice(0, 10)
@@ -41,7 +42,7 @@ export type BatchAvailability = { valid: number; expired: number }
 
 export function batchAvailability(
   batches: readonly BatchQuantity[],
-  now: Date = new Date(),
+  now: Date = presentTime(),
 ): BatchAvailability {
   const sum: BatchAvailability = { valid: 0, expired: 0 }
   for (const batch of batches) {
@@ -57,7 +58,7 @@ export function batchAvailability(
 export function allocateBatchesFefo(
   batches: readonly BatchQuantity[],
   quantity: number,
-  now: Date = new Date(),
+  now: Date = presentTime(),
 ): Map<string, number> {
   const taken = new Map<string, number>()
   let open = quantity

@@ -1,4 +1,5 @@
 import type { ApiClient } from '#src/core/api-client.ts'
+import { presentTime } from '#src/core/server-clock.ts'
 import { isUuid } from '../is-uuid.ts'
 
 export type ItemEnquiry = {
@@ -21,7 +22,7 @@ export const itemEnquiriesApi = {
         barcode: barcode ?? null,
         price_shown: priceShown ?? null,
         stock_shown: stockShown ?? null,
-        created_at: new Date().toISOString(),
+        created_at: presentTime().toISOString(),
         ...(isUuid(userId) && { user_id: userId }),
       })
       .catch(() => undefined)

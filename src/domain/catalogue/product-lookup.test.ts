@@ -2,7 +2,7 @@ import 'fake-indexeddb/auto'
 import { afterEach, beforeAll, expect, it, vi } from 'vitest'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
-import { type SyncEngine, setSyncEngine } from '#src/core/sync-status.ts'
+import { type SyncEngine, setSyncEngine, useSyncStatus } from '#src/core/sync-status.ts'
 import { CatalogSnapshot } from '#src/offline/snapshot.ts'
 import { posProductLookup } from './product-lookup.ts'
 import { queuedStockStore } from './queued-stock.ts'
@@ -57,6 +57,16 @@ it('offline, every look-up answers from the device, less what queued sales have 
   expect((await posProductLookup.byScientificName(api, 'x')).map(({ id }) => id)).toEqual(['b', 'a'])
   expect((await posProductLookup.search(api, '')).map(({ id }) => id).slice(-2)).toEqual(['b', 'a'])
   expect(select).not.toHaveBeenCalled()
+  queuedStockStore.getState().set(new Map(), null)
+})
+
+it('what the queue is posting is not taken off the server’s stock a second time', async () => {
+  run({ isOffline: false })
+  select.mockResolvedValue([product('628')])
+  queuedStockStore.getState().set(new Map([['628', 3]]), 'store')
+  expect(await posProductLookup.byBarcode(api, '628')).toMatchObject({ stock_qty: 7 })
+  useSyncStatus.setState({ status: 'syncing' })
+  expect(await posProductLookup.byBarcode(api, '628')).toMatchObject({ stock_qty: 10 })
   queuedStockStore.getState().set(new Map(), null)
 })
 

@@ -1,8 +1,13 @@
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
-import { getSyncEngine, type SyncEngine } from '#src/core/sync-status.ts'
+import { getSyncEngine, type SyncEngine, useSyncStatus } from '#src/core/sync-status.ts'
 import { cleanCode, type ProductPack, posProductsApi } from './pos-catalogue.ts'
-import { applyQueuedStock, applyQueuedStockToList, queuedStockStore } from './queued-stock.ts'
+import {
+  applyQueuedStock,
+  applyQueuedStockToList,
+  type QueuedQuantities,
+  queuedStockStore,
+} from './queued-stock.ts'
 import type { PosProduct } from './records.ts'
 import { byArabicName, readSnapshotProduct, readSnapshotProducts } from './snapshot-products.ts'
 import {
@@ -35,9 +40,16 @@ async function onlineOrSnapshot<T>(
   }
 }
 
-const withQueued = (product: PosProduct) => applyQueuedStock(product, queuedStockStore.getState().queued)
-const allWithQueued = (products: PosProduct[]) =>
-  applyQueuedStockToList(products, queuedStockStore.getState().queued)
+/**
+ * While the queue is being posted the server has taken off a part of it already, and nobody here knows which: goods that
+ * lie on the counter must not be out of stock for that.
+ */
+const queuedBesideServer = (): QueuedQuantities =>
+  useSyncStatus.getState().status === 'syncing' ? new Map() : queuedStockStore.getState().queued
+
+const withQueued = (product: PosProduct, queued = queuedBesideServer()) => applyQueuedStock(product, queued)
+const allWithQueued = (products: PosProduct[]) => applyQueuedStockToList(products, queuedBesideServer())
+const heldWithQueued = (product: PosProduct) => withQueued(product, queuedStockStore.getState().queued)
 
 const isActive = (product: PosProduct) => product.is_active
 
@@ -126,11 +138,11 @@ export type CodeLookup = Pick<typeof posProductLookup, 'byBarcode' | 'byUnitBarc
 export const heldProductLookup: CodeLookup = {
   async byBarcode(_api, code) {
     const product = await inHeldCopy((snapshot) => storedByBarcode(snapshot, cleanCode(code)))
-    return product && withQueued(product)
+    return product && heldWithQueued(product)
   },
   async byUnitBarcode(_api, code) {
     const found = await inHeldCopy((snapshot) => storedByUnitBarcode(snapshot, cleanCode(code)))
-    return found && { ...found, product: withQueued(found.product) }
+    return found && { ...found, product: heldWithQueued(found.product) }
   },
   byWeightBarcode: posProductLookup.byWeightBarcode,
 }

@@ -1,4 +1,5 @@
 import { createStore, useStore } from 'zustand'
+import { round4 } from '#src/core/rounding.ts'
 import { getSyncEngine, type QueuedSale, type SyncEngine } from '#src/core/sync-status.ts'
 import { parseBundleComponents, parseModifierComponents } from './bundles.ts'
 import type { PosProduct } from './records.ts'
@@ -22,7 +23,7 @@ export const useQueuedStock = (): QueuedQuantities => useStore(queuedStockStore,
 
 export function applyQueuedStock(product: PosProduct, queued: QueuedQuantities): PosProduct {
   const taken = product.is_service ? 0 : (queued.get(product.id) ?? 0)
-  return taken > 0 ? { ...product, stock_qty: product.stock_qty - taken } : product
+  return taken > 0 ? { ...product, stock_qty: round4(product.stock_qty - taken) } : product
 }
 
 export const applyQueuedStockToList = (products: PosProduct[], queued: QueuedQuantities): PosProduct[] =>

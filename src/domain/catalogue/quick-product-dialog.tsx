@@ -71,9 +71,9 @@ function OpenDialog({
   const [takenBarcode, setTakenBarcode] = useState<string | null>(null)
 
   const save = useAction({
-    async call() {
-      const input = quickProductInput(values, options.units[0] ?? defaultUnit)
-      if (input.barcode && (await productsApi.barcodeExists(api, input.barcode))) {
+    async call(_, id) {
+      const input = { id, ...quickProductInput(values, options.units[0] ?? defaultUnit) }
+      if (input.barcode && (await productsApi.barcodeExists(api, input.barcode, id))) {
         setTakenBarcode(input.barcode)
         return null
       }

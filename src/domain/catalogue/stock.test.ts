@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { compareClocks } from '#src/core/server-clock.ts'
 import { bundleAvailableSets, parseBundleComponents } from './bundles.ts'
 import { allocateBatchesFefo, batchAvailability, expiryRefusal, expiryText } from './expiry.ts'
 import { applyQueuedStock, queuedQuantities } from './queued-stock.ts'
@@ -61,6 +62,16 @@ it.each([
   })
   const lookUp = (id: string) => (id in stock ? { stock_qty: stock[id] ?? 0, is_service: false } : null)
   expect(bundleAvailableSets(parts, lookUp)).toBe(sets)
+})
+
+it('goods expire by the server’s clock, also on a device that lives in another year', () => {
+  const year = 365 * 86_400_000
+  const nextMonth = new Date(Date.now() - year + year / 12).toISOString().slice(0, 10)
+  const milk = { name: 'لبن', expiry_date: nextMonth, track_batch: false }
+  expect(expiryRefusal(milk)).toContain(nextMonth)
+  compareClocks(new Date(Date.now() - year).toISOString(), Date.now())
+  expect([expiryRefusal(milk), batchAvailability([batch('new', 2, nextMonth)]).valid]).toEqual([null, 2])
+  compareClocks(new Date().toISOString(), Date.now())
 })
 
 it('queued sales take their goods, the parts of bundles and what modifiers add', () => {

@@ -4,6 +4,7 @@ import type { ApiClient } from '#src/core/api-client.ts'
 import { anything, jsonList, optionalText } from '#src/core/record-fields.ts'
 import { round4 } from '#src/core/rounding.ts'
 import { validateRows } from '#src/core/rows.ts'
+import { presentTime } from '#src/core/server-clock.ts'
 import type { FoodOrderDraft } from '../cart/cart-state.ts'
 import type { CartLine } from '../cart/line.ts'
 import { isUuid } from '../is-uuid.ts'
@@ -81,7 +82,7 @@ export const heldSalesApi = {
       notes: label,
       held_items: items,
       meta: { sale_id: saleId, food_order: foodOrder },
-      created_at: new Date().toISOString(),
+      created_at: presentTime().toISOString(),
       ...(isUuid(userId) && { user_id: userId }),
     })
   },
@@ -108,7 +109,10 @@ export type HeldSale = {
   /** Goes back into the cart with the lines. */
   saleId: string
   foodOrder?: FoodOrderDraft
-  /** The row that it was taken back from before it was parked again: that one still grants the prices. */
+  /**
+   * While the id is a temporary one: the row that the cart was taken back from before, which still grants its prices, or
+   * the one that was being written, which may be there without an answer.
+   */
   backedBy?: string
   heldAt: Date
 }

@@ -46,8 +46,10 @@ export const texts: Record<string, string> = {
   'الطلبات المعلقة ({})': 'Held orders ({})',
   'عنصر —': 'items —',
   'طلب {}': 'Order {}',
-  'تعذّر حفظ الطلب المعلّق «{}» في السحابة — يبقى في هذه الجلسة{}':
-    'Held order “{}” could not be saved on the server — it stays on this till until the page is closed{}',
+  'تعذّر حفظ الطلب المعلّق «{}» في السحابة — يبقى في هذه الجلسة':
+    'Held order “{}” could not be saved on the server — it stays on this till until the page is closed',
+  'تعذّر حفظ الطلب المعلّق «{}» في السحابة — يبقى في هذه الجلسة: {}':
+    'Held order “{}” could not be saved on the server — it stays on this till until the page is closed: {}',
   'طلب معلّق': 'Held order',
   '«{}» ليس معلّقاً بعد الآن — استرجعه كاشير آخر': '“{}” is no longer held — another cashier has recalled it',
 }

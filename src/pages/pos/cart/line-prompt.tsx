@@ -10,6 +10,7 @@ import { NumberPromptDialog } from '#src/ui/number-prompt.tsx'
 import { SummaryRow } from '#src/ui/summary.tsx'
 import { TillButton } from '#src/ui/till-button.tsx'
 import { toast } from '#src/ui/toast.tsx'
+import { wholeStock } from '../catalogue/product-face.ts'
 import { BatchPickerDialog } from '../pickers/batch-picker.tsx'
 import { type PromptKind, placeOf } from './use-line-actions.ts'
 
@@ -37,7 +38,7 @@ const prompts: Record<PromptKind, (props: LineProps) => React.ReactNode> = {
   note: NoteDialog,
 }
 
-const available = ({ stockQty }: CartLine) => (stockQty > 0 ? `المتاح: ${stockQty.toFixed(0)}` : '')
+const available = ({ stockQty }: CartLine) => (stockQty > 0 ? `المتاح: ${wholeStock(stockQty)}` : '')
 
 function QuantityPrompt({ line, onClose }: LineProps) {
   return (

@@ -7,7 +7,7 @@ import { Button } from '#src/ui/button.tsx'
 import { Modal } from '#src/ui/modal.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { ChoiceButton, ChoiceList } from './choice-list.tsx'
-import { isUnavailable, wholeStock } from './product-face.ts'
+import { displayPrice, isUnavailable, wholeStock } from './product-face.ts'
 
 /** What can be sold in the product's place: what it names itself, then others with its active ingredient. */
 export async function findAlternatives(
@@ -30,11 +30,13 @@ export interface AlternativesDialogProps {
   /** What ran out. */
   product: PosProduct
   alternatives: readonly PosProduct[]
+  features: Pick<PosFeatures, 'wholesale'>
   onClose: () => void
   onPick: (product: PosProduct) => void
 }
 
-export function AlternativesDialog({ product, alternatives, onClose, onPick }: AlternativesDialogProps) {
+export function AlternativesDialog(props: AlternativesDialogProps) {
+  const { product, alternatives, features, onClose, onPick } = props
   const money = useMoney()
   const ingredient = product.scientific_name?.trim()
   return (
@@ -54,7 +56,7 @@ export function AlternativesDialog({ product, alternatives, onClose, onPick }: A
               key={each.id}
               disabled={out}
               note={out ? 'نفد أيضاً' : !each.is_service && `متوفر: ${wholeStock(each.stock_qty)}`}
-              value={money.format(each.sell_price)}
+              value={money.format(displayPrice(each, features))}
               onClick={() => {
                 onClose()
                 onPick(each)

@@ -153,7 +153,7 @@ const VariantGroupRow = memo(function VariantGroupRow(props: GroupProps) {
           {groupStockText(variants, look.business)}
         </span>
         <span className={classNames(priceWidth, 'font-bold')}>
-          {groupPriceText(variants, (price) => look.money.number(price))}
+          {groupPriceText(variants, look.features, (price) => look.money.number(price))}
         </span>
       </button>
     </div>

@@ -123,7 +123,7 @@ const VariantGroupTile = memo(function VariantGroupTile(props: GroupProps) {
           </span>
         </span>
         <span className="truncate font-bold leading-[1.33]">
-          {groupPriceText(variants, (price) => look.money.format(price))}
+          {groupPriceText(variants, look.features, (price) => look.money.format(price))}
         </span>
       </span>
     </button>

@@ -58,6 +58,7 @@ export function CatalogueDialogs(props: CatalogueDialogsProps) {
         <AlternativesDialog
           product={dialog.product}
           alternatives={dialog.alternatives}
+          features={features}
           onClose={onClose}
           onPick={(product) => void addProduct(product).catch(toast.error)}
         />

@@ -45,14 +45,11 @@ describe('a group', () => {
   })
 
   it.each([
-    ['one price', [10, 10], '10'],
-    ['the lowest of several', [12, 8], 'من 8'],
-  ])('shows %s', (_case, prices, text) => {
-    expect(
-      groupPriceText(
-        prices.map((sell_price) => product({ sell_price })),
-        String,
-      ),
-    ).toBe(text)
+    ['one price', [10, 10], false, '10'],
+    ['the lowest of several', [12, 8], false, 'من 8'],
+    ['what a wholesaler charges', [12, 8], true, '7'],
+  ])('shows %s', (_case, prices, wholesale, text) => {
+    const variants = prices.map((sell_price) => product({ sell_price, wholesale_price: 7 }))
+    expect(groupPriceText(variants, { wholesale }, String)).toBe(text)
   })
 })

@@ -70,8 +70,12 @@ export function groupStockText(variants: readonly PosProduct[], group: BusinessG
   return wholeStock(variants.reduce((sum, variant) => sum + Math.max(0, variant.stock_qty), 0))
 }
 
-export function groupPriceText(variants: readonly PosProduct[], format: (price: number) => string): string {
-  const prices = variants.map((variant) => variant.sell_price)
+export function groupPriceText(
+  variants: readonly PosProduct[],
+  features: Pick<PosFeatures, 'wholesale'>,
+  format: (price: number) => string,
+): string {
+  const prices = variants.map((variant) => displayPrice(variant, features))
   const lowest = Math.min(...prices)
   return lowest === Math.max(...prices) ? format(lowest) : `من ${format(lowest)}`
 }

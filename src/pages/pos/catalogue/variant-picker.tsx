@@ -10,7 +10,7 @@ import { Modal } from '#src/ui/modal.tsx'
 import { Name } from '#src/ui/name.tsx'
 import type { VariantGroup } from './catalog-entries.ts'
 import { ChoiceList } from './choice-list.tsx'
-import { isUnavailable, pressEffect, serviceText, wholeStock } from './product-face.ts'
+import { displayPrice, isUnavailable, pressEffect, serviceText, wholeStock } from './product-face.ts'
 
 export interface VariantPickerDialogProps {
   group: Pick<VariantGroup, 'name' | 'variants'>
@@ -58,7 +58,7 @@ export function VariantPickerDialog({
                   ) : (
                     <span className="font-bold text-sm">{oneSize}</span>
                   )}
-                  <span className="num text-xs">{money.format(variant.sell_price)}</span>
+                  <span className="num text-xs">{money.format(displayPrice(variant, features))}</span>
                   <span
                     className={classNames(
                       'text-2xs',

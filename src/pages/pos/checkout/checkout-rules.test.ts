@@ -146,6 +146,12 @@ describe('amounts', () => {
       ['next', 1],
     ])
     expect(linesAddedSince([line], [line])).toEqual([])
+    // What this customer was given stays with this customer.
+    const given = { ...line, quantity: 12, unitPrice: 70, basePrice: 100, discount: 30, customerPrice: 70 }
+    const many = { ...given, priceTiers: [{ qty: 12, price: 80 }] }
+    expect(linesAddedSince([many], [{ ...many, quantity: 13 }])).toMatchObject([
+      { quantity: 1, unitPrice: 100, discount: 0, customerPrice: null },
+    ])
   })
 })
 

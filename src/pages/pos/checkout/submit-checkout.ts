@@ -3,10 +3,12 @@ import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { isScannedCode, parseNumber } from '#src/core/numbers.ts'
+import { round4 } from '#src/core/rounding.ts'
 import { presentTime } from '#src/core/server-clock.ts'
 import { getSyncEngine } from '#src/core/sync-status.ts'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
 import type { CartLine } from '#src/domain/cart/line.ts'
+import { forNextCustomer } from '#src/domain/cart/repricing.ts'
 import { posCustomersApi } from '#src/domain/customers/pos-customers.ts'
 import type { Customer } from '#src/domain/customers/records.ts'
 import { cartSource } from '#src/domain/sales/cart-handoff.ts'
@@ -202,9 +204,10 @@ async function presentBalance(api: ApiClient, { id, balance }: Customer): Promis
 /** Scanned while the sale was on its way: the goods of the next customer. */
 export function linesAddedSince(sold: readonly CartLine[], items: readonly CartLine[]): CartLine[] {
   const soldPieces = new Map(sold.map((line) => [line.lineId, line.quantity]))
+  const { tieredPricingEnabled } = cartStore.getState()
   return items.flatMap((line) => {
-    const quantity = line.quantity - (soldPieces.get(line.lineId) ?? 0)
-    return quantity > 0.0001 ? [{ ...line, quantity, serials: [], serialIds: [], batchPicks: [] }] : []
+    const quantity = round4(line.quantity - (soldPieces.get(line.lineId) ?? 0))
+    return quantity > 0 ? forNextCustomer(line, quantity, tieredPricingEnabled) : []
   })
 }
 

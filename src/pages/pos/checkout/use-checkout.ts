@@ -56,14 +56,15 @@ export function useCheckout({
   )
 
   const taxRates = usePosTaxRates()
+  const items = useCart((cart) => cart.items)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is scanned while a payment begins has no rate yet
   useEffect(() => {
     if (!taxRates.isLoading) cartStore.getState().resolveTaxRates(taxRates.data ?? [], rules.defaultTaxRate)
-  }, [taxRates.isLoading, taxRates.data, rules.defaultTaxRate])
+  }, [items, taxRates.isLoading, taxRates.data, rules.defaultTaxRate])
   // A coupon belongs to the payment, and not to the goods that go on lying there.
   useEffect(() => () => cartStore.getState().setCoupon(null), [])
 
   const { customer, choose, isPricing, isLost } = useCustomer(preselectedCustomerId)
-  const items = useCart((cart) => cart.items)
   const invoiceRuleDiscounts = useCart((cart) => cart.invoiceRuleDiscounts)
   const coupon = useCart((cart) => cart.coupon)
   const figures = useMemo(

@@ -1,11 +1,11 @@
-import { beforeAll, beforeEach, expect, it } from 'vitest'
+import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { newId } from '#src/core/new-id.ts'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
 import { posProductsApi } from '#src/domain/catalogue/pos-catalogue.ts'
 import { cartSource, handoffStore } from '#src/domain/sales/cart-handoff.ts'
-import { heldSalesStore } from '#src/domain/sales/held-sales.ts'
+import { heldSalesApi, heldSalesStore } from '#src/domain/sales/held-sales.ts'
 import { toastStore } from '#src/ui/toast.tsx'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
@@ -173,6 +173,34 @@ it('a cart that no server has seen stays on this till and comes back from it', a
   expect(held()).toEqual(['طلب 1'])
   expect(await recallHeldSale(cut, 0)).toBe(true)
   expect(inCart()).toEqual(['حليب 3'])
+})
+
+it('a cart on its way back is not lost to a list that was read meanwhile', async () => {
+  await add(milk, 2)
+  await hold()
+  const slow = Object.create(cashier) as ApiClient
+  slow.select = async (...read: Parameters<ApiClient['select']>) => {
+    await vi.waitFor(async () => expect(await heldSalesApi.list(cashier)).toEqual([]))
+    await loadHeldSales(cashier)
+    return cashier.select(...read)
+  }
+  expect(await recallHeldSale(slow, 0)).toBe(true)
+  expect([inCart(), held()]).toEqual([['حليب 2'], []])
+})
+
+it('a parked cart whose answer was lost is gone from the server once it is sold', async () => {
+  await add(milk, 1)
+  const cut = Object.create(cashier) as ApiClient
+  cut.insert = async (...row: Parameters<ApiClient['insert']>) => {
+    await cashier.insert(...row)
+    throw new ApiError('انقطع الاتصال', null, 'network')
+  }
+  const holding = holdCart(cut, cartStore.getState().items)
+  clear()
+  await holding
+  expect(await recallHeldSale(cashier, 0)).toBe(true)
+  await sell(cashier, saleOf([{ product: milk, quantity: 1 }], { held_id: cartSource()?.id }))
+  expect(await heldSalesApi.list(cashier)).toEqual([])
 })
 
 it.each([

@@ -1,6 +1,7 @@
 import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { newId } from '#src/core/new-id.ts'
+import { presentTime } from '#src/core/server-clock.ts'
 import { getSyncEngine } from '#src/core/sync-status.ts'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
 import type { CartLine } from '#src/domain/cart/line.ts'
@@ -18,6 +19,9 @@ import { toast } from '#src/ui/toast.tsx'
 /** Only this till has it: the server has not answered yet, or could not be reached. */
 export const isOnlyHere = ({ id }: Pick<HeldSale, 'id'>): boolean => id.startsWith('pending-')
 
+/** Sales whose carts are being taken back: the server lists them no longer, and the till still needs them. */
+export const comingBack = new Set<string>()
+
 /**
  * Parks the lines with their restaurant order and answers the name they stand under. They are in the list before the
  * server has them, so the caller may empty the cart at once.
@@ -28,9 +32,9 @@ export async function holdCart(api: ApiClient, lines: readonly CartLine[]): Prom
   const label = `طلب ${held.length + 1}`
   const waiting = `pending-${Date.now()}`
   const source = cartSource()
-  const backedBy = source?.kind === 'held' ? source.id : undefined
-  add({ id: waiting, label, items: [...lines], saleId, foodOrder, backedBy, heldAt: new Date() })
   const id = newId()
+  const backedBy = source?.kind === 'held' ? source.id : id
+  add({ id: waiting, label, items: [...lines], saleId, foodOrder, backedBy, heldAt: presentTime() })
   try {
     await heldSalesApi.hold(api, {
       id,
@@ -42,8 +46,12 @@ export async function holdCart(api: ApiClient, lines: readonly CartLine[]): Prom
       userId: useAppStore.getState().session?.user.id,
     })
   } catch (error) {
-    const reason = error instanceof Error && error.message ? `: ${error.message}` : ''
-    toast.warning(`تعذّر حفظ الطلب المعلّق «${label}» في السحابة — يبقى في هذه الجلسة${reason}`)
+    const reason = error instanceof Error && error.message
+    toast.warning(
+      reason
+        ? `تعذّر حفظ الطلب المعلّق «${label}» في السحابة — يبقى في هذه الجلسة: ${reason}`
+        : `تعذّر حفظ الطلب المعلّق «${label}» في السحابة — يبقى في هذه الجلسة`,
+    )
     return label
   }
   assignId(waiting, id)
@@ -56,15 +64,18 @@ export async function holdCart(api: ApiClient, lines: readonly CartLine[]): Prom
 /** Fills the list from the server. What only this till has stays. */
 export async function loadHeldSales(api: ApiClient): Promise<void> {
   if (getSyncEngine()?.isOffline) return
+  const known = new Set(heldSalesStore.getState().held.map((sale) => sale.saleId))
   try {
     const rows = (await heldSalesApi.list(api)).map(fromRow)
     const { held, setHeld } = heldSalesStore.getState()
-    // What was saved or taken back while the list was on its way must not stand there twice.
+    // What was parked or taken back while the list was on its way must neither stand there twice nor be lost.
     const inCart = cartStore.getState().saleId
     const saved = new Set(rows.map((sale) => sale.saleId))
+    const isWanted = (sale: HeldSale) =>
+      isOnlyHere(sale) || comingBack.has(sale.saleId) || !known.has(sale.saleId)
     setHeld([
       ...rows.filter((sale) => sale.saleId !== inCart),
-      ...held.filter((sale) => isOnlyHere(sale) && !saved.has(sale.saleId)),
+      ...held.filter((sale) => isWanted(sale) && !saved.has(sale.saleId)),
     ])
   } catch (error) {
     toast.error(error)

@@ -6,6 +6,7 @@ import { serial } from '#src/core/single-flight.ts'
 import { getSyncEngine } from '#src/core/sync-status.ts'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
 import type { CartLine } from '#src/domain/cart/line.ts'
+import { withQuantity } from '#src/domain/cart/repricing.ts'
 import { bundleAvailableSets, parseBundleComponents } from '#src/domain/catalogue/bundles.ts'
 import { posProductsApi } from '#src/domain/catalogue/pos-catalogue.ts'
 import type { PosProduct } from '#src/domain/catalogue/records.ts'
@@ -14,7 +15,7 @@ import { type HeldSale, heldSalesApi, heldSalesStore } from '#src/domain/sales/h
 import { isConnectivityError, withinTime } from '#src/offline/failures.ts'
 import { browserHost } from '#src/offline/host.ts'
 import { toast } from '#src/ui/toast.tsx'
-import { holdCart, isOnlyHere } from './hold-cart.ts'
+import { comingBack, holdCart, isOnlyHere } from './hold-cart.ts'
 
 /**
  * Puts the held sale at this place of the list back into the cart, whose own lines are parked. False when another till
@@ -28,7 +29,11 @@ export async function recallHeldSale(api: ApiClient, index: number): Promise<boo
 
 const recall = serial(async (api: ApiClient, sale: HeldSale): Promise<boolean> => {
   if (!isListed(sale)) return false
-  const [isOurs, products] = await Promise.all([takeBack(api, sale), presentProducts(api, sale.items)])
+  comingBack.add(sale.saleId)
+  const [isOurs, products] = await Promise.all([
+    takeBack(api, sale),
+    presentProducts(api, sale.items),
+  ]).finally(() => comingBack.delete(sale.saleId))
   if (!isListed(sale)) return false
   if (!isOurs) {
     removeFromList(sale)
@@ -52,7 +57,7 @@ const recall = serial(async (api: ApiClient, sale: HeldSale): Promise<boolean> =
     // Its table may have been free then, and have other guests by now.
     cartStore.getState().patchFoodOrder({ ...sale.foodOrder, seen: orderId ? seen : null })
   }
-  // Its row backs the prices until the cart is sold.
+  // Its row backs the prices until the cart is sold, and goes with the sale.
   const refId = isOnlyHere(sale) ? sale.backedBy : sale.id
   if (refId) handoffStore.getState().set({ origin: { source: 'held', refId, refLabel: sale.label } })
   if (notes.length > 0) toast.warning(notes.join('\n'))
@@ -100,6 +105,7 @@ export function withPresentStock(
   products: readonly PosProduct[],
 ): { lines: CartLine[]; notes: string[] } {
   const byId = new Map(products.map((product) => [product.id, product]))
+  const { tieredPricingEnabled } = cartStore.getState()
   const notes: string[] = []
   const left = lines.flatMap((line): CartLine[] => {
     const product = byId.get(line.productId)
@@ -117,7 +123,7 @@ export function withPresentStock(
     }
     if (stock >= line.quantity) return [{ ...line, stockQty: stock }]
     notes.push(`${line.productName}: الكمية خُفضت من ${formatQty(line.quantity)} إلى ${formatQty(stock)}`)
-    return [{ ...line, quantity: stock, stockQty: stock, batchPicks: [], serialIds: [] }]
+    return [withQuantity({ ...line, stockQty: stock }, stock, tieredPricingEnabled)]
   })
   return { lines: left, notes }
 }

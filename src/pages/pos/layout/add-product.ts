@@ -4,6 +4,7 @@ import { useApi } from '#src/core/runtime.tsx'
 import type { AddItemOptions } from '#src/domain/cart/adding.ts'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
 import { isBundleProduct, isTesterProduct } from '#src/domain/catalogue/bundles.ts'
+import { expiryRefusal } from '#src/domain/catalogue/expiry.ts'
 import type { PosProduct } from '#src/domain/catalogue/records.ts'
 import { type PosFeatures, usePosFeatures } from '#src/domain/settings/pos-settings.ts'
 import { toast } from '#src/ui/toast.tsx'
@@ -40,12 +41,10 @@ async function addToCart(
   product: PosProduct,
   { qty = 1, priceOverride = null, meta = {} }: AddOptions = {},
 ): Promise<string | null> {
-  const { name, expiry_date } = product
+  const { name } = product
   if (isTesterProduct(product)) return `"${name}" عيّنة عرض (تستر) — لا تُباع`
-  const expires = features.expiry && !product.track_batch && expiry_date?.slice(0, 10)
-  if (expires && expires < new Date().toISOString().slice(0, 10)) {
-    return `الصنف "${name}" منتهي الصلاحية (${expires})`
-  }
+  const expired = features.expiry ? expiryRefusal(product) : null
+  if (expired) return expired
   const { addItem, items } = cartStore.getState()
   const options = { qty, priceOverride, meta, useWholesale: features.wholesale }
   if (!isBundleProduct(product)) return addItem(product, options)

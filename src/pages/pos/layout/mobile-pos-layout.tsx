@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useStore } from 'zustand'
 import { useMoney } from '#src/core/app-store.ts'
@@ -19,13 +19,14 @@ import { SegmentedControl } from '#src/ui/segmented.tsx'
 import { EmptyState } from '#src/ui/states.tsx'
 import { TillButton } from '#src/ui/till-button.tsx'
 import { toast } from '#src/ui/toast.tsx'
+import { loadHeldSales } from '../held/hold-cart.ts'
 import { recallHeldSale, removeHeldSale } from '../held/recall-held.ts'
 import { AmountDue } from './amount-due.tsx'
 import { FastPayButtons } from './fast-pay-buttons.tsx'
 import { OfflineBadge } from './offline-badge.tsx'
 import { ActionsSlot } from './pos-action-strip.tsx'
 import { SidePanel } from './side-panel.tsx'
-import { type TillState, tillStore, useTill } from './till-store.ts'
+import { isBusy, type TillState, tillStore, useTill } from './till-store.ts'
 import type { TillActions } from './use-till-actions.ts'
 
 type Panel = TillState['phonePanel']
@@ -167,8 +168,13 @@ function HeldSalesCard({ held, onHold }: { held: readonly HeldSale[]; onHold: ()
   const api = useApi()
   const money = useMoney()
   const isEmpty = useCart((cart) => cart.items.length === 0)
+  const isShown = useTill((till) => till.phonePanel === 'ops')
+  // Other tills park and recall, too.
+  useEffect(() => {
+    if (isShown) void loadHeldSales(api)
+  }, [api, isShown])
   const recallHeldOnPhone = async (index: number) => {
-    if (await recallHeldSale(api, index)) show('cart')
+    if (!isBusy() && (await recallHeldSale(api, index))) show('cart')
   }
   return (
     <section className="card shrink-0 px-3 py-2">

@@ -58,7 +58,7 @@ export function PosActionStrip({ actions, compact, small = false }: PosActionStr
           key={key}
           onClick={run}
           className={classNames(
-            compact || small ? 'px-2.5' : 'flex-col gap-0.5 px-2',
+            compact || small ? 'px-2.5' : 'flex-col gap-0.5 px-1.5',
             'text-xs',
             height,
             tone,

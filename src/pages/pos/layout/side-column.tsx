@@ -69,8 +69,10 @@ function Products({ addProduct, layout, hasQuickKeys, canDefine }: ProductsProps
   const { phone, narrow, short } = useViewport()
   const { density } = usePosLook()
   const term = useSearch((search) => search.term)
-  const categoryId = useTill((till) => till.categoryId)
+  const chosenId = useTill((till) => till.categoryId)
   const { data: categories } = usePosCategories()
+  // It may have been deleted since.
+  const categoryId = categories?.every(({ id }) => id !== chosenId) ? null : chosenId
   const { data: products, isLoading, error, refetch } = usePosProducts(term, categoryId)
   const dense = short && !narrow
   return (

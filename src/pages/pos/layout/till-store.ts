@@ -40,4 +40,7 @@ export const tillStore = createStore<TillState>()(() => atFirst)
 
 export const useTill = <T>(selector: (till: TillState) => T): T => useStore(tillStore, selector)
 
+/** Also while a payment at one press goes on behind the screen: its cart must not be taken away or paid again. */
+export const isBusy = (): boolean => tillStore.getState().dialog !== null
+
 export const forgetTill = (): void => tillStore.setState(atFirst)

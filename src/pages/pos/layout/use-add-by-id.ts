@@ -14,7 +14,7 @@ export function useAddById(addProduct: AddProduct): AddById {
       posProductLookup
         .byIds(api, [productId])
         .then(([product]) => {
-          if (product) return addProduct(product, { qty: quantity })
+          if (product?.is_active) return addProduct(product, { qty: quantity })
           toast.error('الصنف غير موجود أو غير فعّال')
           return null
         })

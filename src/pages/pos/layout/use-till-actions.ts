@@ -11,7 +11,7 @@ import { type PosDialogName, posDialogNames } from '#src/extensions/slots.ts'
 import { toast } from '#src/ui/toast.tsx'
 import { holdCart, loadHeldSales } from '../held/hold-cart.ts'
 import type { CodeEntry } from '../scan/code-entry.ts'
-import { tillStore } from './till-store.ts'
+import { isBusy, tillStore } from './till-store.ts'
 
 /** What the buttons and the function keys of the till do. */
 export type TillActions = {
@@ -28,9 +28,6 @@ export type TillActions = {
 }
 
 const hasLines = () => cartStore.getState().items.length > 0
-
-/** Also while a payment at one press goes on behind the screen: its cart must not be taken away or paid again. */
-const isBusy = () => tillStore.getState().dialog !== null
 
 export function useTillActions(entry: CodeEntry, focusSearch: () => void): TillActions {
   const api = useApi()

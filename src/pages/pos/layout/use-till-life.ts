@@ -1,6 +1,8 @@
+import { useQueryClient } from '@tanstack/react-query'
 import { useEffect } from 'react'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
+import { queryKeys } from '#src/core/query-keys.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { useSyncStatus } from '#src/core/sync-status.ts'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
@@ -24,17 +26,23 @@ let forgettingHandoff: ReturnType<typeof setTimeout> | undefined
 export function useTillLife(): void {
   const api = useApi()
   const { tieredPricing } = usePosFeatures()
+  const queries = useQueryClient()
   const refresh = useRefreshAfterSale()
 
   useEffect(() => cartStore.getState().setTieredPricing(tieredPricing), [tieredPricing])
 
   useEffect(
     () =>
-      useSyncStatus.subscribe(({ counts }, before) => {
+      useSyncStatus.subscribe(({ counts, lastSnapshotAt }, before) => {
         // What the device took off the stock for them ends with their posting: the server's figures have to follow.
         if (before.counts.pending > 0 && counts.pending === 0) refresh()
+        // Where nobody has sold since yesterday, a tap must not charge yesterday's prices.
+        if (before.lastSnapshotAt === null || before.lastSnapshotAt === lastSnapshotAt) return
+        for (const list of ['till-products', 'pos-categories']) {
+          void queries.invalidateQueries({ queryKey: queryKeys.list(list) })
+        }
       }),
-    [refresh],
+    [queries, refresh],
   )
 
   useEffect(() => {

@@ -55,7 +55,7 @@ async function sellHeld(code: string, till: ScanTill): Promise<boolean> {
   }
   // Goods may have come in, or a date been mended, since the device took its copy.
   const [current] = isOffline() ? [] : await posProductLookup.byIds(till.api, [held.product.id])
-  if (!current) toast.error(refusal)
+  if (!current?.is_active) toast.error(refusal)
   else await sell({ ...held, product: current }, till.addProduct)
   return true
 }

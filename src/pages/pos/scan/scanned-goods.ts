@@ -1,4 +1,5 @@
 import type { ApiClient } from '#src/core/api-client.ts'
+import { packLabel, packUnitPrice } from '#src/domain/catalogue/packs.ts'
 import type { CodeLookup } from '#src/domain/catalogue/product-lookup.ts'
 import type { PosProduct, UnitPack } from '#src/domain/catalogue/records.ts'
 import { isWeightBarcode, type WeightBarcodeFormat } from '#src/domain/catalogue/weight-barcode.ts'
@@ -48,10 +49,6 @@ export async function scannedGoods(
 /** A pack with a price of its own stands on a line of its own: single pieces must not take over its price. */
 export function packAddition(pack: UnitPack): AddOptions {
   const priceOverride = packUnitPrice(pack)
-  const meta = priceOverride === null ? {} : { pack: `${pack.name} × ${pack.factor}` }
+  const meta = priceOverride === null ? {} : { pack: packLabel(pack) }
   return { qty: pack.factor, priceOverride, meta }
 }
-
-/** What one unit costs in a pack that has a price of its own. */
-export const packUnitPrice = ({ price, factor }: UnitPack): number | null =>
-  price !== null && price > 0 && factor > 0 ? price / factor : null

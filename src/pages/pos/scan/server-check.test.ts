@@ -9,17 +9,21 @@ const held = posProduct.parse({
   sell_price: 6,
   stock_qty: 50,
   is_active: true,
-  units_json: [{ name: 'كرتون', factor: 12, price: 60, barcode: '777' }],
+  units_json: [
+    { name: 'شدة', factor: 6, price: 33 },
+    { name: 'كرتون', factor: 12, price: 60 },
+  ],
 })
 const line = (qty: number, more: Partial<CartLine> = {}): CartLine => ({
   ...newCartLine(held, { price: 6, qty, base: 6, manual: false, special: null }),
   ...more,
 })
+const carton = line(12, { unitPrice: 5, manualPrice: true, meta: { pack: 'كرتون × 12' } })
 const rice = line(1, { productId: 'rice' })
-const pricing = { tiered: true, wholesale: false, format: String }
+const known = { tiered: true, wholesale: false, isStockKnown: true, format: String }
 
 const mend = (items: CartLine[], now: Partial<PosProduct> | undefined) => {
-  const mended = mendLines(items, held, now && { ...held, ...now }, pricing)
+  const mended = mendLines(items, held, now && { ...held, ...now }, known)
   return { lines: mended.items.map((one) => [one.quantity, one.unitPrice]), notes: mended.notes }
 }
 
@@ -51,10 +55,20 @@ it.each<[string, CartLine[], Partial<PosProduct> | undefined, unknown[], string[
   ],
   [
     'a pack has a price of its own',
-    [line(12, { unitPrice: 5, manualPrice: true })],
-    { units_json: [{ name: 'كرتون', factor: 12, price: 72, barcode: '777' }] },
+    [carton],
+    { units_json: [{ name: 'كرتون', factor: 12, price: 72, barcode: null }] },
     [[12, 6]],
     ['حليب: تغيّر سعره إلى 6'],
+  ],
+  [
+    'a pack whose price stays',
+    [carton, line(1)],
+    {},
+    [
+      [12, 5],
+      [1, 6],
+    ],
+    [],
   ],
   [
     'less on the shelf',
@@ -67,6 +81,23 @@ it.each<[string, CartLine[], Partial<PosProduct> | undefined, unknown[], string[
     ],
     ['حليب: الكمية خُفضت من 5 إلى 4'],
   ],
+  [
+    'too little for the price of many',
+    [line(12, { unitPrice: 5, priceTiers: [{ qty: 12, price: 5 }] })],
+    { stock_qty: 4, price_tiers: [{ qty: 12, price: 5 }] },
+    [[4, 6]],
+    ['حليب: الكمية خُفضت من 12 إلى 4'],
+  ],
+  [
+    'weights that are the whole shelf',
+    [line(0.1), line(0.2)],
+    { stock_qty: 0.3 },
+    [
+      [0.1, 6],
+      [0.2, 6],
+    ],
+    [],
+  ],
   ['an empty shelf', [line(2), rice], { stock_qty: 0 }, [[1, 6]], ['حليب: نفد من المخزون — تم حذفه']],
   ['a product that is gone', [rice, line(2)], undefined, [[1, 6]], ['حليب: أُوقف بيعه — تم حذفه']],
 ])('%s', (_rule, items, now, lines, notes) => {
@@ -75,6 +106,9 @@ it.each<[string, CartLine[], Partial<PosProduct> | undefined, unknown[], string[
 
 it('leaves a cart alone that was right', () => {
   const items = [line(2), rice]
-  expect(mendLines(items, held, { ...held }, pricing)).toEqual({ items, notes: [] })
-  expect(mendLines(items, held, { ...held }, pricing).items).toBe(items)
+  expect(mendLines(items, held, { ...held }, known)).toEqual({ items, notes: [] })
+  expect(mendLines(items, held, { ...held }, known).items).toBe(items)
+  // Sales that are on their way from this device are still to be taken off.
+  const uncertain = { ...known, isStockKnown: false }
+  expect(mendLines(items, held, { ...held, stock_qty: 0 }, uncertain).items).toBe(items)
 })

@@ -1,31 +1,43 @@
 import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { formatQty } from '#src/core/numbers.ts'
+import { round4 } from '#src/core/rounding.ts'
 import { serial } from '#src/core/single-flight.ts'
+import { useSyncStatus } from '#src/core/sync-status.ts'
 import { changedLine, changedLines } from '#src/domain/cart/cart-state.ts'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
 import { type CartLine, effectiveUnitPrice } from '#src/domain/cart/line.ts'
+import { withQuantity } from '#src/domain/cart/repricing.ts'
 import { isBundleProduct } from '#src/domain/catalogue/bundles.ts'
-import { posProductLookup } from '#src/domain/catalogue/product-lookup.ts'
+import { priceInPack } from '#src/domain/catalogue/packs.ts'
+import { productsByIds } from '#src/domain/catalogue/product-lookup.ts'
 import type { PosProduct } from '#src/domain/catalogue/records.ts'
 import { toast } from '#src/ui/toast.tsx'
-import { packUnitPrice } from './scanned-goods.ts'
 
 /** Scans within so many milliseconds are asked about in one request. */
 const gathering = 250
+
+type ServerCheck = {
+  api: ApiClient
+  isWholesale: () => boolean
+  /** The next scan of the same goods would bring the old price back. */
+  renewCopy: () => void
+}
 
 /**
  * Asks the server about goods that were sold from the device's copy of the catalogue, behind the cashier's back, and
  * mends the cart where the copy was old.
  */
-export function createServerCheck(api: ApiClient, isWholesale: () => boolean): (sold: PosProduct) => void {
+export function createServerCheck({ api, isWholesale, renewCopy }: ServerCheck): (sold: PosProduct) => void {
   const unchecked = new Map<string, PosProduct>()
   const check = serial(async () => {
     if (unchecked.size === 0) return
     await new Promise((resolve) => setTimeout(resolve, gathering))
     const sold = [...unchecked.values()]
     unchecked.clear()
-    const current = await posProductLookup.byIds(
+    // Until the server has all that this device has sold, its stock is not what lies on the shelf.
+    const isStockKnown = useSyncStatus.getState().counts.pending === 0
+    const current = await productsByIds(
       api,
       sold.map(({ id }) => id),
     )
@@ -35,12 +47,15 @@ export function createServerCheck(api: ApiClient, isWholesale: () => boolean): (
       const mended = mendLines(items, product, now, {
         tiered: tieredPricingEnabled,
         wholesale: isWholesale(),
+        isStockKnown,
         format: (price) => useAppStore.getState().money.format(price),
       })
       if (mended.items !== items) replaceItems(mended.items)
       return mended.notes
     })
-    if (notes.length > 0) toast.warning(notes.join('\n'))
+    if (notes.length === 0) return
+    toast.warning(notes.join('\n'))
+    renewCopy()
   })
   return (sold) => {
     unchecked.set(sold.id, sold)
@@ -49,14 +64,19 @@ export function createServerCheck(api: ApiClient, isWholesale: () => boolean): (
   }
 }
 
-type Pricing = { tiered: boolean; wholesale: boolean; format: (price: number) => string }
+type Knowledge = {
+  tiered: boolean
+  wholesale: boolean
+  isStockKnown: boolean
+  format: (price: number) => string
+}
 
 /** The lines as they would be, had the server been asked first; `now` is missing when the product is gone. */
 export function mendLines(
   items: readonly CartLine[],
   sold: PosProduct,
   now: PosProduct | undefined,
-  pricing: Pricing,
+  known: Knowledge,
 ): { items: readonly CartLine[]; notes: string[] } {
   const { id, name } = sold
   if (!items.some((line) => line.productId === id)) return { items, notes: [] }
@@ -67,43 +87,51 @@ export function mendLines(
     }
   }
   const priced = changedLines(items, (line) =>
-    line.productId === id ? withNewPrice(line, sold, now, pricing) : line,
+    line.productId === id
+      ? withNewPrice(changedLine(line, { taxRateId: now.tax_rate_id }), sold, now, known)
+      : line,
   )
   const dearer = priced.find((line, index) => line.unitPrice !== items[index]?.unitPrice)
-  const notes = dearer ? [`${name}: تغيّر سعره إلى ${pricing.format(dearer.unitPrice)}`] : []
-  if (now.is_service || isBundleProduct(now)) return { items: priced, notes }
-  const stocked = withinStock(priced, now)
+  const notes = dearer ? [`${name}: تغيّر سعره إلى ${known.format(dearer.unitPrice)}`] : []
+  if (!known.isStockKnown || now.is_service || isBundleProduct(now)) return { items: priced, notes }
+  const stocked = withinStock(priced, now, known.tiered)
   return { items: stocked.items, notes: [...notes, ...stocked.notes] }
 }
 
 /** A typed price stays, and so does a customer's own. */
-function withNewPrice(line: CartLine, sold: PosProduct, now: PosProduct, pricing: Pricing): CartLine {
+function withNewPrice(line: CartLine, sold: PosProduct, now: PosProduct, known: Knowledge): CartLine {
   if (line.manualPrice) {
-    const pack = sold.units_json.find((unit) => packUnitPrice(unit) === line.unitPrice)
-    const same = pack && now.units_json.find((unit) => unit.barcode === pack.barcode)
-    return changedLine(line, { unitPrice: (same && packUnitPrice(same)) ?? line.unitPrice })
+    const isOfPack = priceInPack(sold.units_json, line.meta) === line.unitPrice
+    const unitPrice = isOfPack ? priceInPack(now.units_json, line.meta) : null
+    return changedLine(line, { unitPrice: unitPrice ?? line.unitPrice })
   }
-  const basePrice = (pricing.wholesale ? now.wholesale_price : null) ?? now.sell_price
+  const basePrice = (known.wholesale ? now.wholesale_price : null) ?? now.sell_price
   const isSame = JSON.stringify(sold.price_tiers) === JSON.stringify(now.price_tiers)
   const priceTiers = isSame ? line.priceTiers : now.price_tiers
   const next = changedLine(line, { basePrice, priceTiers })
   if (next === line || line.priceLabel !== null) return next
   return {
     ...next,
-    unitPrice: effectiveUnitPrice({ ...next, unitPrice: basePrice }, line.quantity, pricing.tiered),
+    unitPrice: effectiveUnitPrice({ ...next, unitPrice: basePrice }, line.quantity, known.tiered),
   }
 }
 
 /** What the shelf doesn't have leaves the cart, from the last line on. */
-function withinStock(items: readonly CartLine[], { id, name, stock_qty: stock }: PosProduct) {
-  const wanted = items.reduce((sum, line) => sum + (line.productId === id ? line.quantity : 0), 0)
+function withinStock(
+  items: readonly CartLine[],
+  { id, name, stock_qty: stock }: PosProduct,
+  tiered: boolean,
+) {
+  const wanted = round4(items.reduce((sum, line) => sum + (line.productId === id ? line.quantity : 0), 0))
   const kept = Math.max(0, Math.min(wanted, stock))
   let left = kept
   const lines = items.flatMap((line) => {
     if (line.productId !== id) return line
     const quantity = Math.min(line.quantity, left)
-    left -= quantity
-    return quantity > 0 ? changedLine(line, { quantity, stockQty: stock }) : []
+    left = round4(left - quantity)
+    if (quantity <= 0) return []
+    const known = changedLine(line, { stockQty: stock })
+    return quantity === line.quantity ? known : withQuantity(known, quantity, tiered)
   })
   if (kept === wanted) {
     return { items: lines.every((line, index) => line === items[index]) ? items : lines, notes: [] }

@@ -1,5 +1,7 @@
+import { useQueryClient } from '@tanstack/react-query'
 import { useEffect, useMemo, useRef } from 'react'
 import { useSetting } from '#src/core/app-store.ts'
+import { queryKeys } from '#src/core/query-keys.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { heldProductLookup, posProductLookup } from '#src/domain/catalogue/product-lookup.ts'
 import {
@@ -19,6 +21,7 @@ type CodeEntryOptions = Pick<ScanTill, 'addProduct' | 'addQuietly' | 'canDefine'
 /** The way of a code into the cart. It stays the same as long as the page, so that no scan meets two of them. */
 export function useCodeEntry({ focusSearch, ...options }: CodeEntryOptions): CodeEntry {
   const api = useApi()
+  const queries = useQueryClient()
   const features = usePosFeatures()
   const setting = useSetting(weightBarcodeFormatKey)
   const weightFormat = useMemo(() => parseWeightBarcodeFormat(setting), [setting])
@@ -29,7 +32,11 @@ export function useCodeEntry({ focusSearch, ...options }: CodeEntryOptions): Cod
   })
 
   const entry = useMemo(() => {
-    const checkLater = createServerCheck(api, () => latest.current.features.wholesale)
+    const checkLater = createServerCheck({
+      api,
+      isWholesale: () => latest.current.features.wholesale,
+      renewCopy: () => void queries.invalidateQueries({ queryKey: queryKeys.list('till-products') }),
+    })
     return createCodeEntry({
       resolve: (code) => resolveScannedCode(code, { ...latest.current, api, checkLater }),
       async isKnown(code) {
@@ -42,7 +49,7 @@ export function useCodeEntry({ focusSearch, ...options }: CodeEntryOptions): Cod
       },
       focusInput: focusSearch,
     })
-  }, [api, focusSearch])
+  }, [api, queries, focusSearch])
   useEffect(() => entry.stop, [entry])
   return entry
 }
