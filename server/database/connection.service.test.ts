@@ -31,3 +31,28 @@ it('ends a statement when its caller has gone, and goes on', async () => {
   await watcher.end()
   await database.close()
 })
+
+it('keeps the plans of the last statements, and no others', async () => {
+  const database = openDatabase(testServer().databaseUrl, 1)
+  const read = async (text: string, values: unknown[] = [], keepsPlan = true) => {
+    const rows: string[] = []
+    const onRow = (row: Buffer) => void rows.push(row.toString().replace(/^, */, ''))
+    await database.read(null, [{ text, values, onRow, keepsPlan }])
+    return rows.join()
+  }
+  const kept = () => read('select count(*)::text from pg_prepared_statements', [], false)
+  const shape = (n: number) => `select (${n} / $1::int)::text`
+  for (let n = 0; n < 50; n++) {
+    // The first try fails, on a connection that goes on.
+    if (n % 7 === 0) await expect(read(shape(n), [0])).rejects.toThrow('division by zero')
+    expect(await read(shape(n), [1])).toBe(String(n))
+  }
+  expect(await kept()).toBe('20')
+  expect([await read(shape(49), [7]), await read(shape(40), [2]), await read(shape(0), [1])]).toEqual([
+    '7',
+    '20',
+    '0',
+  ])
+  expect(await kept()).toBe('20')
+  await database.close()
+})

@@ -1,6 +1,7 @@
 import pg from 'pg'
 import type { Caller } from '../caller.ts'
 import { Refusal } from '../refusal.ts'
+import { planName } from './kept-plans.ts'
 import { divertRows, type RowTaker } from './raw-rows.ts'
 
 /** What the SQL of one transaction is written against. Values in `${…}` always travel as parameters. */
@@ -59,6 +60,8 @@ export interface Reading {
   text: string
   values: unknown[]
   onRow: RowTaker
+  /** One plan is the best for all values: it is made once and serves the store's next requests of this kind. */
+  keepsPlan?: boolean
 }
 
 const databaseRoles: Record<DatabaseRole, string> = {
@@ -209,9 +212,14 @@ async function readOnce(
   divertRows(stream, [null, ...statements.map(({ onRow }) => onRow), null])
   // All of it leaves in one packet.
   stream.cork()
+  const isPlannedOnce = statements.some(({ keepsPlan }) => keepsPlan)
   const sent = [
-    client.query(opening(caller, true)),
-    ...statements.map(({ text, values }) => client.query(text, values)),
+    client.query(`${opening(caller, true)}${isPlannedOnce ? planOnce : ''}`),
+    ...statements.map(({ text, values, keepsPlan }) => {
+      // By store, since the planner goes by how much a store has.
+      const name = keepsPlan ? planName(client, `${caller?.storeId} ${text}`) : ''
+      return client.query({ text, values, name })
+    }),
     client.query('commit'),
   ]
   stream.uncork()
@@ -222,6 +230,12 @@ async function readOnce(
   client.release(ends.at(-1)?.status === 'rejected')
   if (failed) throw gone?.aborted ? callerGone() : failed.reason
 }
+
+/**
+ * Otherwise a known statement is planned anew for its first five runs, and perhaps for all. A table that is small enough to
+ * be read whole will grow.
+ */
+const planOnce = '; set local plan_cache_mode = force_generic_plan; set local enable_seqscan = off'
 
 /** Nobody reads this answer; it only keeps the end of such a request out of the log of failures. */
 const callerGone = () => new Refusal('', { status: 499, code: 'caller_gone' })

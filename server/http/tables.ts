@@ -29,14 +29,17 @@ export function tableRoutes(database: Database, callerOf: (c: Context) => Caller
     let total = 0
     const read = (add: RowTaker) => {
       const asked = { ...request, isFoundByText }
+      // Found records are read by their identifiers, whatever else is asked of them.
+      const keepsPlan = isFoundByText
       const readings: Reading[] = [
-        { ...new StatementWriter(catalogue, caller).select(table, asked), onRow: add },
+        { ...new StatementWriter(catalogue, caller).select(table, asked), onRow: add, keepsPlan },
       ]
       if (isCounted) {
         const onRow: RowTaker = (row) => {
           total = Number(row.toString('latin1', 1))
         }
-        readings.unshift({ ...new StatementWriter(catalogue, caller).count(table, asked), onRow })
+        const count = new StatementWriter(catalogue, caller).count(table, asked)
+        readings.unshift({ ...count, onRow, keepsPlan })
       }
       if (search && isFoundByText) {
         const onRow: RowTaker = (row) => {

@@ -155,8 +155,8 @@ async function searchedSales(db: Db, asked: Conditions, search: string): Promise
   const isIndexed = /[\p{L}\p{N}]{3}/u.test(search)
   const found = isIndexed
     ? await db.row<{ sales: string | null; customers: string | null }>`
-        select app.find_text('store.sales_by_text', '{2}', ${[pattern]}, ${most})::text as sales,
-               app.find_text('store.customers_by_text', '{2}', ${[pattern]}, ${most})::text as customers`
+        select app.find_sales_by_text('{2}', ${[pattern]}, ${most})::text as sales,
+               app.find_customers_by_text('{2}', ${[pattern]}, ${most})::text as customers`
     : undefined
   const ofCustomer = found?.customers
     ? `customer_id = any(${asked.value(found.customers)}::uuid[])`

@@ -32,26 +32,34 @@ exception when invalid_text_representation then
 end
 $$;
 
--- The rows of the caller's store that hold one of the patterns in an indexed text; null when there are more than `most`.
+-- Makes `app.find_<index>(positions, patterns, most)`: the rows of the caller's store that hold one of the patterns in a text
+-- of this index; null when there are more than `most`.
 -- Row-level security keeps `ilike` away from every index, since a comparison might tell of rows that the caller may not
 -- see. So the owner of the tables looks here, in this store alone, and answers nothing but identifiers; the statement that
 -- reads their rows stands under the caller's own rules. What is compared comes from the index, never from outside.
 --
 -- Such an index begins with `(tenant_id::text)`. No other index holds that, so whatever the planner believes of a table
--- that was filled a moment ago, it can't choose to read all of the store's rows instead. What was written last waits in a
--- list that every search reads from end to end: its limit (kB) weighs searches against imports.
-create function app.find_text(text_index regclass, positions int[], patterns text[], most int) returns uuid[]
-language plpgsql stable security definer set search_path = '' set enable_seqscan = off as $$
+-- that was filled a moment ago, it can't choose to read all of the store's rows instead, and need not be asked twice. What
+-- was written last waits in a list that every search reads from end to end: its limit (kB) weighs searches against imports.
+create function app.search_by(text_index regclass) returns void language plpgsql set search_path = '' as $$
 declare
   searches text;
+begin
+  select string_agg(format('(select id from %s where wanted.position = %s and tenant_id::text = app.store_id()::text
+                             and %s operator(pg_catalog.~~*) wanted.pattern limit most + 1)',
+                           i.indrelid::regclass, position, pg_get_indexdef(text_index, position, true)), ' union all ')
+    into searches
+    from pg_index i cross join generate_series(1, i.indnkeyatts) position join pg_opclass o on o.oid = i.indclass[position - 1]
+   where i.indexrelid = text_index and o.opcname = 'gin_trgm_ops';
+  execute format('create function app.%I(positions int[], patterns text[], most int) returns uuid[] language plpgsql stable
+                  security definer set search_path = %L set enable_seqscan = off set plan_cache_mode = force_generic_plan as %L',
+                 'find_' || (select relname from pg_class where oid = text_index), '', format('
+declare
   found uuid[];
 begin
-  select string_agg(format('(select id from %s where tenant_id::text = %L and %s operator(pg_catalog.~~*) %L limit %s)',
-                           i.indrelid::regclass, app.store_id(), pg_get_indexdef(text_index, position, true), pattern, most + 1),
-                    ' union all ')
-    into searches from unnest(positions, patterns) as wanted (position, pattern), pg_index i where i.indexrelid = text_index;
-  execute format('select array_agg(distinct id) from (%s) hits', searches) into found;
-  return case when coalesce(cardinality(found), 0) <= most then coalesce(found, '{}') end;
+  select array_agg(distinct hits.id) into found from unnest(positions, patterns) wanted (position, pattern) cross join lateral (%s) hits;
+  return case when coalesce(cardinality(found), 0) <= most then coalesce(found, %L) end;
+end', searches, '{}'));
 end
 $$;
 
@@ -256,6 +264,7 @@ create function app.activity_text(details text, user_name text, ip text) returns
 create index activity_by_text on activity_log using gin
   ((tenant_id::text), app.activity_text(details, user_name, ip) gin_trgm_ops, user_id, device_id, action)
   with (gin_pending_list_limit = 1024);
+select app.search_by('activity_by_text');
 
 -- A deletion is recorded by the database itself, whoever deletes. The arguments are the entity's type,
 -- its Arabic name, and the column that names the record to a person.

@@ -103,6 +103,7 @@ create function app.product_text(name text, scientific_name text, barcode text, 
 create index products_by_text on products using gin
   ((tenant_id::text), app.product_text(name, scientific_name, barcode, attrs ->> 'oem_numbers') gin_trgm_ops)
   with (gin_pending_list_limit = 256);
+select app.search_by('products_by_text');
 -- Without the identifier: in a store that was just filled the planner would look products up by it here.
 create index products_newest on products (tenant_id, created_at desc);
 

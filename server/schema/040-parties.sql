@@ -39,6 +39,7 @@ create trigger fill_placeholder before update of name on customers
 create index customers_newest on customers (tenant_id, created_at desc);
 create index customers_by_name on customers (tenant_id, name);
 create index customers_by_text on customers using gin ((tenant_id::text), name gin_trgm_ops, phone gin_trgm_ops) with (gin_pending_list_limit = 1024);
+select app.search_by('customers_by_text');
 create index customers_with_debt on customers (tenant_id, balance desc) where balance > 0;
 
 create table customer_prices (

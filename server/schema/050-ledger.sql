@@ -91,6 +91,7 @@ create table journal_entries (
 );
 create index entries_newest on journal_entries (tenant_id, posting_date desc, created_at desc);
 create index entries_by_text on journal_entries using gin ((tenant_id::text), entry_number gin_trgm_ops, description gin_trgm_ops) with (gin_pending_list_limit = 1024);
+select app.search_by('entries_by_text');
 create index entries_of_source on journal_entries (tenant_id, source_id, created_at);
 create index entries_by_source_type on journal_entries (tenant_id, source_type, posting_date desc);
 create index entries_of_party on journal_entries (tenant_id, party_id, posting_date desc) where party_id is not null;

@@ -98,6 +98,7 @@ create table sales (
   foreign key (tenant_id, branch_id) references branches
 );
 create index sales_by_text on sales using gin ((tenant_id::text), invoice_number gin_trgm_ops) with (gin_pending_list_limit = 1024);
+select app.search_by('sales_by_text');
 create index sales_newest on sales (tenant_id, created_at desc);
 create index sales_by_day on sales (tenant_id, day, status);
 create index sales_booked on sales (tenant_id, booked_on) where booked_on is not null;

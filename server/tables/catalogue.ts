@@ -24,8 +24,8 @@ export interface Table {
   /** The column that names a row within its store; views have none. */
   key: string | null
   references: Reference[]
-  /** The index that finds parts of texts: its object number, and where it holds which column or JSON member. */
-  textIndex: { id: number; positions: Readonly<Record<string, number>> } | null
+  /** The index that finds parts of texts: its name, and where it holds which column or JSON member. */
+  textIndex: { name: string; positions: Readonly<Record<string, number>> } | null
 }
 
 export type Catalogue = ReadonlyMap<string, Table>
@@ -69,12 +69,12 @@ async function readCatalogue(database: Database): Promise<Catalogue> {
                 from pg_constraint f join pg_class t on t.oid = f.confrelid
                where f.conrelid = c.oid and f.contype = 'f' and t.relnamespace = c.relnamespace
                  and cardinality(f.conkey) = 2), '[]') as references,
-             (select json_build_object('id', i.indexrelid::bigint, 'positions',
+             (select json_build_object('name', x.relname, 'positions',
                        json_object_agg(pg_get_indexdef(i.indexrelid, position, true), position))
-                from pg_index i cross join generate_series(1, i.indnkeyatts) position
+                from pg_index i join pg_class x on x.oid = i.indexrelid cross join generate_series(1, i.indnkeyatts) position
                 join pg_opclass o on o.oid = i.indclass[position - 1]
                where i.indrelid = c.oid and o.opcname = 'gin_trgm_ops'
-               group by i.indexrelid limit 1) as "textIndex"
+               group by x.relname limit 1) as "textIndex"
         from pg_class c
        where c.relnamespace = 'store'::regnamespace and c.relkind in ('r', 'p', 'v')`,
   )

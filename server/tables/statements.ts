@@ -34,9 +34,9 @@ export class StatementWriter {
     const row = this.alias()
     const { columns, joins } = this.selected(table, row, request.selection)
     const parts = [
-      `select ${columns} from ${quoted(table.name)} ${row}`,
+      `select ${columns} from ${source(table, row, request)}`,
       ...joins,
-      this.asked(table, row, request, searchedColumn(table, request)),
+      this.where(table, row, request.where, searchedColumn(table, request)),
       this.order(table, row, request),
     ]
     if (request.limit !== null) parts.push(`limit ${this.value(request.limit)}::bigint`)
@@ -46,7 +46,8 @@ export class StatementWriter {
 
   count(table: OpenTable, request: TableRequest): Statement {
     const row = this.alias()
-    const text = `select count(*)::text from ${quoted(table.name)} ${row} ${this.asked(table, row, request)}`
+    const from = source(table, row, request)
+    const text = `select count(*)::text from ${from} ${this.where(table, row, request.where)}`
     return { text, values: this.values }
   }
 
@@ -95,11 +96,6 @@ export class StatementWriter {
     const limit = this.rowLimit(table, row, named)
     if (limit) conditions.push(limit)
     return conditions.length > 0 ? `where ${conditions.join(' and ')}` : ''
-  }
-
-  private asked(table: OpenTable, row: string, request: TableRequest, searched?: string | null): string {
-    const where = this.where(table, row, request.where, searched)
-    return request.isFoundByText ? `${where} and ${row}.id = any(${foundByText})` : where
   }
 
   private embedded(
@@ -240,8 +236,17 @@ export function openTable(
   return { ...table, access }
 }
 
-/** Where `textSearch` leaves the identifiers; none when they were too many. */
-const foundByText = `nullif(current_setting('vantu.found', true), '')::uuid[]`
+/**
+ * The table, or the records that `textSearch` found in it; none when they were too many. They are read one by one, and the
+ * order leaves the planner no index but that of the identifiers: in a store that it believes to be empty any other would do
+ * as well, and be read from end to end for each record. The inner `select` keeps their number from it, so that a plan made
+ * for many is as good for a few.
+ */
+function source({ name }: Table, row: string, { isFoundByText }: TableRequest): string {
+  if (!isFoundByText) return `${quoted(name)} ${row}`
+  return `unnest((select nullif(current_setting('vantu.found', true), ''))::uuid[]) found (id) cross join lateral
+    (select * from ${quoted(name)} where id between found.id and found.id order by id limit 1) ${row}`
+}
 
 export const unknownColumn = (table: Table, name: string) =>
   new Refusal('العمود غير موجود', { code: '42703', details: `${table.name}.${name}` })

@@ -1,4 +1,4 @@
-import type { Table } from './catalogue.ts'
+import { quoted, type Table } from './catalogue.ts'
 import type { Condition, Path } from './request.ts'
 import { isPattern, likePattern, type Statement } from './statements.ts'
 
@@ -7,9 +7,9 @@ const most = 1000
 
 /**
  * Looks in the table's text index for the rows that can fulfil a condition such as `or=(name.ilike.*tea*,barcode.eq.tea)`;
- * null when the index is of no use for this request. Their identifiers stay with the transaction, as `foundByText`. They
- * only narrow a request down: its own conditions and all rules about whose rows the caller sees still hold. The answer is
- * whether they are few enough to be named.
+ * null when the index is of no use for this request. Their identifiers stay with the transaction and only narrow the request
+ * down: its own conditions and all rules about whose rows the caller sees still hold. The answer is whether they are few
+ * enough to be named.
  */
 export function textSearch(table: Table, where: readonly Condition[]): Statement | null {
   const { textIndex } = table
@@ -18,11 +18,12 @@ export function textSearch(table: Table, where: readonly Condition[]): Statement
     const parts = condition.kind === 'group' && condition.joined === 'or' ? condition.of : [condition]
     const places = parts.map((part) => placeOf(textIndex.positions, part))
     if (condition.not || !places.every((place) => place !== null) || !parts.some(isSearch)) continue
-    const text = `select (set_config('vantu.found', coalesce(app.find_text($1::oid, $2, $3, $4)::text, ''), true) <> '')::text`
+    const find = `app.${quoted(`find_${textIndex.name}`)}($1, $2, $3)`
+    const text = `select (set_config('vantu.found', coalesce(${find}::text, ''), true) <> '')::text`
     const different = [...new Map(places.map((place) => [JSON.stringify(place), place])).values()]
     const positions = different.map(({ position }) => position)
     const patterns = different.map(({ pattern }) => pattern)
-    return { text, values: [textIndex.id, positions, patterns, most] }
+    return { text, values: [positions, patterns, most] }
   }
   return null
 }
