@@ -23,10 +23,11 @@ it.each([
     0,
   ],
   ['a receipt that no taxed sum leads to keeps the difference apart', [line(10.4348)], 12, 1043, 156, 1],
+  ['and takes the side whose tax is the receipt’s', [line(10.4348)], 12, 1044, 157, -1],
   ['goods without tax stand in a group of their own', [line(10), line(3, 0)], 14.5, 1300, 150, 0],
   ['what was given away costs nothing', [line(0), line(5)], 5.75, 500, 75, 0],
 ])('%s', (_rule, lines, total, net, tax, rounding) => {
-  const amounts = documentAmounts(lines, total)
+  const amounts = documentAmounts(lines, { total, tax: tax / 100 })
   expect(amounts).toMatchObject({ net, tax, rounding })
   expect(amounts.lines.reduce((sum, part) => sum + part, 0)).toBe(net)
   expect(Math.min(...amounts.lines)).toBeGreaterThanOrEqual(0)

@@ -35,9 +35,12 @@ export interface DocumentAmounts {
 /**
  * Turns exact amounts into an invoice that adds up in halalas everywhere: lines to groups, groups to their tax, both to
  * the total. The till rounds once at the end, so what a group is taxed on may move by one halala to meet its total; a
- * total that no taxable amount leads to leaves a rounding difference.
+ * total that no taxable amount leads to leaves a rounding difference, on the side where the tax is the receipt's.
  */
-export function documentAmounts(lines: readonly DocumentLine[], total: number): DocumentAmounts {
+export function documentAmounts(
+  lines: readonly DocumentLine[],
+  receipt: { total: number; tax: number },
+): DocumentAmounts {
   const members = Map.groupBy(lines.keys(), (index) => `${lines[index]?.category}${lines[index]?.rate}`)
   const exact = (index: number) => (lines[index]?.net ?? 0) * 100
   const groups = [...members.values()].map((indexes): TaxGroup & { indexes: number[] } => {
@@ -46,15 +49,19 @@ export function documentAmounts(lines: readonly DocumentLine[], total: number): 
     return { category, rate, reason, taxable, tax: taxOf(taxable, rate), indexes }
   })
   const sum = () => groups.reduce((all, group) => all + group.taxable + group.tax, 0)
-  const wanted = Math.round(total * 100)
+  const taxes = () => groups.reduce((all, group) => all + group.tax, 0)
+  const wanted = Math.round(receipt.total * 100)
 
   const largest = groups.toSorted((a, b) => b.taxable - a.taxable)[0]
   if (largest) {
     const open = wanted - sum() + largest.taxable + largest.tax
     const distance = (taxable: number) => Math.abs(open - taxable - taxOf(taxable, largest.rate))
+    const openTax = receipt.tax * 100 - taxes() + largest.tax
+    const taxDistance = (taxable: number) => Math.abs(openTax - taxOf(taxable, largest.rate))
     const { taxable } = largest
     const near = [taxable, taxable + 1, Math.max(0, taxable - 1)]
-    largest.taxable = near.toSorted((a, b) => distance(a) - distance(b))[0] ?? taxable
+    largest.taxable =
+      near.toSorted((a, b) => distance(a) - distance(b) || taxDistance(a) - taxDistance(b))[0] ?? taxable
     largest.tax = taxOf(largest.taxable, largest.rate)
   }
 
@@ -68,7 +75,7 @@ export function documentAmounts(lines: readonly DocumentLine[], total: number): 
     lines: parts,
     groups: groups.map(({ indexes, ...group }) => group),
     net: groups.reduce((all, group) => all + group.taxable, 0),
-    tax: groups.reduce((all, group) => all + group.tax, 0),
+    tax: taxes(),
     rounding: wanted - sum(),
   }
 }

@@ -29,6 +29,8 @@ interface Link extends Unit {
  * together or not at all.
  */
 export async function signOnce(db: Db, source: Source): Promise<ChainedDocument | null> {
+  const changed = source.kind === 'refund' && (await unsignedSaleOf(db, source.id))
+  if (changed) await signOnce(db, { kind: 'sale', id: changed })
   const unit = await db.row<Link>`
     select u.*, (select secrets from platform.einvoicing_certificates where id = u.certificate_id) as secrets
       from platform.einvoicing_units u for update of u`
@@ -70,3 +72,8 @@ export async function signOnce(db: Db, source: Source): Promise<ChainedDocument 
     on conflict (tenant_id, kind, source_id) do update set certificate_id = excluded.certificate_id`
   return { status: 'pending', qr: shown, isNew: true }
 }
+
+/** Goods may come back before anybody has asked for the invoice that their note changes: it takes its place first. */
+const unsignedSaleOf = (db: Db, refundId: string) => db.value<string>`
+  select r.sale_id from refunds r join platform.einvoicing_queue q on q.kind = 'sale' and q.source_id = r.sale_id
+   where r.id = ${refundId} and q.certificate_id is null`

@@ -36,7 +36,9 @@ export interface DocumentInput {
   /** The invoice that a note changes, and why. */
   changes: { number: string; reason: string } | null
   lines: readonly DocumentLine[]
+  /** What the receipt says. */
   total: number
+  tax: number
   icv: number
   /** The hash of the document before it. */
   pih: string
@@ -58,7 +60,7 @@ export interface UnsignedXml {
 }
 
 export function documentXml(input: DocumentInput): UnsignedXml {
-  const amounts = documentAmounts(input.lines, input.total)
+  const amounts = documentAmounts(input.lines, input)
   const withTax = amounts.net + amounts.tax
   const lines = input.lines.map((line, index) => lineXml(line, index + 1, amounts.lines[index] ?? 0))
   return {

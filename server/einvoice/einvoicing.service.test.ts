@@ -90,6 +90,17 @@ it('registers a unit with the authority, which then takes its invoices and notes
   expect(isPhase2Qr(invoice?.qr)).toBe(true)
 })
 
+it('goods that come back at once: their note is signed after the invoice that it changes', async () => {
+  const shop = await openShop('mock')
+  const sale_id = await sold(shop)
+  const refund = (await shop.owner.rpc('post_refund', {
+    p_refund: { sale_id },
+    p_items: [{ product_id: shop.product.id, quantity: 1 }],
+  })) as { id: string }
+  await zatcaService.sign(shop.owner, 'refund', refund.id)
+  expect(await documents(shop)).toMatchObject([{ sale_id }, { refund_id: refund.id }])
+})
+
 it('a wrong one-time code registers nothing', async () => {
   const shop = await newStore()
   await zatcaService.saveConfig(shop.owner, unitConfig('sandbox'))

@@ -116,6 +116,7 @@ async function sendTrials(
           changes: type === '388' ? null : { number: 'TRIAL-1', reason: trialLine.name },
           lines: [trialLine],
           total: 1.15,
+          tax: 0.15,
           icv,
           pih,
         },

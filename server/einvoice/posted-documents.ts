@@ -9,16 +9,14 @@ export interface Source {
   id: string
 }
 
-type Posted = Pick<
-  DocumentInput,
-  'type' | 'subtype' | 'number' | 'date' | 'time' | 'buyer' | 'paymentCode' | 'changes' | 'lines' | 'total'
->
+type Posted = Omit<DocumentInput, 'uuid' | 'seller' | 'icv' | 'pih'>
 
 interface PostedRow {
   status: string
   number: string
   moment: string
   total: number
+  tax: number
   payment_method: string
   buyer: { name: string; vat_number: string | null; address: string | null } | null
   /** What the changed invoice was, if it has a document: a note is of the same kind. */
@@ -57,6 +55,7 @@ export async function postedDocument(db: Db, source: Source, mayBeStandard: bool
     changes,
     lines: row.lines.map(lineOf),
     total: row.total,
+    tax: row.tax,
   }
 }
 
@@ -88,7 +87,7 @@ function lineOf(line: PostedRow['lines'][number]): DocumentLine {
 }
 
 async function postedSale(db: Db, id: string) {
-  const row = await db.row<PostedRow & { extra_fee: number; tax: number; fee_rate: string | null }>`
+  const row = await db.row<PostedRow & { extra_fee: number; fee_rate: string | null }>`
     select s.status, s.invoice_number as number, to_char(s.created_at at time zone app.time_zone(), 'YYYY-MM-DD HH24:MI:SS') as moment,
            s.total, s.payment_method, s.extra_fee, s.tax, app.setting('tax_rate') as fee_rate,
            (select jsonb_build_object('name', name, 'vat_number', vat_number, 'address', address)
@@ -132,7 +131,7 @@ function feeLines(sale: {
 async function postedRefund(db: Db, id: string) {
   const row = await db.row<PostedRow & { invoice_number: string; reason: string | null }>`
     select s.status, r.refund_number as number, to_char(r.created_at at time zone app.time_zone(), 'YYYY-MM-DD HH24:MI:SS') as moment,
-           r.total, 'cash' as payment_method, s.invoice_number, r.reason,
+           r.total, r.tax, 'cash' as payment_method, s.invoice_number, r.reason,
            (select subtype from zatca_invoices where sale_id = s.id) as invoice_subtype,
            (select jsonb_build_object('name', name, 'vat_number', vat_number, 'address', address)
               from customers where id = s.customer_id) as buyer,

@@ -35,7 +35,7 @@ export async function refundableSale(db: Db, saleId: string): Promise<Refundable
              where e.source_id = s.id and e.source_type = 'sale' and l.account_code = '1103' and l.debit > 0
                and l.party_id is not distinct from s.customer_id) as owed,
            (select coalesce(jsonb_agg(line order by position), '[]') from (
-              select position, id, product_id, product_name, unit_name, quantity, unit_price, total, tax_amount,
+              select position, id, product_id, product_name, unit_name, quantity, unit_price, total, tax_rate, tax_amount,
                      quantity - coalesce((select sum(quantity) from refund_items where sale_item_id = i.id), 0) as remaining_qty,
                      (select coalesce(jsonb_agg(serial order by ordinality), '[]')
                         from jsonb_array_elements_text(coalesce(serials_json, '[]')) with ordinality s (serial, ordinality)

@@ -250,9 +250,21 @@ const transferDigits = (sale: SaleInput): string | null => {
 
 /** The first number again, and nothing changes but a missing provisional number. */
 async function postedBefore(db: Db, sale: SaleInput): Promise<PostedSale | null> {
-  const row = await db.row<{ invoice_number: string; status: string; shift_id: string | null }>`
-    select invoice_number, status, shift_id from sales where id = ${sale.id} and status <> 'held'`
+  const row = await db.row<{
+    invoice_number: string
+    status: string
+    shift_id: string | null
+    total: number
+    isOther: boolean
+  }>`
+    select invoice_number, status, shift_id, total, abs(total - ${sale.total}::numeric) > 10 ^ -app.decimals() as "isOther"
+      from sales where id = ${sale.id} and status <> 'held'`
   if (!row) return null
+  // The first answer was lost, and goods came into the cart or left it since: this money would be in no book.
+  if (row.isOther && !sale.offline_synced) {
+    const reason = `هذه السلة مسجَّلة بالرقم ${row.invoice_number} بمبلغ ${row.total}، وتغيّرت بعد ذلك — افتح فاتورة جديدة لما أُضيف بعدها وحده`
+    throw new Refusal(reason, { status: 409, code: 'sale_changed' })
+  }
   if (sale.offline_ref) {
     await db.query('update sales set offline_ref = $2 where id = $1 and offline_ref is null', [
       sale.id,

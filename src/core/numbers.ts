@@ -1,3 +1,5 @@
+import { round4 } from './rounding.ts'
+
 /** An amount or a quantity as data carries it. */
 export type NumberInput = number | string | null | undefined
 
@@ -14,6 +16,13 @@ export function toNumber(value: NumberInput): number {
 export function formatQty(quantity: NumberInput): string {
   const value = toNumber(quantity)
   return Number.isInteger(value) ? String(value) : value.toFixed(3)
+}
+
+/** The same for a field, of which nothing may be lost: `2.500`, but `0.3333`. */
+export function quantityText(quantity: number): string {
+  const exact = round4(quantity)
+  const shown = formatQty(exact)
+  return Number(shown) === exact ? shown : String(exact)
 }
 
 /** At most two decimals, without trailing zeros or grouping: `2`, `2.5`, `0.33`. */

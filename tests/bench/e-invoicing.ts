@@ -82,6 +82,7 @@ function signingTime(): number {
         changes: null,
         lines: Array.from({ length: 40 }, () => ({ ...line, category: 'S' as const })),
         total: 800,
+        tax: 104.35,
         icv,
         pih: firstPih,
       },

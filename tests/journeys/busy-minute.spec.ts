@@ -1,7 +1,7 @@
 import { expect, type Page } from '@playwright/test'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { scan } from '#tests/harness/scanner.ts'
-import { newCustomer, newProduct } from '#tests/harness/till.ts'
+import { newCustomer, newProduct, saleOf, sell } from '#tests/harness/till.ts'
 import { postedSales, type Shop, test } from './till/shop.ts'
 
 const lines = (page: Page) => page.locator('[data-line]')
@@ -17,6 +17,13 @@ async function openTill(page: Page, shop: Shop): Promise<void> {
   await page.goto(`${shop.store.address}/${shop.store.slug}pos/pos`)
   await page.waitForFunction(() => window.till)
   await expect(page.getByRole('textbox', { name: 'بحث', exact: true })).toBeFocused()
+}
+
+async function chooseDebtor(page: Page): Promise<void> {
+  await dialog(page).getByPlaceholder('ابحث بالاسم أو رقم الهاتف...').fill('أبو')
+  await page.getByRole('option', { name: /أبو أحمد/ }).click()
+  // Their prices and their balance come first.
+  await expect(dialog(page).getByRole('button', { name: 'تأكيد البيع الآجل' })).toBeEnabled()
 }
 
 for (const isCut of [false, true]) {
@@ -88,18 +95,45 @@ test('a credit sale over the limit, with a discount that a supervisor approves',
   await page.keyboard.press('F2')
   await expect(paid(page)).toHaveValue('34.50')
   await page.keyboard.press('Alt+4')
-  await dialog(page).getByPlaceholder('ابحث بالاسم أو رقم الهاتف...').fill('أبو')
-  await page.getByRole('option', { name: /أبو أحمد/ }).click()
+  await chooseDebtor(page)
   await expect(dialog(page)).toContainText('سقف الدين')
   await dialog(page).getByLabel('خصم على الفاتورة (اختياري)').fill('٥')
   await page.keyboard.press('Enter')
   await dialog(page).getByRole('button', { name: 'متابعة رغم التجاوز' }).click()
   await expect(dialog(page).last()).toContainText('اعتماد خصم على الفاتورة')
+  shop.gateway.accidents = [500]
   await type(page, '4711')
   await page.keyboard.press('Enter')
+  await expect(page.getByRole('status')).toContainText('خطأ في الخادم')
+
+  // The supervisor has gone, and need not come back for the second try.
+  await page.keyboard.press('Enter')
+  await dialog(page).getByRole('button', { name: 'متابعة رغم التجاوز' }).click()
   await expect(lines(page)).toHaveCount(0)
   expect(await customer.balance()).toBe(28.75)
   expect(await faultsInBooks(store.id)).toEqual([])
+})
+
+test('what a customer has just bought on credit at another till counts at this one', async ({
+  shop,
+  page,
+}) => {
+  const { store, product } = shop
+  const customer = await newCustomer(store, { name: 'أبو أحمد', credit_limit: 20 })
+  await openTill(page, shop)
+  await scan(page, product.barcode)
+  await expect(lines(page)).toHaveCount(1)
+  await page.keyboard.press('F2')
+  await page.keyboard.press('Alt+4')
+  await chooseDebtor(page)
+  await dialog(page).getByRole('button', { name: 'إلغاء اختيار العميل' }).click()
+  await sell(
+    store.owner,
+    saleOf([{ product, quantity: 1 }], { payment_method: 'credit', customer_id: customer.id }),
+  )
+  await chooseDebtor(page)
+  // The old debt, this sale, and both together.
+  await expect(dialog(page)).toContainText('23.00')
 })
 
 test('the till says what became of a sale that a reload cut off', async ({ shop, page }) => {

@@ -17,6 +17,7 @@ const line = (
   remaining_qty: quantity,
   unit_price,
   total: quantity * unit_price,
+  tax_rate: 15,
   tax_amount,
   serials,
 })
@@ -79,7 +80,13 @@ describe('goods that come back bit by bit', () => {
       [2],
       [1.91],
     ],
-    ['a fee is not for the goods', [line('a', 1, 10, 1.5)], { tax: 2.25, extra_fee: 5 }, [1], [11.5]],
+    [
+      'a fee is not for the goods, whose tax is rounded once',
+      [line('a', 1, 8.6957, 1.3), line('b', 1, 8.6957, 1.3), line('c', 1, 8.6957, 1.3)],
+      { tax: 4.66, extra_fee: 5 },
+      [3],
+      [30],
+    ],
     [
       'three decimals',
       [line('a', 3, 1)],

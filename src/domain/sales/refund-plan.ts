@@ -12,6 +12,8 @@ const saleItemWithRemaining = z.object({
   remaining_qty: z.number(),
   unit_price: z.number(),
   total: z.number(),
+  /** Percent. */
+  tax_rate: z.number(),
   tax_amount: z.number(),
   /** The line's serial numbers that are still with the customer. */
   serials: z.array(z.string()),
@@ -106,7 +108,7 @@ export function planRefund(sale: RefundableSale, handedIn: readonly GoodsHandedI
   const isWhole = back.every((line) => line.isWhole)
   const isAllPaidBack = isWhole && sale.extra_fee === 0
   const tax = isAllPaidBack ? sale.tax : money(sum(back.map((line) => line.tax)))
-  const worth = isAllPaidBack ? sale.total : money(sum(back.map((line) => line.net + line.tax)))
+  const worth = isAllPaidBack ? sale.total : money(sum(back.map((line) => line.net)) + tax)
   const total = money(Math.max(0, worth - sale.refunded_total))
   const partyWorth = sale.total > 0 ? money((worth * sale.credit_party_amount) / sale.total) : 0
   const toParty = money(Math.min(total, Math.max(0, partyWorth - sale.refunded_party_amount)))
@@ -173,11 +175,15 @@ function linesOf(lines: readonly SaleItemWithRemaining[], goods: GoodsHandedIn):
 function lineWorth(sale: RefundableSale) {
   const kept = sale.subtotal > 0 ? 1 - Math.min(1, sale.discount / sale.subtotal) : 1
   const lineTaxes = sum(sale.lines.map((line) => line.tax_amount))
-  // A fee may have been taxed too; then the lines' own figures have to do.
-  const taxed = sale.extra_fee === 0 && lineTaxes > 0 ? sale.tax / lineTaxes : 1
+  // The lines' own figures are rounded, and their sum is some coins off. Beside a fee, which may have been taxed too, the
+  // sale's tax says nothing of the goods: then their rates do.
+  const taxOf = (line: SaleItemWithRemaining) =>
+    sale.extra_fee > 0
+      ? (line.total * kept * line.tax_rate) / 100
+      : line.tax_amount * (lineTaxes > 0 ? sale.tax / lineTaxes : 1)
   return (line: SaleItemWithRemaining, quantity: number) => {
     const share = line.quantity > 0 ? quantity / line.quantity : 0
-    return { net: line.total * kept * share, tax: line.tax_amount * taxed * share }
+    return { net: line.total * kept * share, tax: taxOf(line) * share }
   }
 }
 

@@ -1,4 +1,5 @@
 import type { ApiClient, Filters } from '#src/core/api-client.ts'
+import { normalizeDigits } from '#src/core/numbers.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { type SaleItemLight, type SaleLookupRow, saleItemLight, saleLookupRow } from './sale-records.ts'
 
@@ -16,7 +17,9 @@ export const saleLookupApi = {
 
   /** By the whole number, the provisional one of a sale made offline, the end of a number, then any part of it. */
   async findByInvoice(api: ApiClient, typed: string): Promise<SaleLookupRow | null> {
-    const text = typed.trim().replace(/[,()*]/g, '')
+    const text = normalizeDigits(typed)
+      .trim()
+      .replace(/[,()*]/g, '')
     if (text === '') return null
     const exact = await this.byInvoice(api, text)
     if (exact) return exact

@@ -51,6 +51,11 @@ it.each([
     { creditParty: { partyId: uuid, amount: 900 }, paymentDetails: { policy: 7 } },
     { credit_party_amount: 100, payment_details: { policy: 7, credit: 100, party_id: uuid } },
   ],
+  [
+    'change is what was paid beyond the own share',
+    { creditParty: { partyId: uuid, amount: 80 }, paid: 50 },
+    { total: 100, paid: 50, change_amount: 30 },
+  ],
 ] as const)('%s', (_rule, input, expected) => {
   expect(sale(input as Partial<SubmitSaleInput>)).toMatchObject(expected)
 })

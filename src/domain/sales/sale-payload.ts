@@ -89,7 +89,7 @@ export function buildSalePayload(input: SubmitSaleInput & { id: string }): SaleP
     tax: round4(input.tax),
     total,
     paid: round4(paid),
-    change_amount: roundMoney(Math.max(0, paid - total), decimals),
+    change_amount: roundMoney(Math.max(0, paid - total + (partyShare ?? 0)), decimals),
     payment_method: paymentMethod,
     status: 'completed',
     notes: input.notes ?? null,

@@ -71,7 +71,8 @@ describe('a sale', () => {
     const sold = await sell([{ id: tea.id, quantity: 2 }])
     expect(sold).toMatchObject({ pending: false, duplicate: false, warnings: [] })
     const number = sold.invoiceNumber
-    for (const typed of [number, number.slice(-4), `*${number.slice(2)} `]) {
+    const inArabic = number.slice(-4).replace(/\d/g, (digit) => '٠١٢٣٤٥٦٧٨٩'[Number(digit)] ?? '')
+    for (const typed of [number, number.slice(-4), inArabic, `*${number.slice(2)} `]) {
       expect((await saleLookupApi.findByInvoice(cashier, typed))?.id).toBe(sold.saleId)
     }
     expect(await saleLookupApi.findByInvoice(cashier, '(*')).toBeNull()

@@ -39,6 +39,8 @@ export const texts: Record<string, string> = {
   'اختر عنصراً واحداً على الأقل': 'Choose at least one item',
   'أضف منتجات بديلة للاستبدال': 'Add what the customer takes instead',
   'يلزم اختيار {} رقم تسلسلي للصنف "{}"': 'Choose {} {1:serial number|serial numbers} for “{}”',
+  '{} — سلّم العميل {}': '{} — hand the customer {}',
+  '{} — حصّل من العميل {}': '{} — collect {} from the customer',
   'سلّم العميل {}': 'Hand the customer {}',
   'حصّل من العميل {}': 'Collect {} from the customer',
   'لحساب الجهة المتحمّلة': 'To the party that covered it',

@@ -30,6 +30,8 @@ export const texts: Record<string, string> = {
   'إلغاء اختيار العميل': 'Remove the customer',
   'طُبّقت أسعار خاصة للعميل على {} صنف': 'Customer prices applied to {} {1:item|items}',
   'تاريخ الاستحقاق: {} {}': 'Due date: {} {}',
+  'تاريخ الاستحقاق: {} (بعد {})': 'Due date: {} (in {#2})',
+  'تاريخ الاستحقاق: {} (اليوم)': 'Due date: {} (today)',
   '(بعد {})': '(in {#})',
   'نقاط العميل: {} (قيمتها {})': 'Customer’s points: {} (worth {})',
   'استبدال {} نقطة': 'Redeem {} {1:point|points}',
@@ -59,6 +61,8 @@ export const texts: Record<string, string> = {
   'لم يُضف الصنف الممسوح — أغلق الدفع أولاً ثم امسحه':
     'The scanned item was not added: close the payment first, then scan it',
   'تحذير: تجاوز سقف الدين': 'Warning: credit limit exceeded',
+  'تجاوز سقف الدين: {} + {} = {} > الحد {} هل تريد المتابعة رغم التجاوز؟':
+    'Credit limit exceeded: {} + {} = {} > limit {}. Continue all the same?',
   '{} هل تريد المتابعة رغم التجاوز؟': '{} Continue all the same?',
   'متابعة رغم التجاوز': 'Continue over the limit',
   'الكمية أقل من الحد الأدنى للجملة للمنتج "{}" (المطلوب على الأقل: {})':

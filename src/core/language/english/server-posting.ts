@@ -13,6 +13,8 @@ export const texts: Record<string, string> = {
   'تجاوز سقف الدين: {} + {} = {} > الحد {}': 'Credit limit exceeded: {} + {} = {} > limit {}',
   'رصيد نقاط الولاء لا يكفي': 'Not enough loyalty points',
   'الكمية المتاحة من المنتج «{}» لا تكفي': 'Not enough of “{}” in stock',
+  'هذه السلة مسجَّلة بالرقم {} بمبلغ {}، وتغيّرت بعد ذلك — افتح فاتورة جديدة لما أُضيف بعدها وحده':
+    'This cart is on record as {} for {} and has changed since — open a new invoice for what was added later, and that alone',
   'هذه الفاتورة تخص متجراً آخر': 'This invoice belongs to another store',
   'العميل غير موجود': 'Customer not found',
   'الفاتورة غير موجودة': 'Invoice not found',

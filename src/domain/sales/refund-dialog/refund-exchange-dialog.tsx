@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { useHasPermission } from '#src/access/use-access.ts'
 import { useSupervisorApproval } from '#src/auth/supervisor-pin.tsx'
 import { useMoney } from '#src/core/app-store.ts'
 import { newId } from '#src/core/new-id.ts'
@@ -59,6 +60,8 @@ function OpenDialog({
 }: Omit<RefundExchangeDialogProps, 'open'>) {
   const money = useMoney()
   const isOffline = useRefundOffline()
+  // Whoever may not sell would end an exchange with its refund.
+  const maySell = useHasPermission('pos')
   const found = useFindSale(initialSale)
   const { sale } = found
   const [mode, setMode] = useState<Mode>('refund')
@@ -101,18 +104,28 @@ function OpenDialog({
       }))
     if (!approved) return
     const words = reason.trim()
-    const refund = await giveBack.run({
+    const given = await giveBack.run({
       refund: { saleId: sale.id, items: goods, reason: isExchange ? exchangeReason(words) : words || null },
       isExchange,
     })
-    if (!refund) return
+    if (!given) return
+    const { refund, warnings } = given
     const cash = isExchange ? settleExchange(refund, bought.total).toCustomer : refund.cash
     const done = isExchange
       ? 'تم الاستبدال بنجاح'
       : variant === 'quick'
         ? 'تم المرتجع بنجاح'
         : 'تم إنشاء المرتجع بنجاح'
-    toast.success([done, handOver(cash, (amount) => money.format(amount))].filter(Boolean).join(' — '))
+    const message = [done, handOver(cash, (amount) => money.format(amount))].filter(Boolean).join(' — ')
+    // One toast takes the place of another, and what a warning says may cost money.
+    if (warnings.length === 0) toast.success(message)
+    else
+      void confirmDialog({
+        title: message,
+        body: warnings.join('\n'),
+        confirmLabel: 'حسناً',
+        notice: true,
+      })
     onDone?.({ refundId: refund.id, refundNumber: refund.refundNumber, kind: mode })
     onClose()
   }
@@ -232,7 +245,7 @@ function OpenDialog({
                 لم يصل رد على المرتجع وقد يكون سُجّل — أكّد مرة أخرى ليُعرف مصيره، ولن يُسجَّل مرتين
               </Notice>
             )}
-            {!isFixed && (
+            {maySell && !isFixed && (
               <SegmentedControl
                 label="نوع العملية"
                 value={mode}
@@ -359,14 +372,13 @@ function useGiveBack(
   }
 
   const action = useAction({
-    call: async (request: Request, key: string): Promise<RefundResult> => {
+    call: async (request: Request, key: string): Promise<{ refund: RefundResult; warnings: string[] }> => {
       const posted = refund ?? (await takeBack(request.refund, key))
-      if (!request.isExchange || !sale) return posted
+      if (!request.isExchange || !sale) return { refund: posted, warnings: [] }
       setRefund(posted)
       const sold = await sellReplacement(api, { id: posted.id, refundedSaleId: sale.id }, bought, saleId)
       if (!sold.pending) void zatcaService.signSafe(api, 'sale', sold.saleId)
-      for (const warning of sold.warnings) toast.warning(warning)
-      return posted
+      return { refund: posted, warnings: sold.warnings }
     },
     refresh: [['sales'], ['refunds']],
   })

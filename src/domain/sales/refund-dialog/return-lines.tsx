@@ -1,5 +1,5 @@
 import { useMoney } from '#src/core/app-store.ts'
-import { formatQty } from '#src/core/numbers.ts'
+import { formatQty, quantityText } from '#src/core/numbers.ts'
 import { Button, IconButton } from '#src/ui/button.tsx'
 import { ChipPicker } from '#src/ui/chip-picker.tsx'
 import { classNames } from '#src/ui/class-names.ts'
@@ -23,7 +23,9 @@ export function ReturnLines({ title, lines, returned, parts, onChange, disabled 
   const set = (line: SaleItemWithRemaining, change: Returned) =>
     onChange(new Map(returned).set(line.id, change))
   const takeAll = () =>
-    onChange(new Map(lines.map((line) => [line.id, { typed: formatQty(line.remaining_qty), serials: [] }])))
+    onChange(
+      new Map(lines.map((line) => [line.id, { typed: quantityText(line.remaining_qty), serials: [] }])),
+    )
   return (
     <fieldset disabled={disabled} className="min-w-0">
       <SectionTitle
@@ -71,7 +73,7 @@ function ReturnLine({ line, returned, quantity, part, onChange }: ReturnLineProp
   const { remaining_qty: most } = line
   const take = (wanted: number) => {
     const taken = Math.min(most, Math.max(0, wanted))
-    onChange({ typed: formatQty(taken), serials: returned.serials.slice(0, taken) })
+    onChange({ typed: quantityText(taken), serials: returned.serials.slice(0, taken) })
   }
   return (
     <li className="py-2">

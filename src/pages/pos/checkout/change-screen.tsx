@@ -10,8 +10,7 @@ import type { SoldCheckout } from './submit-checkout.ts'
 
 /** What goes back to the customer in cash. */
 export function changeDue({ form, figures, rules }: SoldCheckout): number {
-  const change = roundMoney(figures.paid - figures.due, rules.decimals)
-  return form.method === 'cash' && change > 0.009 ? change : 0
+  return form.method === 'cash' ? roundMoney(Math.max(0, figures.paid - figures.due), rules.decimals) : 0
 }
 
 /** What the cashier has to be told of the sale, beside its change. */

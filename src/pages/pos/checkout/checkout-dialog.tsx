@@ -139,7 +139,7 @@ function PaymentDialog({ checkout, onClose }: { checkout: CheckoutState; onClose
         variant="primary"
         icon="check"
         loading={isSubmitting || !isReady}
-        className={narrow ? 'order-1 min-w-56 max-sm:grow' : 'min-h-16 w-full text-xl'}
+        className={narrow ? 'order-1 max-sm:grow sm:min-w-56' : 'min-h-16 w-full text-xl'}
       >
         {isCredit ? 'تأكيد البيع الآجل' : isTransfer ? 'تسجيل بانتظار المطابقة' : 'تأكيد البيع'}
       </TillButton>

@@ -126,6 +126,7 @@ describe('a shop in Riyadh', () => {
       change: changeDue(sold),
       owed: await person.balance(),
     }).toEqual(expected)
+    expect(receiptOfCheckout(sold, []).onAccount).toBe(expected.owed)
     expect(cartStore.getState().items).toEqual([])
     expect(await faultsInBooks(store.id)).toEqual([])
   })
@@ -203,6 +204,9 @@ describe('a shop in Riyadh', () => {
     })
     await expect(pay(cashier, {})).rejects.toThrow('قد تكون سُجّلت')
     const { saleId } = cartStore.getState()
+    cartStore.getState().updateQty(0, 2)
+    await expect(pay(cashier, {})).rejects.toThrow('بمبلغ 115، وتغيّرت بعد ذلك')
+    cartStore.getState().updateQty(0, 1)
     const sold = await soldBy(cashier, {})
     rpc.mockRestore()
     expect(sold.outcome).toMatchObject({ saleId, duplicate: true })

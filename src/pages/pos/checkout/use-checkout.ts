@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
-import { useSupervisorApproval } from '#src/auth/supervisor-pin.tsx'
+import { type ApprovalRequest, useSupervisorApproval } from '#src/auth/supervisor-pin.tsx'
 import { useAppStore } from '#src/core/app-store.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { cartStore, useCart } from '#src/domain/cart/cart-store.ts'
@@ -77,7 +77,17 @@ export function useCheckout({
   const [isSubmitting, setSubmitting] = useState(false)
   const [unsure, setUnsure] = useState<UnsureSale | null>(null)
   const running = useRef(false)
+  /** What a supervisor has allowed for this payment. */
+  const allowed = useRef<string | null>(null)
   const isReady = !taxRates.isLoading && !isPricing
+
+  /** Nobody is called again when something else stood against the sale: their word has not been used up. */
+  async function askSupervisor(request: ApprovalRequest): Promise<boolean> {
+    const wanted = JSON.stringify(request)
+    if (allowed.current !== wanted && !(await requestApproval(request))) return false
+    allowed.current = wanted
+    return true
+  }
 
   /** Answers whether the cart was sold. */
   async function submitCheckout(): Promise<boolean> {
@@ -93,7 +103,7 @@ export function useCheckout({
         rules,
         ask: {
           confirm: confirmDialog,
-          approval: requestApproval,
+          approval: askSupervisor,
           serials: (line, count, scanned) =>
             new Promise((resolve) =>
               setSerialRequest({
@@ -135,7 +145,8 @@ export function useCheckout({
     customer,
     choose(next: Customer | null) {
       change({ redeemPoints: 0 })
-      void choose(next)
+      // The list may be older than their last purchase, and their balance and points count here.
+      void choose(next, next && readCustomer(api, next.id).catch(() => null))
     },
     isCustomerLost: isLost,
     isReady,
@@ -171,13 +182,15 @@ function useCustomer(preselectedId: string | null) {
   const turn = useRef(0)
 
   const choose = useCallback(
-    async (next: Customer | null) => {
+    async (next: Customer | null, renewal?: Promise<Customer | null> | null) => {
       turn.current += 1
       const mine = turn.current
       setCustomer(next)
       setPricing(true)
-      await priceCartFor(api, next, () => mine === turn.current)
-      if (mine === turn.current) setPricing(false)
+      const [renewed] = await Promise.all([renewal, priceCartFor(api, next, () => mine === turn.current)])
+      if (mine !== turn.current) return
+      if (renewed) setCustomer(renewed)
+      setPricing(false)
     },
     [api],
   )

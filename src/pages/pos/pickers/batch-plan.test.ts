@@ -14,6 +14,7 @@ it.each([
   ['nothing that has expired', [old, a, b], 4, { a: '4' }],
   ['as much as there is', [a], 7, { a: '5' }],
   ['parts with three decimals', [batch('a', 1.25), b], 2.5, { a: '1.250', b: '1.250' }],
+  ['all of a part with four', [batch('a', 1.6667), b], 3, { a: '1.6667', b: '1.3333' }],
 ])('proposes %s', (_rule, batches, qty, proposed) => {
   expect(proposedQuantities(batches, qty)).toEqual(proposed)
 })

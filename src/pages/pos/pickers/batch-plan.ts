@@ -1,4 +1,4 @@
-import { formatQty, parseNumber } from '#src/core/numbers.ts'
+import { formatQty, parseNumber, quantityText } from '#src/core/numbers.ts'
 import type { BatchPick } from '#src/domain/cart/line.ts'
 import { allocateBatchesFefo } from '#src/domain/catalogue/expiry.ts'
 import type { ProductBatch } from '#src/domain/catalogue/stock-records.ts'
@@ -19,7 +19,7 @@ export const covers = (total: number, qty: number): boolean => Math.abs(total - 
 
 /** First what expires first, and nothing that has. */
 export const proposedQuantities = (batches: readonly ProductBatch[], qty: number): TypedQuantities =>
-  Object.fromEntries([...allocateBatchesFefo(batches, qty)].map(([id, part]) => [id, formatQty(part)]))
+  Object.fromEntries([...allocateBatchesFefo(batches, qty)].map(([id, part]) => [id, quantityText(part)]))
 
 /** What is sold from which batch; or why the figures can't stand. */
 export function planBatchPicks(
