@@ -47,16 +47,16 @@ export function CartTable({
   touch,
 }: CartTableProps) {
   const money = useMoney()
-  const { scrollerRef, lines, first, before, after } = useLinesInView(
+  const { scrollerRef, lines, first, firstKey, before, after } = useLinesInView(
     items,
     lastId,
-    dense ? 32 : lineHeights[density],
+    dense ? lineHeights.compact : lineHeights[density],
   )
   const entry = lines.find(({ lineId }) => lineId === selectedId || lineId === lastId) ?? lines[0]
   return (
     <div
       ref={scrollerRef}
-      className="min-h-0 flex-1 scroll-pt-7 overflow-y-auto overscroll-contain [contain:strict]"
+      className="min-h-0 flex-1 scroll-pt-7 overflow-y-auto overscroll-contain [contain:strict] [overflow-anchor:none]"
     >
       <table
         aria-label="السلة"
@@ -85,7 +85,8 @@ export function CartTable({
           {before > 0 && <tr aria-hidden className="block" style={{ height: before }} />}
           {lines.map((line, place) => (
             <CartLineRow
-              key={line.lineId}
+              // biome-ignore lint/suspicious/noArrayIndexKey: after a leap the rows show other lines
+              key={firstKey + place}
               line={line}
               position={first + place + 1}
               selected={line.lineId === selectedId}
@@ -117,8 +118,8 @@ interface CartLineRowProps
   money: MoneyFormatter
 }
 
-/** At least, in px. */
-const lineHeights: Record<PosDensity, number> = { compact: 32, comfortable: 38, large: 48 }
+/** At least, in px, with the line below. */
+const lineHeights: Record<PosDensity, number> = { compact: 33, comfortable: 39, large: 49 }
 const rowHeights: Record<PosDensity, string> = {
   compact: 'auto-rows-[minmax(2rem,auto)] text-xs',
   comfortable: 'auto-rows-[minmax(2.375rem,auto)] text-sm',

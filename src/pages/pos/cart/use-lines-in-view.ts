@@ -6,6 +6,8 @@ interface LinesInView {
   lines: readonly CartLine[]
   /** How many lines stand before them. */
   first: number
+  /** Of the row of the first line; those below count on from it. */
+  firstKey: number
   /** The room that the other lines take, in px. */
   before: number
   after: number
@@ -13,12 +15,12 @@ interface LinesInView {
 
 /** Up to here all lines are drawn. */
 const shortCart = 40
-/** Lines drawn beyond either edge, where the arrow keys and a short scroll find them. */
-const spare = 3
+/** Lines drawn beyond either edge: after a scan for the arrow keys, while somebody scrolls for the next stretch, too. */
+const spare = { scan: 2, scroll: 5 }
 
 /**
- * Of a long cart only the lines in view are drawn, so that it takes a scan as fast as a short one. The line that was scanned or
- * changed last is always brought into view. `lineHeight`: of a line without notes, in px.
+ * Of a long cart only the lines in view are drawn, so that it takes a scan as fast as a short one. The line that was
+ * scanned or changed last is always brought into view. `lineHeight`: of a line without notes, in px.
  */
 export function useLinesInView(
   items: readonly CartLine[],
@@ -27,22 +29,26 @@ export function useLinesInView(
 ): LinesInView {
   const scrollerRef = useRef<HTMLDivElement>(null)
   const [heights] = useState(() => new Map<string, number>())
-  const [view, setView] = useState({ items, first: 0, count: 20 })
+  const [view, setView] = useState({ items, first: 0, firstKey: 0, count: 20, inView: 14 })
   const heightOf = (line: CartLine) => heights.get(line.lineId) ?? lineHeight
   const heightOfAll = (lines: readonly CartLine[]) => lines.reduce((sum, line) => sum + heightOf(line), 0)
 
-  const from = (place: number, count: number) => ({
-    items,
-    first: Math.max(0, Math.min(place, items.length - count)),
-    count,
-  })
+  const from = (place: number, { count, inView }: Pick<typeof view, 'count' | 'inView'> = view) => {
+    const first = Math.max(0, Math.min(place, items.length - count))
+    return { items, first, firstKey: view.firstKey + first - view.first, count, inView }
+  }
 
   let shown = view
   if (view.items !== items) {
     const last = items.findIndex((line) => line.lineId === lastId)
-    const { first, count } = view
-    if (last >= first + count) shown = from(last + 1 + spare - count, count)
-    else shown = from(last >= 0 && last < first ? last - spare : first, count)
+    const { first, count, inView } = view
+    if (last < 0 || (last >= first && last < first + count)) shown = from(first)
+    else {
+      const least = { count: inView + spare.scan, inView }
+      shown = from(last < first ? last - spare.scan : last + spare.scan - least.count, least)
+      // After a leap the rows stay and show other lines, which is quicker than making others.
+      if (Math.abs(shown.first - first) > inView / 2) shown.firstKey = view.firstKey
+    }
     setView(shown)
   }
 
@@ -53,14 +59,15 @@ export function useLinesInView(
     for (const line of scroller.querySelectorAll<HTMLElement>('[data-line]')) {
       heights.set(line.dataset.line ?? '', line.offsetHeight)
     }
-    let top = 0
+    let hidden = scroller.scrollTop
     const seen = items.findIndex((line) => {
-      top += heightOf(line)
-      return top > scroller.scrollTop
+      hidden -= heightOf(line)
+      return hidden < 0
     })
     const inView = Math.ceil(scroller.clientHeight / lineHeight) + 1
-    const isDrawn = shown.first <= seen && Math.min(items.length, seen + inView) <= shown.first + shown.count
-    if (!isDrawn) setView(from(seen - spare, inView + 2 * spare))
+    const end = shown.first + shown.count
+    const isDrawn = (shown.first === 0 || shown.first < seen) && (end >= items.length || end > seen + inView)
+    if (!isDrawn) setView(from(seen - spare.scroll, { count: inView + 2 * spare.scroll, inView }))
   })
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the same line may be scanned again
@@ -86,11 +93,13 @@ export function useLinesInView(
     }
   }, [])
 
-  const { first, count } = items.length > shortCart ? shown : from(0, shortCart)
+  const { first, firstKey, count } =
+    items.length > shortCart ? shown : { first: 0, firstKey: 0, count: shortCart }
   return {
     scrollerRef,
     lines: items.slice(first, first + count),
     first,
+    firstKey,
     before: heightOfAll(items.slice(0, first)),
     after: heightOfAll(items.slice(first + count)),
   }
