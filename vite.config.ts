@@ -56,15 +56,23 @@ function listFiles(dir: string, bundle: Rolldown.OutputBundle) {
   for (const file of Object.values(bundle)) if (file.type === 'chunk' && file.isEntry) visit(file.fileName)
 
   const built = Object.keys(bundle).filter((name) => name.startsWith('assets/') && !name.endsWith('.map'))
+  const isEnglish = (name: string) => {
+    const file = bundle[name]
+    return file?.type === 'chunk' && file.moduleIds.some((id) => id.includes('/core/language/english'))
+  }
   const isLater = (name: string) => name.endsWith('.js') && !needed.has(name)
   // Files that keep their names are known by their content.
   const named = readdirSync(dir, { recursive: true, encoding: 'utf8' })
     .filter((name) => /^(index\.html|.+\.(png|ico|svg|woff2|ttf))$/.test(name) && !built.includes(name))
     .map((name) => ({ url: `/${name}`, revision: hashOf(readFileSync(join(dir, name))) }))
-  const hashed = built.filter((name) => !isLater(name)).map((name) => ({ url: `/${name}`, revision: null }))
-  const rest = built.filter(isLater).map((name) => `/${name}`)
+  const [english = [], spoken = []] = [isEnglish, (name: string) => !isEnglish(name)].map((is) =>
+    built.filter(is),
+  )
+  const hashed = spoken.filter((name) => !isLater(name)).map((name) => ({ url: `/${name}`, revision: null }))
   const start = [...hashed, ...named]
-  return { build: hashOf(JSON.stringify([start, rest])), start, rest }
+  const addresses = (names: string[]) => names.map((name) => `/${name}`)
+  const later = { rest: addresses(spoken.filter(isLater)), english: addresses(english) }
+  return { build: hashOf(JSON.stringify([start, later])), start, ...later }
 }
 
 const hashOf = (content: string | Buffer) => checksum(content).slice(0, 12)

@@ -32,11 +32,14 @@ const places = asked.length ? asked.map((path) => resolve(path)) : [join(root, '
 const areas = await readAreas()
 const sources = { areas, curated: curatedDictionary, rules: translationRules }
 const texts = places.flatMap(filesBelow).flatMap(textsOf)
-// Without the table of single words: what they give together is readable at best.
-setEnglishData(prepareEnglish(sources))
-const missing = texts.filter((text) => !hasEnglish(text))
+const missing = [...Map.groupBy(texts, placeOf)].flatMap(([place, shown]) => {
+  // Without the table of single words: what they give together is readable at best.
+  setEnglishData(prepareEnglish({ ...sources, areas: areas.filter(({ name }) => isLoadedFor(place, name)) }))
+  return shown.filter((text) => !hasEnglish(text))
+})
 const faults = [...brokenEntries(), ...differentEnglish()]
 
+setEnglishData(prepareEnglish(sources))
 if (showsEnglish) printBeside(texts)
 else report(missing)
 for (const fault of faults) console.log(fault)
@@ -54,6 +57,17 @@ async function readAreas() {
   return Promise.all(
     names.map(async (name) => ({ name, ...(await import(pathToFileURL(join(folder, name)).href)) })),
   )
+}
+
+/** A group of pages and an extension load their own texts beside those that all share. */
+function placeOf({ file }) {
+  const [, home, name] = /^src\/(pages|capabilities|addons)\/([^/]+)\//.exec(file) ?? []
+  return home ? `${home}-${name}` : ''
+}
+
+function isLoadedFor(place, name) {
+  if (!/^(pages|capabilities|addons)-/.test(name)) return true
+  return place !== '' && (name === `${place}.ts` || name.startsWith(`${place}-`))
 }
 
 function filesBelow(path) {

@@ -5,6 +5,7 @@ import { ExpirationPlugin } from 'workbox-expiration'
 import { createHandlerBoundToURL, precacheAndRoute } from 'workbox-precaching'
 import { NavigationRoute, registerRoute } from 'workbox-routing'
 import { CacheFirst, NetworkFirst, StaleWhileRevalidate } from 'workbox-strategies'
+import { speaksEnglish } from './core/language/speaks-english.ts'
 
 /**
  * Lets the application start without a network. It keeps the application's own files and the brand's pictures, never
@@ -12,11 +13,12 @@ import { CacheFirst, NetworkFirst, StaleWhileRevalidate } from 'workbox-strategi
  */
 declare const self: ServiceWorkerGlobalScope
 
-/** Written by the build: what an offline start needs, and the remaining pages. */
+/** Written by the build: what an offline start needs, the remaining pages, and the texts of the English interface. */
 declare const applicationFiles: {
   build: string
   start: { url: string; revision: string | null }[]
   rest: string[]
+  english: string[]
 }
 
 const buildCaches = 'korvan-app'
@@ -78,6 +80,20 @@ async function removeOldBuilds(): Promise<void> {
   await Promise.all(builds.slice(0, -1).map((name) => caches.delete(name)))
 }
 
+// A device that spoke English with the build before does so with this one too, from its first start without a line.
+self.addEventListener('install', (event) => event.waitUntil(keepEnglish().catch(() => undefined)))
+
+async function keepEnglish(): Promise<void> {
+  const names = (await caches.keys()).filter((name) => name.startsWith(buildCaches))
+  const kept = await Promise.all(names.map(async (name) => (await caches.open(name)).keys()))
+  if (kept.flat().some(({ url }) => url.includes('/assets/english-texts-')))
+    await store(applicationFiles.english)
+}
+
+self.addEventListener('message', ({ data }) => {
+  if (data === speaksEnglish) void store(applicationFiles.english).catch(() => undefined)
+})
+
 let fetchingRest: Promise<void> | undefined
 
 // Any request of a page keeps the worker awake until the remaining pages are on the device as well.
@@ -89,14 +105,15 @@ self.addEventListener('fetch', (event) => {
 async function fetchRest(): Promise<void> {
   // The start that woke the worker goes first.
   await new Promise((resolve) => setTimeout(resolve, 10_000))
+  // Offline, or the files of a newer build: the next start of the worker goes on.
+  await store(applicationFiles.rest).catch(() => undefined)
+}
+
+async function store(urls: readonly string[]): Promise<void> {
   const cache = await caches.open(cacheNames.precache)
-  try {
-    for (const url of applicationFiles.rest) {
-      if (await cache.match(url)) continue
-      const file = await fetch(url)
-      if (isFile(file)) await cache.put(url, file)
-    }
-  } catch {
-    // Offline, or the files of a newer build: the next start of the worker goes on.
+  for (const url of urls) {
+    if (await cache.match(url)) continue
+    const file = await fetch(url)
+    if (isFile(file)) await cache.put(url, file)
   }
 }

@@ -110,3 +110,9 @@ function readPage(
     [...where.values, p_limit, p_offset],
   )
 }
+
+declare module './contract.ts' {
+  interface Areas {
+    activity: typeof import('./activity.ts')
+  }
+}

@@ -122,3 +122,9 @@ export const my_today_attendance = procedure({
     }
   },
 })
+
+declare module './contract.ts' {
+  interface Areas {
+    attendance: typeof import('./attendance.ts')
+  }
+}

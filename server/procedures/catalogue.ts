@@ -15,3 +15,9 @@ export const product_figures = procedure({
      where created_at >= coalesce(${p_from ?? null}::timestamptz, '-infinity')
        and created_at < coalesce(${p_before ?? null}::timestamptz, 'infinity')`,
 })
+
+declare module './contract.ts' {
+  interface Areas {
+    catalogue: typeof import('./catalogue.ts')
+  }
+}

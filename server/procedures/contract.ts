@@ -1,52 +1,24 @@
 import type { z } from 'zod'
-import type * as activity from './activity.ts'
-import type * as attendance from './attendance.ts'
-import type * as catalogue from './catalogue.ts'
-import type * as customers from './customers.ts'
-import type * as einvoicing from './einvoicing.ts'
-import type * as offline from './offline.ts'
-import type * as products from './products.ts'
-import type * as purchasing from './purchasing.ts'
-import type * as reports from './reports.ts'
-import type * as restaurant from './restaurant.ts'
-import type * as sales from './sales.ts'
-import type * as salesLists from './sales-lists.ts'
-import type * as security from './security.ts'
-import type * as shifts from './shifts.ts'
-import type * as staff from './staff.ts'
-import type * as stock from './stock.ts'
-import type * as store from './store.ts'
-import type * as treasury from './treasury.ts'
 
-/** Every area file of this folder. Types alone: the web application reads them, and nothing of the server with them. */
-type Areas = typeof activity &
-  typeof attendance &
-  typeof catalogue &
-  typeof customers &
-  typeof einvoicing &
-  typeof offline &
-  typeof reports &
-  typeof products &
-  typeof purchasing &
-  typeof restaurant &
-  typeof sales &
-  typeof salesLists &
-  typeof security &
-  typeof shifts &
-  typeof staff &
-  typeof stock &
-  typeof store &
-  typeof treasury
+/**
+ * Every area file of this folder names itself here, by its last lines. Types alone: the web application reads them, and
+ * nothing of the server with them.
+ */
+// biome-ignore lint/suspicious/noEmptyInterface: the area files fill it.
+export interface Areas {}
+
+type Together<Union> = (Union extends unknown ? (area: Union) => void : never) extends (
+  area: infer All,
+) => void
+  ? All
+  : never
+type Procedures = Together<Areas[keyof Areas]>
 
 /** What each procedure takes, by its name. A call of any other name or argument does not compile. */
 export type ProcedureArgs = ToCome & {
-  [Name in keyof Areas as Areas[Name] extends { may: unknown; args: z.ZodType }
+  [Name in keyof Procedures as Procedures[Name] extends { may: unknown; args: z.ZodType }
     ? Name
-    : never]: Areas[Name] extends {
-    args: infer Args extends z.ZodType
-  }
-    ? z.input<Args>
-    : never
+    : never]: Procedures[Name] extends { args: infer Args extends z.ZodType } ? z.input<Args> : never
 }
 
 /** Called already by pages that do without the answer until there is one. */

@@ -151,3 +151,9 @@ const paymentReply = (db: Db, id: string) => db.row`
   select p.id, p.entry_id as journal_entry_id, e.entry_number, c.balance as balance_after
     from customer_payments p join customers c on c.id = p.customer_id left join journal_entries e on e.id = p.entry_id
    where p.id = ${id}`
+
+declare module './contract.ts' {
+  interface Areas {
+    customers: typeof import('./customers.ts')
+  }
+}

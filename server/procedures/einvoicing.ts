@@ -82,3 +82,9 @@ export const zatca_get_invoice_xml = procedure({
     return document
   },
 })
+
+declare module './contract.ts' {
+  interface Areas {
+    einvoicing: typeof import('./einvoicing.ts')
+  }
+}

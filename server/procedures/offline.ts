@@ -63,3 +63,9 @@ interface JsonRow {
 }
 
 const jsonList = (rows: readonly JsonRow[]) => `[${rows.map(({ json }) => json).join(',')}]`
+
+declare module './contract.ts' {
+  interface Areas {
+    offline: typeof import('./offline.ts')
+  }
+}

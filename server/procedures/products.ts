@@ -89,3 +89,9 @@ export const report_variant_sales = procedure({
            sum(sign * quantity) as qty, coalesce(round(sum(sign * amount), 4), 0) as total, round(sum(sign * discount), 4) as discount
       from lines where label <> '' group by label having sum(sign * quantity) <> 0 order by total desc, label`,
 })
+
+declare module './contract.ts' {
+  interface Areas {
+    products: typeof import('./products.ts')
+  }
+}

@@ -136,3 +136,9 @@ export const supplier_statement = procedure({
      where l.account_code = '2101' and l.party_id = ${p_supplier_id}
      order by l.posting_date, l.sequence`,
 })
+
+declare module './contract.ts' {
+  interface Areas {
+    purchasing: typeof import('./purchasing.ts')
+  }
+}

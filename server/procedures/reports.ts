@@ -372,3 +372,9 @@ export const report_pdf_details = procedure({
     return { business_name: setting('business_name'), tax_number: setting('tax_number'), ...details }
   },
 })
+
+declare module './contract.ts' {
+  interface Areas {
+    reports: typeof import('./reports.ts')
+  }
+}

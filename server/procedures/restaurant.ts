@@ -82,3 +82,9 @@ export const pos_upsert_food_order = procedure({
     return answer
   },
 })
+
+declare module './contract.ts' {
+  interface Areas {
+    restaurant: typeof import('./restaurant.ts')
+  }
+}

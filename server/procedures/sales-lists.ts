@@ -283,3 +283,9 @@ export const reconcile_transfer_payment = procedure({
     return decided
   },
 })
+
+declare module './contract.ts' {
+  interface Areas {
+    salesLists: typeof import('./sales-lists.ts')
+  }
+}

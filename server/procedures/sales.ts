@@ -96,3 +96,9 @@ export const post_refund = procedure({
     return refund
   },
 })
+
+declare module './contract.ts' {
+  interface Areas {
+    sales: typeof import('./sales.ts')
+  }
+}

@@ -235,3 +235,9 @@ export const request_account_deletion = procedure({
     return null
   },
 })
+
+declare module './contract.ts' {
+  interface Areas {
+    security: typeof import('./security.ts')
+  }
+}

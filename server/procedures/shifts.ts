@@ -192,3 +192,9 @@ export const shift_live_stats = procedure({
     return shiftFigures(db, p_shift_id)
   },
 })
+
+declare module './contract.ts' {
+  interface Areas {
+    shifts: typeof import('./shifts.ts')
+  }
+}

@@ -180,3 +180,9 @@ async function memberToChange(db: Db, caller: Caller, userId: string): Promise<S
 
 const recordStaff = (db: Db, action: string, userId: string, details: string) =>
   recordActivity(db, { action, entityType: 'user', entityId: userId, details })
+
+declare module './contract.ts' {
+  interface Areas {
+    staff: typeof import('./staff.ts')
+  }
+}

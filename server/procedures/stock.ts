@@ -190,3 +190,9 @@ export const add_product_batch = procedure({
     return null
   },
 })
+
+declare module './contract.ts' {
+  interface Areas {
+    stock: typeof import('./stock.ts')
+  }
+}

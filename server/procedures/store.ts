@@ -185,3 +185,9 @@ export const next_document_number = procedure({
   args: z.object({ p_kind: z.enum(['ORD', 'PRE', 'RPR', 'QT', 'DN']) }),
   run: (db, { p_kind }) => nextNumber(db, p_kind),
 })
+
+declare module './contract.ts' {
+  interface Areas {
+    store: typeof import('./store.ts')
+  }
+}

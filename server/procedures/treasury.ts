@@ -151,3 +151,9 @@ const voucherReply = (db: Db, id: string) => db.row`
          v.counter_account_code, v.amount, v.method, v.cost_center_id, v.entry_id, v.notes, v.user_id, v.created_at,
          e.entry_number
     from vouchers v left join journal_entries e on e.id = v.entry_id where v.id = ${id}`
+
+declare module './contract.ts' {
+  interface Areas {
+    treasury: typeof import('./treasury.ts')
+  }
+}

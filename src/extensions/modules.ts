@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react'
+import { prepareTexts } from '#src/core/language/language.ts'
 import type { ExtensionManifest, ModuleLoader } from './manifest.ts'
 import type { ReceiptFunction } from './receipt-contribution.ts'
 import type { SlotName } from './slots.ts'
@@ -30,7 +31,12 @@ export function extensionModules(
   const file = (name: string) => {
     const path = `../${home}/${key}/${name}`
     declaredFiles.add(path)
-    return files[path]
+    const load = files[path]
+    if (!load) return undefined
+    return async () => {
+      const [module] = await Promise.all([load(), prepareTexts(`${home}-${key}`)])
+      return module
+    }
   }
   const pageLoader = page && (file('page.tsx') as ModuleLoader<ComponentType> | undefined)
   const receiptLoader = receipt && (file('receipt.ts') as ModuleLoader<ReceiptFunction> | undefined)

@@ -86,6 +86,28 @@ test('with the plug pulled the installed application opens at the till', async (
   await expect(again).toHaveURL(till(store))
 })
 
+test('a till that was switched to English stays English without a line', async ({ page, context }) => {
+  const store = await newStore()
+  await page.goto(till(store))
+  await signIn(page, store)
+  await keptOnDevice(page)
+  await page.getByTestId('language-switch').first().click()
+  const searchField = (till: Page) => till.getByPlaceholder(/search/i).first()
+  await expect(searchField(page)).toBeVisible()
+  await page.waitForFunction(async () => {
+    const kept = await Promise.all(
+      (await caches.keys()).map(async (name) => (await caches.open(name)).keys()),
+    )
+    return kept.flat().some(({ url }) => url.includes('/assets/pages-pos'))
+  })
+  await page.close()
+
+  await context.setOffline(true)
+  const again = await context.newPage()
+  await again.goto(till(store))
+  await expect(searchField(again)).toBeVisible()
+})
+
 test.describe('without a copy on the device', () => {
   test.use({ serviceWorkers: 'block' })
 

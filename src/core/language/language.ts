@@ -7,9 +7,9 @@ const storageKey = 'vantu_lang'
 const arabicTimeZones = ['Asia/Riyadh', 'Asia/Aden', 'Africa/Khartoum', 'Africa/Juba']
 const arabicTags = ['ar', 'ar-sa', 'ar-ye', 'ar-sd']
 const languageListeners = new Set<(language: Language) => void>()
+const shownPlaces = new Set<string>()
 
 let textsLoaded = false
-let loading: Promise<void> | undefined
 let current = initialLanguage()
 let wanted = current
 applyDocumentLanguage(current)
@@ -68,19 +68,20 @@ function announce(): void {
   for (const listener of languageListeners) listener(current)
 }
 
-/** Fetches the English texts once; a failed attempt can be repeated. */
-export function loadEnglish(): Promise<void> {
-  loading ??= import('./english-texts.ts').then(
-    ({ englishData }) => {
-      setEnglishData(englishData)
-      textsLoaded = true
-    },
-    (error) => {
-      loading = undefined
-      throw error
-    },
-  )
-  return loading
+/** A failed attempt can be repeated. */
+async function loadEnglish(): Promise<void> {
+  const { englishOf } = await import('./english-texts.ts')
+  setEnglishData(await englishOf(shownPlaces))
+  textsLoaded = true
+}
+
+/**
+ * Has the texts of a group of pages or an extension ready before it is shown: `pages-sales`, `capabilities-kitchen`.
+ * Without them it is shown all the same, in Arabic where it must be.
+ */
+export async function prepareTexts(place: string): Promise<void> {
+  shownPlaces.add(place)
+  if (wanted === 'en') await loadEnglish().catch(() => undefined)
 }
 
 /** A start without the English texts: Arabic for this run, with the choice kept for the next one. */

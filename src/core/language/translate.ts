@@ -35,6 +35,7 @@ const translationCache = new Map<string, string>()
 let english: EnglishData | undefined
 
 export function setEnglishData(data: EnglishData): void {
+  if (data === english) return
   english = data
   translationCache.clear()
 }

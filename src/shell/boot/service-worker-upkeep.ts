@@ -1,4 +1,6 @@
 import { isNativeShell } from '#src/core/config.ts'
+import { getLanguage, subscribe } from '#src/core/language/language.ts'
+import { speaksEnglish } from '#src/core/language/speaks-english.ts'
 
 /** The script that `vite.config.ts` builds from `src/service-worker.ts`. */
 const script = '/service-worker.js'
@@ -13,6 +15,10 @@ export async function maintainServiceWorker(): Promise<void> {
     const isUnwanted = isNativeShell() || import.meta.env.DEV
     await deleteCaches((name) => isOfEarlierGenerations(name) || (isUnwanted && isOurs(name)))
     if (!navigator.serviceWorker) return
+    if (!isUnwanted) {
+      subscribe(() => void tellLanguage())
+      void tellLanguage()
+    }
     const registrations = await navigator.serviceWorker.getRegistrations()
     let found = false
     for (const registration of registrations) {
@@ -29,6 +35,10 @@ export async function maintainServiceWorker(): Promise<void> {
   } catch (failure) {
     console.warn('The application was not kept for offline starts', failure)
   }
+}
+
+async function tellLanguage(): Promise<void> {
+  if (getLanguage() === 'en') (await navigator.serviceWorker.ready).active?.postMessage(speaksEnglish)
 }
 
 async function deleteCaches(unwanted: (name: string) => boolean): Promise<void> {

@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react'
 import { setReadyPages } from '#src/access/ready-pages.ts'
+import { prepareTexts } from '#src/core/language/language.ts'
 import { mergedExtensionRoutes } from '#src/extensions/registry.ts'
 import { type LazyPage, lazyPage, type PageLoader } from './lazy-page.tsx'
 
@@ -14,8 +15,16 @@ const pathOf = (file: string) => {
   return name === 'dashboard' ? '/' : `/${name}`
 }
 
+const withTexts = (file: string, load: PageLoader): PageLoader => {
+  const [group] = file.slice('../../pages/'.length).split('/')
+  return async () => {
+    const [page] = await Promise.all([load(), prepareTexts(`pages-${group}`)])
+    return page
+  }
+}
+
 const loaders: Record<string, PageLoader> = {
-  ...Object.fromEntries(Object.entries(files).map(([file, load]) => [pathOf(file), load])),
+  ...Object.fromEntries(Object.entries(files).map(([file, load]) => [pathOf(file), withTexts(file, load)])),
   ...mergedExtensionRoutes(),
 }
 

@@ -193,4 +193,11 @@ export const texts: Record<string, string> = {
     'You are signed in — the fingerprint was not linked; turn it on from the top bar or under Security',
   'يُصدر لك مالك المتجر أو مديره كلمة مرور جديدة، ويُصدرها للمالك من يدير الخادم.':
     'The store’s owner or administrator gives you a new password; whoever runs the server gives one to the owner.',
+  'كلمة المرور الحالية غير صحيحة': 'The current password is wrong',
+  'يلزم دخول جديد': 'A new sign-in is needed',
+  'تأكيد هويتك': 'Confirm that it is you',
+  متابعة: 'Continue',
+  'أدخل كلمة مرور حسابك قبل تغيير طريقة الدخول إليه.':
+    'Enter your account’s password before you change how it is signed in to.',
+  'كلمة المرور الحالية': 'Current password',
 }

@@ -88,4 +88,5 @@ export const texts: Record<string, string> = {
   'حذف سند': 'Voucher deleted',
   'إنشاء فترة مالية': 'Fiscal period created',
   'إغلاق فترة مالية': 'Fiscal period closed',
+  'افتراضي النشاط': 'Usual',
 }

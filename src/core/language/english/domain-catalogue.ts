@@ -1,4 +1,5 @@
 export const texts: Record<string, string> = {
+  'اللون / المقاس': 'Colour / size',
   علبة: 'Box',
   حبة: 'Piece',
   'منتهية منذ {} يوم': 'Expired {} {1:day|days} ago',
@@ -40,4 +41,6 @@ export const texts: Record<string, string> = {
   'تمت إضافة القسم «{}»': 'Category “{}” added',
   'إضافة قسم جديد': 'New category',
   'حفظ القسم': 'Save category',
+  'الصنف "{}" منتهي الصلاحية ({})': '“{}” has expired ({})',
+  'سعر البيع سالب': 'The selling price is negative',
 }

@@ -32,4 +32,6 @@ export const texts: Record<string, string> = {
   'الحد الأدنى غير صالح': 'Invalid minimum stock',
   'تاريخ الانتهاء غير مقروء': 'Unreadable expiry date',
   'الضمان غير صالح': 'Invalid warranty',
+  'لم يعد هذا الصنف في الجرد — ربما حُذف الجرد':
+    'This product is no longer in the count — the count may have been deleted',
 }

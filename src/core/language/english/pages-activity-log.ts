@@ -15,5 +15,4 @@ export const texts: Record<string, string> = {
   التصنيف: 'Category',
   فلاتر: 'Filters',
   'لا أحداث مطابقة': 'No matching events',
-  'حجم الصفحة': 'Rows per page',
 }

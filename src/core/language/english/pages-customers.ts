@@ -47,8 +47,7 @@ export const texts: Record<string, string> = {
   'مبلغ السداد *': 'Amount paid *',
   'مبلغ الأمانة *': 'Deposit *',
   'أدخل المبلغ': 'Enter the amount',
-  'المبلغ أكبر من المديونية — اختر «أمانة» لتسجيل الزائد رصيداً':
-    'This is more than the debt — choose “Deposit” to hold the rest',
+
   'تم تسجيل سداد {} بنجاح': 'Payment of {} recorded',
   'تم تسجيل أمانة {} بنجاح': 'Deposit of {} recorded',
   'حدث خطأ أثناء تسجيل السداد': 'The payment could not be recorded',

@@ -53,4 +53,5 @@ export const texts: Record<string, string> = {
   'تم التحديث': 'Updated',
   'تم إضافة العميل المحتمل': 'Lead added',
   'تعذّر الحفظ': 'Could not save',
+  'هل تريد حذف "{}"؟': 'Delete "{}"?',
 }

@@ -1,6 +1,6 @@
 export const texts: Record<string, string> = {
   // Catalogue
-  'الصنف "{}" منتهي الصلاحية ({})': '“{}” has expired ({})',
+
   'نقرة: إضافة · زر الفأرة الأيمن: كمية مخصّصة': 'Click: add · right button: other quantity',
   'خيارات وكمية مخصصة': 'Options and quantity',
   'كمية مخصصة وتثبيت': 'Other quantity, pin',

@@ -78,8 +78,7 @@ export const texts: Record<string, string> = {
     'Not enough unexpired stock of “{}” ({} available, {} expired)',
   'كمية الدفعات غير كافية للصنف "{}" (المتاح {} والمطلوب {})':
     'Not enough in the batches of “{}” ({} available, {} needed)',
-  'طلب المطعم أُغلق قبل هذه الفاتورة من مكان آخر — راجعه في شاشة الطلبات':
-    'The restaurant order was closed elsewhere before this invoice: look at it under Orders',
+
   'خصم الأصناف': 'Item discounts',
   'خصم نقاط الولاء': 'Loyalty discount',
   'خصم الفاتورة': 'Invoice discount',

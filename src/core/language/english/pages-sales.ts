@@ -153,7 +153,6 @@ export const texts: Record<string, string> = {
   'آخر 4 أرقام': 'Last 4 digits',
   'اعتمدها الموظف': 'Decided by',
   'تاريخ الاعتماد': 'Decided on',
-  'سبق البت في هذا التحويل — حدّث القائمة لترى حالته':
-    'This transfer has been decided already — refresh the list to see how',
+
   'مرتجع فاتورة': 'Return of invoice',
 }

@@ -21,7 +21,7 @@ export const texts: Record<string, string> = {
   'تم تعيين كلمة المرور بنجاح — يمكنك الدخول بها الآن أيضاً': 'Password set — you can sign in with it too',
   'تعيين كلمة مرور للحساب': 'Set a password for the account',
   'حفظ كلمة المرور': 'Save password',
-  'كلمة المرور الحالية': 'Current password',
+
   'تأكيد كلمة المرور الجديدة': 'Confirm new password',
   'إظهار كلمات المرور': 'Show passwords',
   'منطقة الإدارة': 'Management area',
@@ -87,12 +87,7 @@ export const texts: Record<string, string> = {
     'No passkeys yet. Add one from your phone or computer — it takes seconds.',
   أُضيف: 'Added',
   '· مُزامَن سحابياً': '· Synced to the cloud',
-  'كلمة المرور الحالية غير صحيحة': 'The current password is wrong',
-  'يلزم دخول جديد': 'A new sign-in is needed',
-  'تأكيد هويتك': 'Confirm that it is you',
-  متابعة: 'Continue',
-  'أدخل كلمة مرور حسابك قبل تغيير طريقة الدخول إليه.':
-    'Enter your account’s password before you change how it is signed in to.',
+
   'أدخل اسماً للجهاز': 'Enter a name for the device',
   'الاسم حتى 60 حرفاً': 'At most 60 characters',
   'سُمّي الجهاز «{}»': 'The device is called “{}”',

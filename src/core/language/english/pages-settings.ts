@@ -4,51 +4,16 @@ export const texts: Record<string, string> = {
   'طريقة الطباعة': 'How to print',
   'عرض الورق الحراري': 'Thermal paper width',
   'سرعة المنفذ (بود)': 'Port speed (baud)',
-  'فتح درج النقدية تلقائياً': 'Open the cash drawer by itself',
-  'عنوان وكيل الطباعة': 'Address of the print agent',
+
   'الطابعة المختارة': 'Chosen printer',
-  'عنوان الطابعة': 'Printer address',
-  'منفذ الطابعة': 'Printer port',
-  '{} غير صحيح': '{} is not valid',
-  'اسم النشاط': 'Business name',
-  'رقم هاتف المنشأة': 'Business phone',
-  'العملة الأساسية': 'Base currency',
-  'نسبة الضريبة %': 'Tax rate %',
-  'نسبة الضريبة': 'Tax rate',
-  'رقم السجل التجاري': 'Commercial registration number',
-  'العنوان المختصر للمنشأة': 'Short address of the business',
-  'رأس الفاتورة': 'Invoice header',
-  'تذييل الفاتورة': 'Invoice footer',
-  'تصميم الفاتورة': 'Invoice design',
-  'لغة تسميات الإيصال': 'Language of the receipt labels',
-  'بادئة الفاتورة': 'Invoice prefix',
-  'عداد الفواتير': 'Invoice counter',
-  العداد: 'Counter',
-  'بادئة الباركود': 'Barcode prefix',
-  'عدد الأرقام': 'Number of digits',
-  'عداد الباركود': 'Barcode counter',
+
   'حجم ورق الطابعة': 'Paper size',
   '58mm — طابعة حرارية صغيرة': '58 mm — small thermal printer',
   '80mm — طابعة حرارية عادية': '80 mm — standard thermal printer',
   'A5 — نصف ورقة مكتبية': 'A5 — half an office sheet',
   'A4 — ورقة مكتبية كاملة': 'A4 — full office sheet',
   'تحديد يوم البيع في الكاشير': 'Choose the day of sale at the till',
-  'اشتراط رمز موافقة المشرف (PIN) للخصومات والمرتجعات':
-    'Require a supervisor’s PIN for discounts and returns',
-  'أيام الاستحقاق الافتراضية': 'Usual days until due',
-  'أيام الاستحقاق': 'Days until due',
-  'عند تجاوز حد الائتمان': 'When the credit limit is exceeded',
-  'منع البيع': 'Block the sale',
-  'تحذير مع السماح': 'Warn and allow',
-  'المبلغ كتابةً (تفقيط)': 'Amount in words',
-  'رصيد العميل على الفاتورة': 'Customer balance on the invoice',
-  'تفعيل نقاط الولاء': 'Loyalty points',
-  'نقاط لكل 100 من العملة': 'Points for every 100 spent',
-  'قيمة النقطة عند الاستبدال': 'Value of a point when redeemed',
-  'أسعار صرف العملات': 'Exchange rates',
-  'المحافظ الإلكترونية': 'Digital wallets',
-  'باركود الوزن / السعر المدمج': 'Barcodes with weight or price',
-  'إظهار الشريط': 'Show the bar',
+
   كلاسيكي: 'Classic',
   عصري: 'Modern',
   أنيق: 'Elegant',
@@ -129,11 +94,7 @@ export const texts: Record<string, string> = {
   'إعدادات الطابعة قيد التجهيز': 'The printer settings are on their way',
 
   // Support and about
-  اتصال: 'Phone',
-  'الموقع الإلكتروني': 'Website',
-  'الدعم الفني —': 'Support —',
-  'لم تُضبط بيانات التواصل بعد': 'No contacts have been set yet',
-  'ساعات الدعم:': 'Support hours:',
+
   'عن النظام —': 'About —',
   'الإصدار الحالي:': 'Version:',
   'الشروط والأحكام': 'Terms and conditions',
@@ -202,7 +163,7 @@ export const texts: Record<string, string> = {
   '(أساسي للنشاط)': '(part of the business)',
   '(مخصّص)': '(your choice)',
   مخصّص: 'Your choice',
-  'افتراضي النشاط': 'Usual',
+
   'موقوف يدوياً': 'Switched off by hand',
   'ميزات الأصناف والبيع لنشاط «{}»': 'Item and sales features of “{}”',
   'تظهر هنا فقط الميزات المرتبطة بنشاط': 'Here stand only the features that belong to',
@@ -230,72 +191,72 @@ export const texts: Record<string, string> = {
   'تعذّر حفظ تخصيص القائمة: {}': 'The menus could not be changed: {}',
   'تمت استعادة القوائم الافتراضية المبسّطة': 'The menus are back to the usual ones',
   'تعذّر استعادة القوائم: {}': 'The menus could not be reset: {}',
-  'الباركود وتوليده التلقائي': 'Barcodes',
+
   'إظهار حقول الباركود وطباعة ملصقات الباركود للأصناف':
     'Barcode fields on items, automatic numbers, and labels to print',
-  'الطاولات والطلبات الداخلية': 'Tables and dine-in orders',
+
   'إدارة طاولات الصالة وفتح الطلبات وتقسيم الفاتورة': 'Tables of the hall, open orders and split bills',
-  'شاشة المطبخ والتحضير (KDS)': 'Kitchen display (KDS)',
+
   'إرسال الطلبات من الكاشير أو الصالة إلى شاشة المطبخ ومتابعة الجاهزية':
     'Sends orders from till and hall to the kitchen and shows when they are ready',
-  'الجلسات الزمنية بالساعة': 'Sessions by the hour',
+
   'حساب وقت الجلسات والطاولات بالساعة وإضافتها تلقائياً للفاتورة':
     'Times sessions and tables and adds the hours to the invoice',
-  'إضافات وخيارات التحضير للأصناف': 'Modifiers',
+
   'خيارات وإضافات الطبق أو الكيك (بدون بصل، جبن إضافي، حشوات...)':
     'Choices for a dish or cake (no onions, extra cheese, fillings…)',
-  'وصفات التصنيع وخصم المواد الخام': 'Recipes and ingredients',
+
   'ربط الطبق أو الخلطة بمكوناتها الخام لخصمها وحساب التكلفة تلقائياً':
     'Takes the ingredients of a dish or blend from stock and works out its cost',
-  'دفعات الإنتاج والتحضير اليومي': 'Daily production',
+
   'تسجيل أوامر الإنتاج اليومي للمخابز والمحامص وخصم الخامات':
     'Production orders of bakeries and roasteries, with their ingredients',
-  'الحجوزات والطلبات المسبقة بعربون': 'Preorders with a deposit',
+
   'استلام طلبات المناسبات والتفصيل بعربون وتاريخ استلام محدد':
     'Orders for occasions or made to measure, with a deposit and a collection date',
-  'أصناف التحضير الفوري والخدمات (بلا مخزون)': 'Items made to order and services (no stock)',
+
   'إضافة أطباق تُحضَّر عند الطلب أو خدمات دون مطالبة بكمية مخزنية':
     'Dishes made to order and services, sold without a quantity in stock',
-  'الأحجام والمقاسات المتعددة للصنف': 'Sizes',
+
   'إضافة أحجام (صغير / وسط / كبير) أو مقاسات وأوزان بأسعار مستقلة':
     'Small, medium and large, measures or weights, each with its own price',
-  'الألوان مع المقاسات': 'Colours with sizes',
+
   'جدول ألوان ومقاسات مزدوج للملابس والأزياء والأحذية':
     'A table of colours and sizes for clothes, fashion and shoes',
-  'تعدد وحدات البيع (حبة / كرتون / مل)': 'Several units of sale (piece / carton / ml)',
+
   'بيع وشراء نفس الصنف بأكثر من وحدة بمعامل تحويل تلقائي':
     'Sells and buys the same item in several units, converted by itself',
-  'تواريخ الانتهاء والصلاحية (FEFO)': 'Expiry dates (FEFO)',
+
   'تتبّع تواريخ الصلاحية وصرف الأقرب انتهاءً وتنبيهات الانتهاء':
     'Follows expiry dates, sells what expires first, and warns in time',
-  'باركود الميزان الإلكتروني': 'Scale barcodes',
+
   'قراءة باركود الأوزان والأسعار الصادر من الموازين الإلكترونية':
     'Reads the weight or price from labels that scales print',
-  'الأطقم والحزم المجمّعة': 'Bundles',
+
   'تجميع عدة أصناف في طقم أو باقة واحدة بسعر موحّد وخصم مكوناتها':
     'Several items as one set at one price, each taken from stock',
-  'العروض والخصومات الترويجية': 'Promotions',
+
   'تفعيل العروض التلقائية والخصومات الموسمية في الكاشير':
     'Automatic offers and seasonal discounts at the till',
-  'طلبات التوصيل وسندات التسليم': 'Deliveries',
+
   'إدارة التوصيل وعناوين العملاء وسندات التسليم': 'Deliveries, customers’ addresses and delivery notes',
-  'عروض الأسعار للعملاء': 'Quotations',
+
   'إصدار عرض سعر مطبوع وتحويله إلى فاتورة مبيعات بضغطة واحدة':
     'Prints a quotation and turns it into an invoice at a press',
-  'البيع بالجملة والآجل التجاري': 'Wholesale and trade credit',
+
   'إظهار حقل سعر الجملة وسقف الائتمان وقوائم أسعار الجملة': 'Wholesale prices, credit limits and price lists',
-  'التسعير المتدرج بالكمية': 'Prices by quantity',
+
   'تخفيض سعر الوحدة تلقائياً عند شراء كميات أكبر': 'Lowers the price of a unit when more are bought',
-  'الأرقام التسلسلية (IMEI / SN)': 'Serial numbers (IMEI / SN)',
+
   'تتبّع الرقم التسلسلي لكل قطعة عند البيع والمرتجع والبحث به':
     'Follows each piece by its serial number through sale and return',
-  'شهادات ومدد الضمان': 'Warranties',
+
   'تحديد مدة الضمان لكل صنف وإظهارها على الفاتورة وشهادة الضمان':
     'The warranty of each item, on the invoice and on a certificate',
-  'تذاكر الصيانة والاستلام': 'Repair tickets',
+
   'استلام أجهزة أو مركبات للصيانة والتركيب ومتابعة حالتها وفوترتها':
     'Takes in devices or vehicles for repair, follows them, and invoices the work',
-  'الاسم العلمي والبدائل': 'Scientific names and alternatives',
+
   'حقل المادة الفعّالة للأدوية والمستحضرات واقتراح البدائل في الكاشير':
     'The active ingredient of medicines, and alternatives offered at the till',
   'أنظمة متكاملة إضافية (تظهر في الشريط الجانبي)': 'Further systems (shown in the sidebar)',

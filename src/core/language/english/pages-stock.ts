@@ -93,8 +93,6 @@ export const texts: Record<string, string> = {
   'لم تصل {} كمية إلى الخادم. إن أغلقت الجرد فستُفقد.':
     '{} {1:quantity has|quantities have} not reached the server, and will be lost if you close the count.',
   'متابعة الجرد': 'Go on counting',
-  'لم يعد هذا الصنف في الجرد — ربما حُذف الجرد':
-    'This product is no longer in the count — the count may have been deleted',
 
   // Batches
   'قريبة الانتهاء': 'Expiring soon',

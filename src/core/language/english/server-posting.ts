@@ -61,4 +61,8 @@ export const texts: Record<string, string> = {
     'The shift on this device was closed — open a new one: the cash of this invoice counts in no drawer',
   'الحساب المقابل هو حساب النقد نفسه — اختر حساباً آخر':
     'The other account is the cash account itself — choose another one',
+  'طلب المطعم أُغلق قبل هذه الفاتورة من مكان آخر — راجعه في شاشة الطلبات':
+    'The restaurant order was closed elsewhere before this invoice: look at it under Orders',
+  'سبق البت في هذا التحويل — حدّث القائمة لترى حالته':
+    'This transfer has been decided already — refresh the list to see how',
 }

@@ -15,4 +15,6 @@ export const texts: Record<string, string> = {
   'لا يوجد حضور مفتوح لتسجيل الانصراف': 'There is no open attendance to check out of',
   'المنتج غير موجود': 'Product not found',
   'هالك مخزون': 'Stock written off',
+  'المبلغ أكبر من المديونية — اختر «أمانة» لتسجيل الزائد رصيداً':
+    'This is more than the debt — choose “Deposit” to hold the rest',
 }

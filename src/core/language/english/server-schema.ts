@@ -1,4 +1,5 @@
 export const texts: Record<string, string> = {
+  'من كمية': 'From quantity',
   'العملاء (ذمم مدينة)': 'Accounts receivable',
   'الموردون (ذمم دائنة)': 'Accounts payable',
   'ضريبة القيمة المضافة — مدخلات': 'Input VAT',
@@ -25,4 +26,6 @@ export const texts: Record<string, string> = {
   'سند توصيل': 'Delivery note',
   'تذكرة صيانة': 'Repair ticket',
   'أمر شراء': 'Purchase order',
+  الوحدات: 'Units',
+  'قالب الضريبة': 'Tax template',
 }

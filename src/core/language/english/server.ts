@@ -8,4 +8,5 @@ export const texts: Record<string, string> = {
   'صاحب المستند ليس من موظفي المتجر': 'The owner of this document is not on the staff of this store',
   'هذه العملية تحتاج موافقة مشرف': 'This needs a supervisor’s approval',
   'حذف {}: {}': 'Deleted {}: {}',
+  'لا يمكن حذف القائمة الافتراضية': 'The default list can’t be deleted',
 }

@@ -1,0 +1,18 @@
+export const texts: Record<string, string> = {
+  'تم تحديث الفرع': 'Branch updated',
+  'تم إنشاء الفرع': 'Branch created',
+  'الرمز مستخدم لفرع آخر': 'Another branch has this code',
+  'الرمز (اختياري — يجب أن يكون فريداً)': 'Code (optional — must be unique)',
+  'العنوان (اختياري)': 'Address (optional)',
+  أرصدة: 'Stock of',
+  'ابحث عن صنف': 'Search for an item',
+  'لا أرصدة في هذا الفرع': 'This branch has no stock',
+  'تعيين «{}» فرعاً رئيسياً': '“{}” is the main branch now',
+  'تم حذف الفرع': 'Branch deleted',
+  'أرصدة الفرع': 'Stock of the branch',
+  'تعيين رئيسياً': 'Make main branch',
+  'لا توجد فروع بعد': 'No branches yet',
+  'أضف فرعاً أو مستودعاً للبدء': 'Add a branch or a warehouse to begin',
+  '{} صنف · الكمية {}': '{} {1:item|items} · quantity {}',
+  'بلا أرصدة': 'No stock',
+}
