@@ -9,6 +9,8 @@ interface StoreProcedure<Args extends z.ZodType> {
   args: Args
   /** `platform`: reaches accounts and devices too, and must itself keep to the caller's store. */
   rights?: 'procedures' | 'platform'
+  /** Writes nothing, and so ends when its caller has left: figures of a search that the next letter overtook. */
+  reads?: boolean
   run: (db: Db, args: z.output<Args>, caller: Caller) => Promise<unknown>
 }
 
@@ -60,6 +62,7 @@ export async function callProcedure(
   input: unknown,
   caller: Caller | null,
   idempotencyKey: string | null = null,
+  gone?: AbortSignal,
 ): Promise<unknown> {
   const parsed = called.args.safeParse(input ?? {})
   if (!parsed.success) {
@@ -74,6 +77,9 @@ export async function callProcedure(
   if (!caller) throw new Refusal('انتهت الجلسة — أعد تسجيل الدخول', { status: 401, code: 'PGRST301' })
   if (!holds(caller, called.may)) throw forbidden()
   const rights = called.rights ?? 'procedures'
+  if ('run' in called && called.reads) {
+    return database.as(caller, rights, (db) => called.run(db, parsed.data, caller), gone)
+  }
   const transaction: Transaction = (work, { once } = { once: false }) =>
     database.as(caller, rights, (db) =>
       once && idempotencyKey ? answerOnce(db, idempotencyKey, name, parsed.data, () => work(db)) : work(db),

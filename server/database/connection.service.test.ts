@@ -2,9 +2,32 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import pg from 'pg'
 import { expect, it } from 'vitest'
 import { testServer } from '#tests/harness/run.ts'
-import { connectionSettings, openDatabase } from './connection.ts'
+import type { Caller } from '../caller.ts'
+import { connectionSettings, type Database, openDatabase } from './connection.ts'
 
-it('ends a statement when its caller has gone, and goes on', async () => {
+const id = '00000000-0000-0000-0000-000000000000'
+const nobody: Caller = {
+  storeId: id,
+  userId: id,
+  role: 'viewer',
+  permissions: {},
+  displayName: '',
+  sessionId: null,
+  deviceId: null,
+  readOnly: true,
+  address: null,
+}
+
+it.each<[string, (database: Database, sql: string, gone?: AbortSignal) => Promise<unknown>]>([
+  [
+    'a table request',
+    (database, text, gone) => database.read(null, [{ text, values: [], onRow: () => undefined }], gone),
+  ],
+  [
+    'a procedure that reads',
+    (database, text, gone) => database.as(nobody, 'procedures', (db) => db.query(text), gone),
+  ],
+])('ends the statement of %s when its caller has gone, and goes on', async (_way, run) => {
   const { databaseUrl } = testServer()
   const database = openDatabase(databaseUrl, 1)
   const watcher = new pg.Client(connectionSettings(databaseUrl))
@@ -16,18 +39,14 @@ it('ends a statement when its caller has gone, and goes on', async () => {
     return rows.length
   }
   const gone = new AbortController()
-  const onRow = () => undefined
-  const reading = database.read(
-    null,
-    [{ text: 'select pg_sleep(600)::text', values: [], onRow }],
-    gone.signal,
-  )
-  const end = expect(reading).rejects.toMatchObject({ code: 'caller_gone' })
+  const end = expect(run(database, 'select pg_sleep(600)::text', gone.signal)).rejects.toMatchObject({
+    code: 'caller_gone',
+  })
   while ((await sleepers()) === 0) await sleep(10)
   gone.abort()
   await end
   while ((await sleepers()) > 0) await sleep(10)
-  await database.read(null, [{ text: 'select 1::text', values: [], onRow }])
+  await run(database, 'select 1::text')
   await watcher.end()
   await database.close()
 })

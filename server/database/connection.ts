@@ -43,9 +43,15 @@ export type DatabaseRole = 'tables' | 'procedures' | 'platform'
 export interface Database {
   /**
    * Runs `work` in one transaction as this caller. As `tables` or `procedures` only the rows of the caller's
-   * store are in reach; `platform` reaches all and must itself keep to that store.
+   * store are in reach; `platform` reaches all and must itself keep to that store. `gone` is for work that only reads:
+   * it ends when nobody waits for the answer any more.
    */
-  as<Answer>(caller: Caller, role: DatabaseRole, work: (db: Db) => Promise<Answer>): Promise<Answer>
+  as<Answer>(
+    caller: Caller,
+    role: DatabaseRole,
+    work: (db: Db) => Promise<Answer>,
+    gone?: AbortSignal,
+  ): Promise<Answer>
   /** Runs `work` in one transaction outside any store. Only sign-in, look-up and provisioning may. */
   platform<Answer>(work: (db: Db) => Promise<Answer>): Promise<Answer>
   /**
@@ -97,11 +103,14 @@ export const isConnectionLost = (error: unknown): boolean =>
   /^(57P0[123]|ECONNRESET|EPIPE)$/.test((error as { code?: string })?.code ?? '') ||
   /Connection terminated|not queryable/.test((error as Error)?.message ?? '')
 
+/** A statement ends soon after its connection was closed. Milliseconds. */
+const endsWhenClosed = 'set client_connection_check_interval = 500'
+
 /**
  * Callers compose what runs as `tables`, so it must end by itself: after a time that no list or import of a real shop
- * comes near, and soon after its connection was closed. Milliseconds.
+ * comes near. Milliseconds.
  */
-const limitsOfTables = 'set statement_timeout = 20000; set client_connection_check_interval = 500'
+const limitsOfTables = 'set statement_timeout = 20000'
 
 export function openDatabase(url: string, size = 10): Database {
   const pools = Object.fromEntries(
@@ -116,7 +125,8 @@ export function openDatabase(url: string, size = 10): Database {
           // Without a listener a connection that breaks during a request would end the whole server. The request itself
           // hears of it from its statement.
           client.on('error', () => undefined)
-          await client.query(`set role ${name}${role === 'tables' ? `; ${limitsOfTables}` : ''}`)
+          const limits = role === 'tables' ? `; ${limitsOfTables}` : ''
+          await client.query(`set role ${name}; ${endsWhenClosed}${limits}`)
         },
       } as pg.PoolConfig)
       // An idle connection that the database ended is simply replaced by the next request.
@@ -126,7 +136,8 @@ export function openDatabase(url: string, size = 10): Database {
   ) as Record<DatabaseRole, pg.Pool>
 
   return {
-    as: (caller, role, work) => transaction(pools[role], opening(caller), work),
+    as: (caller, role, work, gone) =>
+      transaction(pools[role], opening(caller, !!gone || undefined), work, gone),
     platform: (work) => transaction(pools.platform, 'begin', work),
     read: (caller, statements, gone) => readOnce(pools.tables, caller, statements, gone),
     close: async () => {
@@ -168,9 +179,15 @@ async function transaction<Answer>(
   pool: pg.Pool,
   begin: string,
   work: (db: Db) => Promise<Answer>,
+  gone?: AbortSignal,
 ): Promise<Answer> {
   for (let attempt = 1; ; attempt++) {
     const client = await pool.connect()
+    if (gone?.aborted) {
+      client.release()
+      throw callerGone()
+    }
+    const stopWaiting = whenGone(gone, () => client.connection.stream.destroy())
     let broken: Error | undefined
     try {
       let commit = 'commit'
@@ -189,8 +206,9 @@ async function transaction<Answer>(
       })
       // Two postings met over the same rows: the database gave one of them up, which simply runs again.
       if (attempt < 5 && passing.has((error as { code?: string }).code ?? '')) continue
-      throw error
+      throw gone?.aborted ? callerGone() : error
     } finally {
+      stopWaiting()
       client.release(broken)
     }
   }

@@ -85,7 +85,7 @@ export async function createApp(options: AppOptions): Promise<Hono> {
       ? c.req.query()
       : await readJson(c, caller ? largestBody.staff : largestBody.stranger)
     const key = c.req.header('idempotency-key')?.slice(0, 200) ?? null
-    const answer = await callProcedure(database, name, called, args, caller, key)
+    const answer = await callProcedure(database, name, called, args, caller, key, c.req.raw.signal)
     if (answer instanceof FileAnswer) {
       return c.body(answer.bytes, 200, {
         'Content-Type': answer.contentType,

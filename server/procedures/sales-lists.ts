@@ -45,6 +45,7 @@ const lineDiscount = 'coalesce((select sum(i.discount) from sale_items i where i
 
 export const list_sales = procedure({
   may: 'sales',
+  reads: true,
   args: z.object({ ...saleFilters, ...paged }),
   run: async (db, { p_limit, p_offset, ...filters }, caller) => {
     const asked = new Conditions()
@@ -77,6 +78,7 @@ const countedSales = `(
 
 export const sales_figures = procedure({
   may: 'sales',
+  reads: true,
   args: z.object(saleFilters),
   run: async (db, filters, caller) => {
     const asked = new Conditions()

@@ -114,19 +114,24 @@ export async function zatcaDocument(api: ApiClient, select: string, filters: Fil
 /** Posted sales, as the back office reads and voids them. */
 export const salesApi = {
   /** Newest first. */
-  async page(api: ApiClient, { page, pageSize, ...filters }: SalesQuery): Promise<SaleListRow[]> {
-    const rows = await api.rpc('list_sales', {
-      ...filterArgs(filters),
-      p_limit: pageSize,
-      p_offset: page * pageSize,
-    })
+  async page(
+    api: ApiClient,
+    { page, pageSize, ...filters }: SalesQuery,
+    signal?: AbortSignal,
+  ): Promise<SaleListRow[]> {
+    const args = { ...filterArgs(filters), p_limit: pageSize, p_offset: page * pageSize }
+    const rows = await api.rpc('list_sales', args, signal)
     return toSaleListRows(api, Array.isArray(rows) ? rows : [])
   },
 
   /** The sums of all rows that the filters leave. */
-  async stats(api: ApiClient, query: Omit<SalesQuery, 'page' | 'pageSize'>): Promise<SalesStats> {
+  async stats(
+    api: ApiClient,
+    query: Omit<SalesQuery, 'page' | 'pageSize'>,
+    signal?: AbortSignal,
+  ): Promise<SalesStats> {
     const [{ sellers }, names] = await Promise.all([
-      readFigures(api, filterArgs(query)),
+      readFigures(api, filterArgs(query), signal ? { signal } : {}),
       staffNamesCache.read(api),
     ])
     return {

@@ -34,14 +34,14 @@ export function useSalesList() {
 
   const query = useQuery({
     queryKey: queryKeys.list('sales', { ...shared, page, scopeUser }),
-    queryFn: () => salesApi.page(api, { ...shared, page, pageSize, userId: scopeUser }),
+    queryFn: ({ signal }) => salesApi.page(api, { ...shared, page, pageSize, userId: scopeUser }, signal),
     placeholderData: keepPreviousData,
   })
   // Of all sellers, so that each keeps a chip to be chosen by.
   const statsUser = seesAll ? null : ownId
   const statsQuery = useQuery({
     queryKey: queryKeys.list('sales-stats', { ...shared, scopeUser: statsUser }),
-    queryFn: () => salesApi.stats(api, { ...shared, userId: statsUser }),
+    queryFn: ({ signal }) => salesApi.stats(api, { ...shared, userId: statsUser }, signal),
     placeholderData: keepPreviousData,
   })
   const stats = statsQuery.data
