@@ -301,12 +301,26 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
     delete: 'delivery_notes',
     kept: ['total'],
   },
-  repair_orders: { read: 'repairs', insert: 'repairs', update: 'repairs', delete: 'repairs' },
+  repair_orders: {
+    read: 'repairs',
+    insert: 'repairs',
+    update: 'repairs',
+    delete: 'repairs',
+    // By the postings of its deposits and of its sale.
+    kept: ['deposit', 'sale_id'],
+    refuses: [
+      {
+        on: ['delete'],
+        when: (row) => `${row}.sale_id is not null`,
+        say: 'لا يمكن حذف تذكرة صدرت فاتورتها',
+      },
+    ],
+  },
   repair_order_items: { read: 'repairs', insert: 'repairs', update: 'repairs', delete: 'repairs' },
 
   // Restaurant and production
   dining_tables: { read: 'staff', insert: 'pos', update: 'pos', delete: 'pos' },
-  orders: { read: 'staff', insert: 'pos', update: 'pos' },
+  orders: { read: 'staff', insert: 'pos', update: 'pos', kept: ['deposit'] },
   order_items: { read: 'staff', insert: 'pos', update: 'pos', delete: 'pos' },
   table_sessions: { read: 'staff' },
   modifier_groups: {
@@ -351,6 +365,7 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
     insert: ['customers', 'pos'],
     update: ['customers', 'pos'],
     delete: 'customers',
+    kept: ['sale_id'],
   },
   doctors: {
     read: 'staff',
@@ -363,7 +378,8 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
     insert: 'prescriptions',
     update: 'prescriptions',
     delete: 'prescriptions',
-    kept: ['rx_number'],
+    kept: ['rx_number', 'sale_id', 'dispensed_at'],
+    accepts: { status: ['draft', 'cancelled'] },
     refuses: [
       { on: ['delete'], when: (row) => `${row}.status = 'dispensed'`, say: 'لا يمكن حذف وصفة مصروفة' },
     ],

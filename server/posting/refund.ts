@@ -13,6 +13,7 @@ import { notFound, Refusal } from '../refusal.ts'
 import { account, type EntryLine, lockParties, postEntry, settle } from './ledger.ts'
 import { returnPoints } from './loyalty.ts'
 import { countRefund, nextNumber } from './numbers.ts'
+import { lockDocumentsOf, reopenRefunded } from './paid-documents.ts'
 import { correctClosedShift, shiftFor } from './shifts.ts'
 import { bookCostDifference, type Movement, moveStock } from './stock.ts'
 import { takeTender } from './tenders.ts'
@@ -54,6 +55,7 @@ export async function postRefund(db: Db, caller: Caller, request: RefundRequest)
   // The sale's row is the lock: two refunds of one sale wait for each other.
   const parties = await db.row<{ customer_id: string | null; credit_party_id: string | null }>`
     select customer_id, credit_party_id from sales where id = ${request.sale_id} for update`
+  await lockDocumentsOf(db, request.sale_id)
   await lockParties(db, [parties?.customer_id ?? null, parties?.credit_party_id ?? null])
   const sale = await refundableSale(db, request.sale_id)
   if (sale.status !== 'completed') {
@@ -91,6 +93,7 @@ export async function postRefund(db: Db, caller: Caller, request: RefundRequest)
     reason: request.reason,
   })
   countRefund(db, id)
+  await reopenRefunded(db, sale.id)
   const accounts = await takeTender(
     db,
     { sourceType: 'refund', sourceId: id, userId: caller.userId, shiftId, day: written.day },

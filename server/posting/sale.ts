@@ -12,6 +12,7 @@ import { type FoodOrderLine, nameInvoiceOnOrder, saveFoodOrder } from './food-or
 import { firstOpenDay } from './ledger.ts'
 import { movePoints } from './loyalty.ts'
 import { invoiceMark, invoiceNumber, type LateNumber } from './numbers.ts'
+import { closeDocuments, documentsOfSale } from './paid-documents.ts'
 import { spendDiscountApproval, underpricedLines } from './price-rights.ts'
 import { runningPromotions } from './running-promotions.ts'
 import { bookSale } from './sale-booking.ts'
@@ -69,6 +70,7 @@ export async function postSale(
     if (!late) throw new Refusal(reason, { code, details })
     warn(reason, code)
   }
+  const documents = await documentsOfSale(db, input, object)
   const context = await saleContext(db, caller, input, items)
   const { userId, at, day, isPending, isServed } = context
   if (context.cashier === null)
@@ -115,6 +117,7 @@ export async function postSale(
     created_at: at,
   }
   await writeSale(db, written, items, goods)
+  const onRecord = await closeDocuments(db, documents, sale, items, context)
   if (late) await correctCounts(db, at, context.branchId, goods.draws)
   const stock = await moveStock(
     db,
@@ -153,7 +156,7 @@ export async function postSale(
     if (!order) warnings.push({ reason: finishedOrder, action: 'sync' })
     else if (order.changes.length > 0) warnings.push({ reason: changedOrder, action: 'sync' })
   }
-  const number = invoiceNumber(db, sale.id, activities(sale, warnings))
+  const number = invoiceNumber(db, sale.id, [...activities(sale, warnings), ...onRecord])
   if (sale.food_order) nameInvoiceOnOrder(db, sale.id)
   return answer(sale, {
     number,

@@ -24,10 +24,39 @@ export interface SourceLine {
 }
 
 interface Kind {
-  /** The document's lines as JSON, and what is taken off the whole. */
+  /**
+   * The document's lines as JSON, and what is taken off the whole. Where they hold for a time only, `valid_until` says the
+   * last day; `origin` is the document that a parked cart belongs to.
+   */
   read: string
   /** The same of single lines that were just written, where they have a table of their own. */
   readRows?: string
+  /** What its sale does to the document. A kind without it is paid by the piece, or is no document. */
+  paid?: PaidDocument
+}
+
+/** How a document is paid by one sale as a whole. `paid-documents.ts` carries it out. */
+export interface PaidDocument {
+  table: string
+  /** The column that people know it by, and what they call such a document. */
+  number: string
+  label: (number: string) => string
+  /** Whose sale pays it: that of the cart which it handed over, that which names it under this key of its `meta`, or both. */
+  by: { cart?: true; meta?: string }
+  /** What its sale writes beside `sale_id`: the status, and the column that takes the sale's time. */
+  closed: { status: string; at?: string }
+  /** The status that it has again when no sale stands that paid it. */
+  open?: string
+  /** Goods that have all come back open it, too. */
+  opensWithRefund?: true
+  /** In these states nobody may sell it. */
+  refuses?: readonly string[]
+  /** Takes deposits, whose sum stands on it; some kinds note the payment in their `meta`. */
+  takesDeposits?: 'noted' | 'summed'
+  /** It may be sold again and again. */
+  repeats?: true
+  /** It is sold at the present prices: what it cost when it was written says nothing. */
+  atPresentPrices?: true
 }
 
 const rowsOf = (table: string, quantity: string, owner: string): Kind => {
@@ -41,12 +70,89 @@ const rowsOf = (table: string, quantity: string, owner: string): Kind => {
  * is missing here grants nothing: its sale is checked like any other.
  */
 const kinds = {
-  quotation: { read: `select 0 as discount, items_json as lines from quotations where id = $1` },
+  quotation: {
+    read: `select 0 as discount, items_json as lines, valid_until from quotations where id = $1`,
+    // Marked as converted when it goes to the till: that alone doesn't mean that anybody has paid.
+    paid: {
+      table: 'quotations',
+      number: 'quote_number',
+      label: (number) => `عرض السعر ${number}`,
+      by: { cart: true },
+      closed: { status: 'converted' },
+      repeats: true,
+    },
+  },
+  // Guests pay an order by the piece, in many sales: `food-order.ts`.
   order: rowsOf('order_items', 'quantity', 'order_id'),
-  preorder: rowsOf('order_items', 'quantity', 'order_id'),
-  repair: rowsOf('repair_order_items', 'qty', 'repair_id'),
-  held: { read: `select 0 as discount, held_items as lines from sales where id = $1 and status = 'held'` },
+  preorder: {
+    ...rowsOf('order_items', 'quantity', 'order_id'),
+    paid: {
+      table: 'orders',
+      number: 'order_number',
+      label: (number) => `الطلب المسبق ${number}`,
+      by: { cart: true },
+      closed: { status: 'delivered', at: 'closed_at' },
+      open: 'ready',
+      refuses: ['cancelled'],
+      takesDeposits: 'noted',
+    },
+  },
+  repair: {
+    ...rowsOf('repair_order_items', 'qty', 'repair_id'),
+    paid: {
+      table: 'repair_orders',
+      number: 'ticket_number',
+      label: (number) => `تذكرة الصيانة ${number}`,
+      by: { cart: true },
+      closed: { status: 'delivered', at: 'delivered_at' },
+      open: 'ready',
+      opensWithRefund: true,
+      refuses: ['cancelled'],
+      takesDeposits: 'summed',
+    },
+  },
+  appointment: {
+    read: `select 0 as discount, jsonb_agg(jsonb_build_object('product_id', p.id, 'unit_price', p.sell_price)) as lines
+             from appointments a join products p on p.id = a.service_product_id where a.id = $1`,
+    paid: {
+      table: 'appointments',
+      number: 'patient_name',
+      label: (patient) => `موعد ${patient}`,
+      by: { cart: true, meta: 'appointment_id' },
+      closed: { status: 'done' },
+      open: 'arrived',
+      opensWithRefund: true,
+      atPresentPrices: true,
+    },
+  },
+  prescription: {
+    read: `select 0 as discount, jsonb_agg(jsonb_build_object('product_id', p.id, 'unit_price', p.sell_price,
+                  'quantity', i -> 'qty')) as lines
+             from prescriptions r cross join jsonb_array_elements(r.items) i
+             join products p on p.id::text = i ->> 'product_id' where r.id = $1`,
+    paid: {
+      table: 'prescriptions',
+      number: 'rx_number',
+      label: (number) => `الوصفة ${number}`,
+      // One whose medicines were all taken out of the cart stays a draft, wherever the cart came from.
+      by: { meta: 'prescription_id' },
+      closed: { status: 'dispensed', at: 'dispensed_at' },
+      open: 'draft',
+      opensWithRefund: true,
+      refuses: ['cancelled'],
+      atPresentPrices: true,
+    },
+  },
+  held: {
+    read: `select 0 as discount, held_items as lines, meta #> '{handover,origin}' as origin
+             from sales where id = $1 and status = 'held'`,
+  },
 } satisfies Record<string, Kind>
+
+/** Every kind of document that one sale pays as a whole. */
+export const paidKinds: ReadonlyMap<string, PaidDocument> = new Map(
+  Object.entries<Kind>(kinds).flatMap(([kind, { paid }]) => (paid ? [[kind, paid]] : [])),
+)
 
 export type DocumentKind = keyof typeof kinds
 
@@ -58,23 +164,81 @@ const lineShape = z.object({
   meta: z.record(z.string(), z.unknown()).nullish().catch(null),
 })
 
-async function readDocument(db: Db, statement: string, key: unknown): Promise<SourceDocument | null> {
-  const [found] = await db.query<{ discount: number; lines: unknown }>(statement, [key])
+interface ReadDocument extends SourceDocument {
+  validUntil: string | null
+  origin: unknown
+}
+
+async function readDocument(db: Db, statement: string, key: unknown): Promise<ReadDocument | null> {
+  const [found] = await db.query<{
+    discount: number
+    lines: unknown
+    valid_until?: string | null
+    origin?: unknown
+  }>(statement, [key])
   if (!found) return null
+  const { discount, valid_until: validUntil = null, origin } = found
   const lines = Array.isArray(found.lines) ? found.lines : []
-  return { discount: found.discount, lines: lines.flatMap((line) => lineShape.safeParse(line).data ?? []) }
+  return {
+    discount,
+    validUntil,
+    origin,
+    lines: lines.flatMap((line) => lineShape.safeParse(line).data ?? []),
+  }
+}
+
+/** The lines of a document as they stand on it. */
+export const documentLines = async (db: Db, kind: string, id: string): Promise<SourceLine[]> =>
+  Object.hasOwn(kinds, kind)
+    ? ((await readDocument(db, kinds[kind as DocumentKind].read, id))?.lines ?? [])
+    : []
+
+const originShape = z
+  .object({ source: z.string(), refId: z.guid() })
+  .transform(({ source, refId }) => ({ kind: source, id: refId }))
+
+/** The sale with the document that its parked cart belongs to, whatever the till says. */
+export async function withParkedSource(db: Db, sale: SaleInput): Promise<SaleInput> {
+  const parked = sale.held_id && (await readDocument(db, kinds.held.read, sale.held_id))
+  const origin = parked && originShape.safeParse(parked.origin).data
+  return origin ? { ...sale, source_document: origin } : sale
 }
 
 /** What the sale's document still grants: each of its pieces is sold at its price once. */
-export async function sourceDocument(db: Db, sale: SaleInput): Promise<SourceDocument | null> {
+export async function sourceDocument(
+  db: Db,
+  sale: Pick<SaleInput, 'source_document' | 'held_id' | 'created_at'>,
+): Promise<SourceDocument | null> {
+  const parked = sale.held_id && (await readDocument(db, kinds.held.read, sale.held_id))
+  if (!parked) return grantedByDocument(db, sale)
+  // What had come to the document's lines was believed when the cart was parked; the row goes with the sale.
+  const { kind, id } = originShape.safeParse(parked.origin).data ?? {}
+  if (!kind || !id) return parked
+  const granted = await grantedByDocument(db, { ...sale, source_document: { kind, id } })
+  const added = beyondGrant(parked.lines, await documentLines(db, kind, id))
+  return { discount: granted?.discount ?? 0, lines: [...(granted?.lines ?? []), ...added] }
+}
+
+async function grantedByDocument(
+  db: Db,
+  sale: Pick<SaleInput, 'source_document' | 'created_at'>,
+): Promise<SourceDocument | null> {
   if (!sale.source_document || !Object.hasOwn(kinds, sale.source_document.kind)) return null
   const { kind, id } = sale.source_document
   // Two tills may sell it at the same moment.
   await db.row`select pg_advisory_xact_lock(hashtextextended(${id}, 0))`
   const document = await readDocument(db, kinds[kind as DocumentKind].read, id)
   if (!document) return null
+  const { validUntil } = document
+  const isOver =
+    validUntil !== null &&
+    (await db.value<boolean>`
+      select ${validUntil}::date < app.local_date(coalesce(${sale.created_at ?? null}::timestamptz, app.now()))`)
+  if (isOver) return null
   const sold = await db.rows<{ product_id: string; quantity: number }>`
-    select i.product_id, sum(i.quantity) as quantity from sales s join sale_items i on i.sale_id = s.id
+    select i.product_id, sum(i.quantity - coalesce((
+             select sum(r.quantity) from refund_items r where r.sale_item_id = i.id), 0)) as quantity
+      from sales s join sale_items i on i.sale_id = s.id
      where s.source_id = ${id} and s.status in ('completed', 'pending') and i.product_id is not null group by i.product_id`
   const gone = new Map(sold.map((row) => [row.product_id, row.quantity]))
   const lines = document.lines.flatMap((line) => {
@@ -101,12 +265,40 @@ export async function grantPrices(
   const written = await (readRows
     ? readDocument(db, readRows, rows)
     : Promise.all(rows.map((id) => readDocument(db, read, id))))
-  const lines = [written].flat().flatMap((document) => document?.lines ?? [])
+  const documents = await Promise.all([written].flat().map((document) => document && ownLines(db, document)))
+  const lines = documents.flatMap((own) => own ?? [])
   const cheap = await underpricedLines(
     db,
     lines.map((line) => ({ ...line, id: randomUUID() })),
   )
   if (cheap.length > 0 || lines.some((line) => line.discount > 0)) await assertApproved(db)
+}
+
+/** What of a parked cart its document doesn't grant anyway. */
+async function ownLines(db: Db, { lines, origin }: ReadDocument): Promise<SourceLine[]> {
+  const document = originShape.safeParse(origin).data
+  const granted = document && (await grantedByDocument(db, { source_document: document }))
+  return granted ? beyondGrant(lines, granted.lines) : lines
+}
+
+/** The pieces and discounts of lines that go beyond those of others. */
+function beyondGrant(lines: readonly SourceLine[], grant: readonly SourceLine[]): SourceLine[] {
+  const left = grant.map((line) => ({ ...line }))
+  return lines.flatMap((line) => {
+    let { quantity, discount } = line
+    for (const granted of left) {
+      if (granted.product_id !== line.product_id || granted.unit_price > line.unit_price + 0.0001) continue
+      const part = Math.min(quantity, granted.quantity)
+      if (part <= 0) continue
+      const off = (granted.discount * part) / granted.quantity
+      discount = Math.max(0, discount - off)
+      granted.discount -= off
+      granted.quantity -= part
+      quantity -= part
+    }
+    const isMore = quantity > 0.0001 || discount > 0.0001
+    return isMore ? { ...line, quantity: quantity || line.quantity, discount } : []
+  })
 }
 
 /** The same for prices of single customers: the till believes the lowest, whoever buys. */

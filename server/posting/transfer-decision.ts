@@ -2,10 +2,12 @@ import type { Caller } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { firstOpenDay, lockParties } from './ledger.ts'
+import { reopenDocuments } from './paid-documents.ts'
 import { bookSale } from './sale-booking.ts'
 import { correctClosedShift } from './shifts.ts'
 import { bookCostDifference } from './stock.ts'
 import { takeTender } from './tenders.ts'
+import { unpayDishes } from './unpaid-dishes.ts'
 import { handBackMoney, returnGoods, undoCouponAndPoints } from './void.ts'
 
 export interface DecidedTransfer {
@@ -48,6 +50,7 @@ export async function decideTransfer(
       code: 'transfer_decided',
     })
   }
+  if (!decision.isFound) await reopenDocuments(db, sale.id)
   await lockParties(db, [sale.customer_id, sale.credit_party_id])
   const decided = await db.row<DecidedTransfer>`
     with decided as (
@@ -89,5 +92,6 @@ async function takeBack(db: Db, caller: Caller, sale: AwaitedSale): Promise<void
   const goods = await returnGoods(db, sale.id, sale.invoice_number)
   const shifts = await handBackMoney(db, caller, { id: sale.id, shiftId: sale.shift_id })
   await bookCostDifference(db, { sourceId: sale.id }, goods)
+  await unpayDishes(db, sale.id)
   for (const shift of shifts) await correctClosedShift(db, shift)
 }

@@ -4,9 +4,11 @@ import { notFound, Refusal } from '../refusal.ts'
 import { lockParties, reverseEntry } from './ledger.ts'
 import { returnPoints } from './loyalty.ts'
 import { countSale } from './numbers.ts'
+import { reopenDocuments } from './paid-documents.ts'
 import { correctClosedShift, shiftFor } from './shifts.ts'
 import { bookCostDifference, type Movement, moveStock, type StockAfter } from './stock.ts'
 import { type TenderMethod, takeTender } from './tenders.ts'
+import { unpayDishes } from './unpaid-dishes.ts'
 
 /** Takes a sale back as a whole: goods, money, books, coupon, points. Everything is dated today. */
 export async function voidSale(db: Db, caller: Caller, saleId: string, reason: string | null): Promise<void> {
@@ -30,6 +32,7 @@ export async function voidSale(db: Db, caller: Caller, saleId: string, reason: s
     (since?.refunded && 'للفاتورة مرتجعات مسجّلة — أرجع بقية البنود بدلاً من إلغائها')
   if (refusal) throw new Refusal(refusal, { status: 409, code: 'sale_not_voidable' })
 
+  await reopenDocuments(db, saleId)
   await lockParties(db, [sale.customer_id, sale.credit_party_id])
   countSale(db, saleId, -1)
   await undoCouponAndPoints(db, saleId)
@@ -52,6 +55,7 @@ export async function voidSale(db: Db, caller: Caller, saleId: string, reason: s
     })
   }
   await bookCostDifference(db, { sourceId: saleId }, goods)
+  await unpayDishes(db, saleId)
   for (const shift of shifts) await correctClosedShift(db, shift)
 }
 

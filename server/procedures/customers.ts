@@ -4,6 +4,7 @@ import { recordActivity } from '../activity.ts'
 import { amountAboveZero } from '../arguments.ts'
 import { momentOf } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
+import { addDeposit, depositDocument, lockDepositDocument } from '../posting/deposits.ts'
 import { account, bookingDayOf } from '../posting/ledger.ts'
 import { movePoints } from '../posting/loyalty.ts'
 import { bookMoney, exceedsBalance } from '../posting/party-payment.ts'
@@ -34,6 +35,8 @@ export const post_customer_payment = procedure({
       notes: z.string().nullish(),
       user_id: z.guid().nullish(),
       created_at: z.iso.datetime({ offset: true }).optional(),
+      /** The ticket or preorder that a deposit is for. */
+      document: depositDocument.nullish(),
     }),
     /** Somebody else may have taken the debt meanwhile. What waited on a device has been paid, and does not ask. */
     p_up_to_debt: z.boolean().default(false),
@@ -42,6 +45,8 @@ export const post_customer_payment = procedure({
     const userId = await postingFor(db, caller, payment.user_id)
     const before = await paymentReply(db, payment.id)
     if (before) return before
+    const document = (payment.type === 'deposit' && payment.document) || null
+    await lockDepositDocument(db, document)
     const customer = await db.row<{ name: string; balance: number }>`
       select name, balance from customers where id = ${payment.customer_id} for no key update`
     if (!customer) throw noCustomer()
@@ -73,6 +78,10 @@ export const post_customer_payment = procedure({
       counter: { account: account.receivables, partyType: 'customer', partyId: payment.customer_id },
     })
     await db.query('update customer_payments set entry_id = $2 where id = $1', [payment.id, entry?.id])
+    if (document) {
+      const { id, customer_id: customerId, payment_method: method } = payment
+      await addDeposit(db, { id, customerId, amount, method: method || 'cash', at, document })
+    }
     await recordActivity(db, {
       action: 'customer_payment',
       entityType: 'customer',

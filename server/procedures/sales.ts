@@ -3,6 +3,7 @@ import { recordActivity } from '../activity.ts'
 import { postRefund, refundableSale } from '../posting/refund.ts'
 import { postSale } from '../posting/sale.ts'
 import { saleInput, saleItemsInput } from '../posting/sale-input.ts'
+import { withParkedSource } from '../posting/source-documents.ts'
 import { voidSale } from '../posting/void.ts'
 import { procedure } from '../procedure.ts'
 import { assertCan, spendApproval } from '../rights.ts'
@@ -13,7 +14,7 @@ export const post_sale = procedure({
   args: z.object({ p_sale: saleInput, p_items: saleItemsInput }),
   run: async (db, { p_sale, p_items }, caller) => {
     if (!p_sale.offline_synced) assertCan(caller, 'pos')
-    return postSale(db, caller, p_sale, p_items)
+    return postSale(db, caller, await withParkedSource(db, p_sale), p_items)
   },
 })
 

@@ -122,6 +122,21 @@ create function app.decimals() returns int language sql stable parallel safe
 create function app.money(amount numeric) returns numeric language sql stable parallel safe
   return round(amount, app.decimals());
 
+-- Attributes belong to many: each form and extension sends its own keys, and the others stay. A key sent as null goes.
+create function app.merge_attrs() returns trigger language plpgsql as $$
+declare
+  known jsonb := '{}';
+begin
+  if tg_op = 'UPDATE' and jsonb_typeof(old.attrs) = 'object' then
+    known := old.attrs;
+  end if;
+  select jsonb_object_agg(key, value) into new.attrs
+    from jsonb_each(known || case when jsonb_typeof(new.attrs) = 'object' then new.attrs else '{}' end)
+   where value <> 'null';
+  return new;
+end
+$$;
+
 create function app.touch() returns trigger language plpgsql as $$
 begin
   new.updated_at := now();

@@ -92,6 +92,8 @@ $$;
 create trigger relabel before update of name, barcode, sell_price, tax_rate_id on products for each row
   when ((old.name, old.barcode, old.sell_price, old.tax_rate_id) is distinct from (new.name, new.barcode, new.sell_price, new.tax_rate_id))
   execute function app.relabel();
+create trigger first_attrs before insert on products for each row when (new.attrs is not null) execute function app.merge_attrs();
+create trigger merge_attrs before update of attrs on products for each row execute function app.merge_attrs();
 create index products_by_name on products (tenant_id, is_active, name);
 create index products_by_barcode on products (tenant_id, barcode);
 create index products_by_category on products (tenant_id, category_id);

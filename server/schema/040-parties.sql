@@ -36,6 +36,8 @@ end
 $$;
 create trigger fill_placeholder before update of name on customers
   for each row when (old.is_placeholder) execute function app.fill_placeholder();
+create trigger first_attrs before insert on customers for each row when (new.attrs is not null) execute function app.merge_attrs();
+create trigger merge_attrs before update of attrs on customers for each row execute function app.merge_attrs();
 create index customers_newest on customers (tenant_id, created_at desc);
 create index customers_by_name on customers (tenant_id, name);
 create index customers_by_text on customers using gin ((tenant_id::text), name gin_trgm_ops, phone gin_trgm_ops) with (gin_pending_list_limit = 1024);
@@ -66,12 +68,15 @@ create table customer_payments (
   payment_method text not null default 'cash',
   type text not null default 'payment' check (type in ('payment', 'deposit')),
   notes text,
+  -- The repair ticket or preorder that a deposit is for, on which it counts.
+  document_id uuid,
   entry_id uuid,
   day date not null default app.today(),
   created_at timestamptz not null default app.now(),
   primary key (tenant_id, id),
   foreign key (tenant_id, customer_id) references customers
 );
+create index deposits_of_document on customer_payments (tenant_id, document_id) where document_id is not null;
 create index customer_payments_by_day on customer_payments (tenant_id, day);
 create index customer_payments_newest on customer_payments (tenant_id, customer_id, created_at desc);
 

@@ -136,6 +136,23 @@ end
 $$;
 create trigger guard_credit_party before delete on customers for each row execute function app.guard_credit_party();
 
+-- Which documents a sale has paid as a whole: tickets, preorders, appointments … The first sale that stands is named on
+-- the document itself.
+create table paid_documents (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null default gen_random_uuid(),
+  sale_id uuid not null,
+  kind text not null,
+  document_id uuid not null,
+  -- Until the sale is voided, its transfer rejected or, for some kinds, everything of it refunded.
+  stands boolean not null default true,
+  created_at timestamptz not null default app.clock(),
+  primary key (tenant_id, id),
+  foreign key (tenant_id, sale_id) references sales on delete cascade
+);
+create index paid_documents_of_sale on paid_documents (tenant_id, sale_id);
+create index paid_documents_standing on paid_documents (tenant_id, document_id, created_at) where stands;
+
 create table sale_items (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,
   id uuid not null default gen_random_uuid(),
@@ -290,5 +307,5 @@ create index approvals_of_cashier on approvals (tenant_id, cashier_id, created_a
 
 create trigger log_delete after delete on coupons for each row execute function app.log_delete('coupon', 'كوبون', 'code');
 
-select app.protect(array['shifts', 'coupons', 'sales', 'sale_items', 'sale_item_batches', 'refunds', 'refund_items',
-  'tenders', 'transfer_reconciliations', 'approvals']);
+select app.protect(array['shifts', 'coupons', 'sales', 'paid_documents', 'sale_items', 'sale_item_batches', 'refunds',
+  'refund_items', 'tenders', 'transfer_reconciliations', 'approvals']);

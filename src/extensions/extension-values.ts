@@ -18,6 +18,16 @@ export function changedValues(
   return changes.length > 0 ? Object.fromEntries(changes) : undefined
 }
 
+/** What has to be sent of attributes that the server merges key by key: those that changed, and null for those that went. */
+export function attributeChanges(
+  before: ExtensionValues,
+  now: ExtensionValues,
+): Record<string, unknown> | undefined {
+  const gone = Object.keys(before).filter((key) => !(key in now))
+  const changes = changedValues(before, { ...now, ...Object.fromEntries(gone.map((key) => [key, null])) })
+  return changes && { ...changes }
+}
+
 /** By content, since a rule builds its records anew each time; absent and null are one. */
 function sameValue(left: unknown, right: unknown): boolean {
   return (

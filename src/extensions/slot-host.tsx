@@ -8,6 +8,8 @@ import {
   useEffect,
   useEffectEvent,
   useMemo,
+  useState,
+  useSyncExternalStore,
 } from 'react'
 import { Badge } from '#src/ui/notice.tsx'
 import type { ExtensionManifest } from './manifest.ts'
@@ -17,6 +19,7 @@ import {
   drawnPart,
   type SlotOutcome,
   type SlotReadiness,
+  slotPatience,
 } from './slot-readiness.ts'
 import { SlotReport } from './slot-report.ts'
 import type { SlotContexts, SlotName, SlotProps } from './slots.ts'
@@ -60,11 +63,12 @@ function SlotContribution<Name extends SlotName>({
 }: ExtensionSlotProps<Name> & { manifest: ExtensionManifest }) {
   const Contribution = slotComponentFor(manifest, name)
   const report = useCallback(
-    (part: string, state: ContributionState | null) => readiness?.report(manifest.key, part, state),
-    [readiness, manifest.key],
+    (part: string, state: ContributionState | null) =>
+      readiness?.report(slotOwner(name, manifest), part, state),
+    [readiness, name, manifest],
   )
   return (
-    <ExtensionErrorBoundary owner={manifest.name} onFailure={() => report(drawnPart, 'failed')}>
+    <ExtensionErrorBoundary owner={manifest.name} onFailure={() => report('crashed', 'failed')}>
       <Suspense fallback={fallback}>
         <SlotReport value={readiness && report}>
           <Contribution ctx={ctx} />
@@ -76,39 +80,75 @@ function SlotContribution<Name extends SlotName>({
 }
 
 /** Comes onto the screen together with the contribution beside it, and not before its module has loaded. */
-function ReportDrawn({ report }: { report: (part: string, state: ContributionState) => void }) {
-  useEffect(() => report(drawnPart, 'settled'), [report])
+function ReportDrawn({ report }: { report: (part: string, state: ContributionState | null) => void }) {
+  useEffect(() => {
+    report(drawnPart, 'settled')
+    return () => report(drawnPart, null)
+  }, [report])
   return null
 }
 
 type SlotWait = {
-  /** The wait begins when this becomes true and is given up when it becomes false. */
+  /** The one wait whose end is told begins when this becomes true, and is given up when it becomes false. */
   active: boolean
   /** Whether the screen's own data has come to rest. */
   settled: boolean
-  /** Told once for each wait. */
+  /** Told once for each such wait. */
   onOutcome: (outcome: SlotOutcome) => void
 }
 
+type SlotsInWait = {
+  /** For the `ExtensionSlot`s that are on the screen meanwhile, visible or not. */
+  readiness: SlotReadiness
+  /** Somebody has yet to do their part, and it is not too long yet. */
+  isWaiting: boolean
+  /** The names of those who failed, or are not ready after all this time. */
+  missing: readonly string[]
+}
+
 /**
- * Waits until the screen and all contributions of the slot have done their part, one of them has failed, or it takes
- * too long. Hand the answer to the `ExtensionSlot` that is on the screen meanwhile, visible or not.
+ * Follows whether the screen and all contributions of these slots have done their part for what is on the screen now: with
+ * another cart or customer they begin again.
  */
 export function useSlotWait(
-  name: SlotName,
+  names: readonly [SlotName, SlotName],
   { active, settled, onOutcome }: SlotWait,
-): SlotReadiness | undefined {
-  const providers = useSlotProviders(name)
-  const readiness = useMemo(() => (active ? createSlotReadiness() : undefined), [active])
+): SlotsInWait {
+  const first = useSlotProviders(names[0])
+  const second = useSlotProviders(names[1])
+  const [firstName, secondName] = names
+  const owners = useMemo(
+    () =>
+      new Map([
+        ...first.map((manifest) => [slotOwner(firstName, manifest), manifest.name] as const),
+        ...second.map((manifest) => [slotOwner(secondName, manifest), manifest.name] as const),
+      ]),
+    [first, second, firstName, secondName],
+  )
+  const [readiness] = useState(() => createSlotReadiness())
   const tell = useEffectEvent(onOutcome)
-  useEffect(() => readiness?.start((outcome) => tell(outcome)), [readiness])
-  useEffect(() => readiness?.expect([screen, ...providers.map(({ key }) => key)]), [readiness, providers])
-  useEffect(() => readiness?.report(screen, drawnPart, settled ? 'settled' : 'loading'), [readiness, settled])
-  return readiness
+  useEffect(() => readiness.expect([screen, ...owners.keys()]), [readiness, owners])
+  useEffect(() => readiness.report(screen, drawnPart, settled ? 'settled' : 'loading'), [readiness, settled])
+  useEffect(() => (active ? readiness.start((outcome) => tell(outcome)) : undefined), [readiness, active])
+
+  const { loading, failed } = useSyncExternalStore(readiness.subscribe, readiness.pending)
+  const isLoading = loading.length > 0
+  const [isLate, setLate] = useState(false)
+  useEffect(() => {
+    setLate(false)
+    if (!isLoading) return
+    const clock = setTimeout(() => setLate(true), slotPatience)
+    return () => clearTimeout(clock)
+  }, [isLoading])
+  const missing = [...failed, ...(isLate ? loading : [])].flatMap((owner) => owners.get(owner) ?? [])
+  return { readiness, isWaiting: isLoading && !isLate, missing: [...new Set(missing)] }
 }
 
 /** The screen is waited for like a contribution of its own. */
 const screen = ''
+
+/** One extension may fill several slots of a screen. */
+const slotOwner = (name: SlotName, { key }: ExtensionManifest) => `${name} ${key}`
 
 type BoundaryProps = { owner: string; onFailure?: () => void; children: ReactNode }
 

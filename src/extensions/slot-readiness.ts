@@ -1,6 +1,6 @@
 /**
  * Tells a screen when the contributions of a slot have done their part: each one's module has loaded, it has been
- * drawn, and it no longer says that it is loading something. A payment with one tap waits for this, so that no sale
+ * drawn, and it no longer says that it is loading something. A payment waits for this, with one tap or not, so that no sale
  * is posted before an insurer's share, a warranty or a reason to refuse it has arrived.
  */
 export type SlotOutcome = 'ready' | 'failed' | 'timed out'
@@ -14,7 +14,13 @@ export type SlotReadiness = {
   expect: (owners: readonly string[]) => void
   /** An owner may report several parts; it has settled when all of them have. Null takes a part back. */
   report: (owner: string, part: string, state: ContributionState | null) => void
+  /** Told whenever `pending` has another answer. */
+  subscribe: (listener: () => void) => () => void
+  /** Who has yet to do their part, and who can't; the same record as long as nothing changes. */
+  pending: () => PendingOwners
 }
+
+export type PendingOwners = { loading: readonly string[]; failed: readonly string[] }
 
 /** The part by which the slot host says that a contribution is on the screen. */
 export const drawnPart = 'drawn'
@@ -34,6 +40,8 @@ export function createSlotReadiness(patience = slotPatience, timer = pageTimer):
   let expected: readonly string[] | undefined
   let finish: ((outcome: SlotOutcome) => void) | undefined
   let checking = false
+  let pending: PendingOwners = { loading: [], failed: [] }
+  const listeners = new Set<() => void>()
 
   // Only after all reports of one drawing have come in: a contribution may have settled while the next one, drawn
   // again because of what the first one wrote, has yet to say that it is loading.
@@ -42,8 +50,14 @@ export function createSlotReadiness(patience = slotPatience, timer = pageTimer):
     checking = true
     queueMicrotask(() => {
       checking = false
-      const outcome = expected && outcomeOf(expected, reports)
-      if (outcome) finish?.(outcome)
+      if (!expected) return
+      const present = pendingOf(expected, reports)
+      if (JSON.stringify(present) !== JSON.stringify(pending)) {
+        pending = present
+        for (const listener of listeners) listener()
+      }
+      if (present.failed.length > 0) finish?.('failed')
+      else if (present.loading.length === 0) finish?.('ready')
     })
   }
 
@@ -72,15 +86,21 @@ export function createSlotReadiness(patience = slotPatience, timer = pageTimer):
       reports.set(owner, parts)
       check()
     },
+    subscribe: (listener) => {
+      listeners.add(listener)
+      return () => listeners.delete(listener)
+    },
+    pending: () => pending,
   }
 }
 
-function outcomeOf(
+function pendingOf(
   expected: readonly string[],
   reports: ReadonlyMap<string, ReadonlyMap<string, ContributionState>>,
-): 'ready' | 'failed' | undefined {
-  const owners = expected.map((owner) => reports.get(owner))
-  const states = owners.flatMap((parts) => [...(parts?.values() ?? [])])
-  if (states.includes('failed')) return 'failed'
-  return owners.every((parts) => parts?.has(drawnPart)) && !states.includes('loading') ? 'ready' : undefined
+): PendingOwners {
+  const states = (owner: string) => [...(reports.get(owner)?.values() ?? [])]
+  const failed = expected.filter((owner) => states(owner).includes('failed'))
+  const isLoading = (owner: string) =>
+    !reports.get(owner)?.has(drawnPart) || states(owner).includes('loading')
+  return { failed, loading: expected.filter((owner) => !failed.includes(owner) && isLoading(owner)) }
 }

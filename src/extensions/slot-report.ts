@@ -6,7 +6,7 @@ export const SlotReport = createContext<
   ((part: string, state: ContributionState | null) => void) | undefined
 >(undefined)
 
-/** How a contribution says that a sale should wait for it. Nobody listens while the checkout is on the screen. */
+/** How a contribution to the payment, or to its prices, says that the sale should wait for it. */
 export function useSlotReport(): (state: ContributionState) => void {
   const report = useContext(SlotReport)
   const part = useId()

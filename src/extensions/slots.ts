@@ -39,6 +39,8 @@ export type SlotCartLine = {
   quantity: number
   unitPrice: number
   isService: boolean
+  /** The product's attributes; left out where this device doesn't know the product. */
+  attrs?: ExtensionValues | undefined
 }
 
 export type SlotLineDetail = SlotCartLine & { lineId: string; meta: ExtensionValues }

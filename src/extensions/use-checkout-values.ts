@@ -5,11 +5,11 @@ import type { CheckoutExtraContext, CheckoutExtraValues, ExtensionValuesPatch } 
 
 type CheckoutRule = {
   /**
-   * What the rule needs is on its way: nothing is written and a payment with one tap waits. Of a query take
+   * What the rule needs is on its way: nothing is written and the payment waits. Of a query take
    * `isLoading`, which is false when it cannot start for want of a connection.
    */
   loading?: boolean
-  /** What it needs could not be had: a payment with one tap shows the checkout instead of going through. */
+  /** What it needs could not be had: the checkout says so, also to a payment with one tap. */
   failed?: boolean
   /** Runs with each write, for the fee or the other party that belongs to the values. */
   alongside?: () => void

@@ -100,6 +100,20 @@ test('one press pays, once the extensions have had their say', async ({ shop, pa
   await page.keyboard.press('Escape')
   await expect(cart).toBeVisible()
   expect(await sales()).toEqual([insured])
+
+  // One that never answers holds up neither this way to pay nor the other for long: the cashier decides.
+  await insureBy('silent')
+  await page.reload()
+  const dialog = page.getByRole('dialog')
+  await pay()
+  await expect(dialog).toContainText('لم يكتمل بعد: تأمين')
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('F2')
+  await expect(dialog.getByRole('button', { name: 'تأكيد البيع' })).toBeDisabled()
+  await expect(dialog).toContainText('لم يكتمل بعد: تأمين')
+  await page.keyboard.press('Enter')
+  await expect(cart).toBeHidden()
+  expect(await sales()).toHaveLength(2)
   expect(await faultsInBooks(store.id)).toEqual([])
 })
 

@@ -108,6 +108,7 @@ export const activityActionLabels: Readonly<Record<string, string>> = {
   account_deletion_requested: 'طلب إغلاق الحساب وحذف البيانات',
   price_changed: 'تغيير سعر أو خصم',
   customer_terms: 'تعديل شروط عميل',
+  document_paid_short: 'مستند دُفع ناقصاً',
   loyalty_adjust: 'تعديل نقاط الولاء',
   stock_transferred: 'تحويل مخزون',
 }

@@ -286,7 +286,8 @@ function patchRefusal(line: CartLine, { quantity, unitPrice }: LinePatch): Refus
   return unitPrice !== undefined && unitPrice < 0 ? 'السعر لا يكون سالباً' : null
 }
 
-const mergedMeta = (own: CartLine['meta'], patch: CartLine['meta']): CartLine['meta'] =>
+/** A null or undefined value takes its key away. */
+export const mergedMeta = (own: CartLine['meta'], patch: CartLine['meta']): CartLine['meta'] =>
   Object.fromEntries(
     Object.entries({ ...own, ...patch }).filter(([, value]) => value !== null && value !== undefined),
   )

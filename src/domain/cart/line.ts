@@ -37,6 +37,8 @@ export type CartLine = {
   /** Why the price differs from the base. */
   priceLabel: string | null
   meta: Readonly<Record<string, unknown>>
+  /** The product's attributes, for the rules of extensions; left out where this device doesn't know the product. */
+  attrs?: PosProduct['attrs'] | undefined
   note: string | null
   ruleDiscounts: readonly RuleDiscount[]
 }
@@ -70,6 +72,7 @@ export function newCartLine(product: PosProduct, choice: LineChoice): CartLine {
     batchPicks: [],
     priceLabel: null,
     meta: {},
+    attrs: product.attrs,
     note: null,
     ruleDiscounts: [],
   }

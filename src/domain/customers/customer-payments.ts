@@ -51,6 +51,8 @@ export type CustomerPaymentInput = {
   /** `payment` settles a debt, `deposit` is held for later purchases. */
   type: 'payment' | 'deposit'
   notes: string | null
+  /** The repair ticket or preorder that a deposit is for: the posting writes it there. */
+  document?: { kind: 'repair' | 'preorder'; id: string } | undefined
   /** Refuses more than is owed when the payment arrives. */
   upToDebt?: boolean
 }
@@ -87,6 +89,7 @@ export const customerPaymentsApi = {
       payment_method: input.paymentMethod,
       type: input.type,
       notes: input.notes,
+      ...(input.document && { document: input.document }),
       created_at: presentTime().toISOString(),
     }
     const keepHere = async (): Promise<CustomerPaymentResult> => {

@@ -3,12 +3,14 @@ import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { MemoryStorage } from '#tests/memory-storage.ts'
 import { cartStore } from '../cart/cart-store.ts'
+import { type PosProduct, readPosProducts } from '../catalogue/records.ts'
 import {
   cartSource,
   finishCartHandoff,
   handoffStore,
   loadCartHandoff,
   takeCompletedSale,
+  takeOutDocuments,
 } from './cart-handoff.ts'
 import { type NewCartHandoff, writeCartHandoff } from './handoff-record.ts'
 
@@ -18,9 +20,10 @@ const select = vi.fn(async (table: string) => rows[table] ?? [])
 const api = { select } as unknown as ApiClient
 
 const item = { productId: 'p1', productName: 'أرز', unitPrice: 115, quantity: 1, discount: 11.5 }
+const park = vi.fn()
 const load = async (cart: NewCartHandoff) => {
   writeCartHandoff(cart)
-  await loadCartHandoff(api)
+  await loadCartHandoff(api, park)
   return cartStore.getState()
 }
 
@@ -30,6 +33,8 @@ beforeEach(() => {
   cartStore.getState().clear()
   useAppStore.getState().setSettings({ tax_rate: '15' })
   select.mockClear()
+  park.mockClear()
+  rows.products = [stock]
 })
 
 it('takes tax out of prices, line discounts, fee and invoice discount alike', async () => {
@@ -68,7 +73,7 @@ it('finds the customer by the end of the number, and is loaded once', async () =
   )
   expect(handoffStore.getState()).toMatchObject({ customerId: 'c1', origin: null })
   handoffStore.getState().clear()
-  await loadCartHandoff(api)
+  await loadCartHandoff(api, park)
   expect(handoffStore.getState().customerId).toBeNull()
 })
 
@@ -91,4 +96,51 @@ it('names the document whose prices the cart has: the one handed over, else the 
   expect(cartSource()).toEqual({ kind: 'order', id: 'o7' })
   await load({ source: 'quotation', refId: 'q1', items: [item] })
   expect(cartSource()).toEqual({ kind: 'quotation', id: 'q1' })
+})
+
+const present = { id: 'p1', name: 'أرز', stock_qty: 9, sell_price: 20, is_active: true, attrs: { rx: true } }
+const inCart = () => cartStore.getState().items.map((line) => `${line.unitPrice} × ${line.quantity}`)
+
+it.each<[string, NewCartHandoff, object]>([
+  ['a ticket at its own price', { source: 'repair', refId: 'r1' }, { unitPrice: 115, manualPrice: true }],
+  [
+    'an appointment at today’s',
+    { source: 'appointment', refId: 'a1' },
+    { unitPrice: 20, manualPrice: false },
+  ],
+  [
+    'a lapsed quotation at today’s',
+    { refId: 'q1', validUntil: '2020-01-01' },
+    { unitPrice: 20, manualPrice: false },
+  ],
+])('sells %s, and knows what the product is', async (_what, document, expected) => {
+  rows.products = [present]
+  const { items } = await load({ ...document, items: [item] })
+  expect(items).toMatchObject([{ ...expected, attrs: { rx: true } }])
+})
+
+it('parks what lies in the till; a document that comes again replaces its own lines alone', async () => {
+  rows.products = [present]
+  const ticket = { source: 'repair', refId: 'r1', noted: { repair: { device: 'هاتف' } }, items: [item] }
+  await load({ source: 'quotation', refId: 'q1', items: [{ ...item, quantity: 3 }] })
+  await load(ticket)
+  expect(park).toHaveBeenCalledWith([expect.objectContaining({ quantity: 3 })])
+  cartStore.getState().addItem(readPosProducts([present])[0] as PosProduct, { qty: 2 })
+  const { saleId } = await load({ ...ticket, items: [{ ...item, unitPrice: 90 }] })
+  expect(inCart()).toEqual(['90 × 1', '20 × 2'])
+  expect(park).toHaveBeenCalledTimes(1)
+
+  // Sold elsewhere meanwhile: the rest is still this customer's.
+  takeOutDocuments([{ kind: 'repair', id: 'r1' }])
+  expect([inCart(), cartSource(), handoffStore.getState().noted]).toEqual([['20 × 2'], null, {}])
+  expect(cartStore.getState().saleId).toBe(saleId)
+})
+
+it('an appointment may come without a line; a cart that was emptied belongs to nobody', async () => {
+  await load({ source: 'appointment', refId: 'a1', customerId: 'c1', noted: { patient: 'سالم' } })
+  expect(handoffStore.getState()).toMatchObject({ origin: { refId: 'a1' }, noted: { patient: 'سالم' } })
+  cartStore.getState().addItem(readPosProducts([present])[0] as PosProduct)
+  expect(cartSource()).toEqual({ kind: 'appointment', id: 'a1' })
+  cartStore.getState().removeItem(0)
+  expect(handoffStore.getState()).toMatchObject({ origin: null, customerId: null, noted: {} })
 })

@@ -2,66 +2,99 @@ import { createStore } from 'zustand'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { currentCountry } from '#src/core/current-country.ts'
+import { todayIso } from '#src/core/dates.ts'
 import { normalizeDigits } from '#src/core/numbers.ts'
 import { round4 } from '#src/core/rounding.ts'
 import { storeSetting } from '#src/core/settings/store-settings-table.ts'
-import { cartStore } from '../cart/cart-store.ts'
+import { cartStore, mergedMeta } from '../cart/cart-store.ts'
 import type { CartLine } from '../cart/line.ts'
+import { forNextCustomer } from '../cart/repricing.ts'
+import { parseBundleComponents } from '../catalogue/bundles.ts'
 import { posTaxRatesApi } from '../catalogue/pos-catalogue.ts'
 import { posProductLookup } from '../catalogue/product-lookup.ts'
+import type { PosProduct } from '../catalogue/records.ts'
 import { buildHandoffLine, withoutTax } from './handoff-line.ts'
 import { type CartHandoff, readCartHandoff } from './handoff-record.ts'
-import type { PaymentMethod, SourceDocument } from './sale-payload.ts'
+import { type HandoffOrigin, type Handover, isEmptyHandover, noHandover, withoutPieces } from './handover.ts'
+import type { SourceDocument } from './sale-payload.ts'
 import type { SubmitSaleResult } from './submit-sale.ts'
-
-/** The document that the cart in the till came from. */
-export type HandoffOrigin = { source: string; refId: string; refLabel: string | null }
-
-type HandoffFields = {
-  origin: HandoffOrigin | null
-  customerId: string | null
-  customerName: string | null
-  customerPhone: string | null
-  extraFee: number
-  extraFeeLabel: string | null
-  paymentMethod: PaymentMethod | null
-  notes: string | null
-}
-
-const nothing: HandoffFields = {
-  origin: null,
-  customerId: null,
-  customerName: null,
-  customerPhone: null,
-  extraFee: 0,
-  extraFeeLabel: null,
-  paymentMethod: null,
-  notes: null,
-}
 
 const discountRule = 'handoff_discount'
 
-/** Where the cart in the till came from, and what the checkout starts with. */
-export const handoffStore = createStore<
-  HandoffFields & { set(fields: Partial<HandoffFields>): void; clear(): void }
->()((set) => ({
-  ...nothing,
+type HandoffActions = {
+  set(fields: Partial<Handover>): void
+  /** What a capability keeps with this cart; null takes its key away. */
+  note(patch: Readonly<Record<string, unknown>>): void
+  clear(): void
+}
+
+/** Where the cart in the till came from, what the checkout starts with, and what capabilities note of the cart. */
+export const handoffStore = createStore<Handover & HandoffActions>()((set) => ({
+  ...noHandover,
   set: (fields) => set(fields),
+  note: (patch) => set(({ noted }) => ({ noted: mergedMeta(noted, patch) })),
   clear() {
-    cartStore.getState().applyRuleDiscounts([{ ruleId: discountRule, amount: 0, label: '' }])
-    set(nothing)
+    applyDocumentDiscount(0, null)
+    set(noHandover)
   },
 }))
 
-/**
- * The document whose prices the cart in the till has taken over, for its sale to name: the one that was handed over, or
- * the table's order that was called back.
- */
+// Whatever empties the cart ends its hand-over, or the next customer would inherit it. One that arrives empty goes on.
+cartStore.subscribe((cart, before) => {
+  if (cart.items.length === 0 && before.items.length > 0) handoffStore.getState().clear()
+})
+
+/** The hand-over as plain data; undefined when there is nothing to keep. */
+export function presentHandover(): Handover | undefined {
+  const { set: _, note: __, clear: ___, ...fields } = handoffStore.getState()
+  return isEmptyHandover(fields) ? undefined : fields
+}
+
+/** Gives a cart that comes back what belongs to it; call it when the lines are in the till. */
+export function restoreHandover(fields: Handover | undefined, heldId: string | null = null): void {
+  handoffStore.getState().set({ ...noHandover, ...fields, heldId })
+  const { invoiceDiscount, origin } = handoffStore.getState()
+  if (invoiceDiscount > 0) applyDocumentDiscount(invoiceDiscount, origin?.refLabel ?? null)
+}
+
+function applyDocumentDiscount(amount: number, refLabel: string | null): void {
+  const label = refLabel ? `خصم الطلب ${refLabel}` : 'خصم الطلب'
+  cartStore.getState().applyRuleDiscounts([{ ruleId: discountRule, amount, label }])
+}
+
+/** The document that the cart belongs to, for its sale to name: the one handed over, or the order that was called back. */
 export function cartSource(): SourceDocument | null {
   const { origin } = handoffStore.getState()
   if (origin) return { kind: origin.source, id: origin.refId }
   const { orderId } = cartStore.getState().foodOrder
   return orderId ? { kind: 'order', id: orderId } : null
+}
+
+/**
+ * Takes documents that somebody else has sold out of the cart, with the pieces that came from them. What was added to them
+ * stays, and the customer with it.
+ */
+export function takeOutDocuments(documents: readonly SourceDocument[]): void {
+  const { origin, pieces, set, note } = handoffStore.getState()
+  note(Object.fromEntries(documents.map(({ kind }) => [kind, null])))
+  if (!documents.some(({ kind, id }) => kind === origin?.source && id === origin.refId)) return
+  const { items, tieredPricingEnabled, select, replaceItems } = cartStore.getState()
+  applyDocumentDiscount(0, null)
+  const { extraFee, extraFeeLabel, invoiceDiscount, paymentMethod, notes } = noHandover
+  set({
+    origin: null,
+    heldId: null,
+    pieces: {},
+    extraFee,
+    extraFeeLabel,
+    invoiceDiscount,
+    paymentMethod,
+    notes,
+  })
+  select(null)
+  replaceItems(
+    withoutPieces(items, pieces, (line, left) => forNextCustomer(line, left, tieredPricingEnabled)),
+  )
 }
 
 /** A finished sale, left for the page that handed its cart over. */
@@ -80,7 +113,10 @@ export function takeCompletedSale(saleId: string, source: string): CompletedSale
   return sale
 }
 
-/** After every checkout. A sale that still waits on the device has no invoice to hand back. */
+/**
+ * With every sale, before its lines leave the cart. The server has closed the document already; the message is for what the
+ * document's own page has to say. A sale that still waits on the device has no invoice to tell of.
+ */
 export function finishCartHandoff(
   result: Pick<SubmitSaleResult, 'saleId' | 'invoiceNumber' | 'pending'>,
 ): void {
@@ -92,20 +128,40 @@ export function finishCartHandoff(
 
 const trimmed = (text: string | null | undefined) => text?.trim() || null
 
-/** Takes the cart that another page has left into the till. */
-export async function loadCartHandoff(api: ApiClient): Promise<void> {
+/** Sold at the price that the product has by now, or that this customer has. */
+const atPresentPrices: readonly string[] = ['prescription', 'appointment']
+
+/**
+ * Takes the cart that another page has left into the till. `park` puts the lines aside that lie there; a document that is
+ * handed over again replaces its own.
+ */
+export async function loadCartHandoff(
+  api: ApiClient,
+  park: (lines: readonly CartLine[]) => void,
+): Promise<void> {
   const handoff = readCartHandoff()
   if (!handoff) return
   const { source, refId, refLabel, pricesIncludeTax = false } = handoff
   const origin = refId ? { source, refId, refLabel: refLabel ?? null } : null
+  const before = { ...cartStore.getState(), ...handoffStore.getState() }
+  const isAgain = origin !== null && before.origin?.source === source && before.origin.refId === refId
+  const added = isAgain
+    ? withoutPieces(before.items, before.pieces, (line, left) =>
+        forNextCustomer(line, left, before.tieredPricingEnabled),
+      )
+    : []
+  if (!isAgain && before.items.length > 0) park(before.items)
+  // A list without a document leaves the table that was chosen for it.
+  if (origin || before.items.length > 0) cartStore.getState().clear()
+
   const { settings } = useAppStore.getState()
   const defaultTaxRate = storeSetting('tax_rate', settings, { country: currentCountry().code })
   const fee = Math.max(0, handoff.extraFee)
-  const customerId = handoff.customerId || (await customerWithPhone(api, handoff.customerPhone))
-
   handoffStore.getState().set({
+    ...noHandover,
     origin,
-    customerId,
+    noted: { ...(isAgain && before.noted), ...handoff.noted },
+    customerId: handoff.customerId || null,
     customerName: trimmed(handoff.customerName),
     customerPhone: trimmed(handoff.customerPhone),
     extraFee: pricesIncludeTax && defaultTaxRate > 0 ? withoutTax(fee, defaultTaxRate) : fee,
@@ -113,29 +169,55 @@ export async function loadCartHandoff(api: ApiClient): Promise<void> {
     paymentMethod: handoff.paymentMethod ?? null,
     notes: trimmed(handoff.notes),
   })
-  if (origin) cartStore.getState().clear()
-  if (handoff.items.length === 0) return
+  // Only where nobody has begun with another cart meanwhile.
+  const { saleId } = cartStore.getState()
+  const isStillHere = () =>
+    cartStore.getState().saleId === saleId && handoffStore.getState().origin === origin
+  const findingCustomer = handoff.customerId ? null : customerWithPhone(api, handoff.customerPhone)
 
   // Without an answer the lines are built from what the other page knew.
   const [products, taxRates] = await Promise.all([
-    posProductLookup.byIds(api, [...new Set(handoff.items.map((item) => item.productId))]).catch(() => []),
-    posTaxRatesApi.all(api).catch(() => []),
+    productsWithParts(api, [...new Set(handoff.items.map((item) => item.productId))]),
+    handoff.items.length > 0 ? posTaxRatesApi.all(api).catch(() => []) : [],
   ])
+  const customerId = await findingCustomer
+  if (!isStillHere()) return
+  if (customerId) handoffStore.getState().set({ customerId })
+  const isAgreed =
+    origin !== null &&
+    !atPresentPrices.includes(source) &&
+    !handoff.atPresentPrices &&
+    !(handoff.validUntil && handoff.validUntil.slice(0, 10) < todayIso())
   const options = {
     pricesIncludeTax,
     isStorefrontOrder: origin?.source === 'storefront',
+    prices: isAgreed ? 'agreed' : origin ? 'present' : 'handed',
+    useWholesale: useAppStore.getState().profile?.features.wholesale === true,
     taxRates,
     defaultTaxRate,
-  }
-  const lines = handoff.items.map((item) =>
-    buildHandoffLine(item, products.find((product) => product.id === item.productId) ?? null, options),
-  )
-  cartStore.getState().setItems(lines)
-  if (handoff.invoiceDiscount > 0) {
-    const amount = netInvoiceDiscount(handoff, lines)
-    const label = refLabel ? `خصم الطلب ${refLabel}` : 'خصم الطلب'
-    cartStore.getState().applyRuleDiscounts([{ ruleId: discountRule, amount, label }])
-  }
+  } as const
+  const lines = handoff.items.map((item) => buildHandoffLine(item, products, options))
+  // What was scanned while the products were on their way stays, too.
+  const items = [...lines, ...added, ...cartStore.getState().items]
+  if (items.length === 0) return
+  cartStore.getState().setItems(items, isAgain ? before.saleId : saleId)
+  const pieces = Object.fromEntries(lines.map((line) => [line.lineId, line.quantity]))
+  const invoiceDiscount = handoff.invoiceDiscount > 0 ? netInvoiceDiscount(handoff, lines) : 0
+  handoffStore.getState().set({ pieces: origin ? pieces : {}, invoiceDiscount })
+  if (invoiceDiscount > 0) applyDocumentDiscount(invoiceDiscount, refLabel ?? null)
+}
+
+/** Of bundles the parts, too: they say how many there are. */
+async function productsWithParts(
+  api: ApiClient,
+  ids: readonly string[],
+): Promise<ReadonlyMap<string, PosProduct>> {
+  if (ids.length === 0) return new Map()
+  const products = await posProductLookup.byIds(api, [...ids]).catch(() => [])
+  const parts = products.flatMap(({ attrs }) => parseBundleComponents(attrs).map((part) => part.product_id))
+  const missing = [...new Set(parts)].filter((id) => !ids.includes(id))
+  const more = missing.length > 0 ? await posProductLookup.byIds(api, missing).catch(() => []) : []
+  return new Map([...products, ...more].map((product) => [product.id, product]))
 }
 
 /** A discount on prices with tax becomes smaller in the same measure as the lines did. */

@@ -1,6 +1,7 @@
 import { round4 } from '#src/core/rounding.ts'
-import { type CartLine, newLineId } from '../cart/line.ts'
-import type { PosProduct, TaxRate } from '../catalogue/records.ts'
+import { type CartLine, newCartLine, tierPrice } from '../cart/line.ts'
+import { bundleAvailableSets, parseBundleComponents } from '../catalogue/bundles.ts'
+import { type PosProduct, posProduct, type TaxRate } from '../catalogue/records.ts'
 import { resolveTaxRate } from '../catalogue/tax.ts'
 import type { CartHandoffItem } from './handoff-record.ts'
 
@@ -8,6 +9,12 @@ export type HandoffLineOptions = {
   pricesIncludeTax: boolean
   /** The order has taken its goods from the stock already. */
   isStorefrontOrder: boolean
+  /**
+   * `agreed` with the customer: no list of theirs replaces them. `present` are those of the product, and the customer's own
+   * count. `handed` begin with what the page has sent, and follow the customer.
+   */
+  prices: 'agreed' | 'present' | 'handed'
+  useWholesale: boolean
   taxRates: readonly TaxRate[]
   defaultTaxRate: number
 }
@@ -15,43 +22,59 @@ export type HandoffLineOptions = {
 /** An amount that holds its tax, without it: cart prices are before tax. */
 export const withoutTax = (amount: number, taxRate: number): number => round4(amount / (1 + taxRate / 100))
 
+const agreedPrice = 'سعر متفق عليه'
+
+/** `products` are those of the whole cart and the parts of its bundles; the item's own may be missing. */
 export function buildHandoffLine(
   item: CartHandoffItem,
-  product: PosProduct | null,
-  { pricesIncludeTax, isStorefrontOrder, taxRates, defaultTaxRate }: HandoffLineOptions,
+  products: ReadonlyMap<string, PosProduct>,
+  options: HandoffLineOptions,
 ): CartLine {
-  const taxRateId = product?.tax_rate_id ?? null
-  const taxRate = resolveTaxRate(taxRates, taxRateId, defaultTaxRate)
+  const { pricesIncludeTax, isStorefrontOrder, prices, useWholesale, taxRates, defaultTaxRate } = options
+  const { quantity } = item
+  const known = products.get(item.productId)
+  const product = known ?? posProduct.parse({ id: item.productId, name: item.productName })
+  const taxRate = resolveTaxRate(taxRates, product.tax_rate_id, defaultTaxRate)
   const net = (amount: number) => (pricesIncludeTax && taxRate > 0 ? withoutTax(amount, taxRate) : amount)
-  const price = net(item.unitPrice)
-  const stock = product?.stock_qty ?? 0
-  return {
-    lineId: newLineId(),
-    productId: item.productId,
-    productName: item.productName,
-    unitPrice: price,
-    quantity: item.quantity,
-    discount: item.discount > 0 ? net(item.discount) : item.discount,
-    stockQty: isStorefrontOrder ? stock + item.quantity : product ? stock : item.stockQty,
-    isService: product?.is_service ?? false,
-    basePrice: price,
+  const base = (useWholesale ? product.wholesale_price : null) ?? product.sell_price
+  const price = tierPrice(product.price_tiers, quantity, base)
+  const line = newCartLine(product, { price, qty: quantity, base, manual: false, special: null })
+  const isAgreed = prices === 'agreed' || pricesIncludeTax
+  const handed = {
+    unitPrice: net(item.unitPrice),
+    basePrice: net(item.unitPrice),
     priceTiers: [],
+    manualPrice: isAgreed,
+    priceLabel: isAgreed ? agreedPrice : null,
+  }
+  const bundle = known && partsOf(known, products)
+  const stock = bundle ? bundle.sets : product.stock_qty
+  return {
+    ...line,
+    ...((!known || isAgreed || prices === 'handed') && handed),
+    productName: item.productName,
+    discount: item.discount > 0 ? net(item.discount) : item.discount,
+    stockQty: isStorefrontOrder ? stock + quantity : known ? stock : item.stockQty,
+    isService: bundle !== undefined || product.is_service,
     minOrderQty: 0,
-    manualPrice: pricesIncludeTax,
-    unitName: product?.unit || null,
-    customerPrice: null,
-    freeQty: 0,
-    serials: [],
-    taxRateId,
+    unitName: known?.unit || null,
     taxRate,
-    taxAmount: 0,
-    trackSerial: product?.track_serial ?? false,
-    trackBatch: product?.track_batch ?? false,
-    serialIds: [],
-    batchPicks: [],
-    priceLabel: null,
-    meta: { ...item.meta },
+    meta: { ...(bundle && { bundle_components: bundle.components }), ...item.meta },
+    attrs: known?.attrs,
     note: item.note?.trim() || null,
-    ruleDiscounts: [],
+  }
+}
+
+/** What a bundle takes from the shelf, and how many of it there are; 0 where only services are in it. */
+function partsOf(product: PosProduct, products: ReadonlyMap<string, PosProduct>) {
+  const components = parseBundleComponents(product.attrs)
+  if (components.length === 0) return undefined
+  const sets = bundleAvailableSets(components, (id) => products.get(id))
+  return {
+    components: components.map((part) => ({
+      ...part,
+      name: products.get(part.product_id)?.name ?? part.name ?? '',
+    })),
+    sets: Number.isFinite(sets) ? sets : 0,
   }
 }

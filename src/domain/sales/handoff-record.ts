@@ -30,6 +30,12 @@ const handoff = z.object({
   extraFeeLabel: optionalText,
   paymentMethod: z.enum(['cash', 'card', 'bankak', 'credit', 'split', 'wallet']).nullish(),
   notes: optionalText,
+  /** YYYY-MM-DD: the last day on which its prices are agreed. */
+  validUntil: optionalText,
+  /** The document's prices have been used up, as those of a quotation that was sold before. */
+  atPresentPrices: z.boolean().optional(),
+  /** What the sending page's capability notes of the cart: see `Handover`. */
+  noted: z.record(z.string(), z.unknown()).optional(),
   quotationId: optionalText,
   quoteNumber: optionalText,
   items: z.array(handoffItem).default([]),

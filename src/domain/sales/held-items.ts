@@ -35,6 +35,7 @@ export function cartLineToJson(line: CartLine): Json {
     })),
     price_label: line.priceLabel,
     meta: { ...line.meta },
+    ...(line.attrs && { attrs: { ...line.attrs } }),
     note: line.note,
     rule_discounts: line.ruleDiscounts.map(({ ruleId, amount, label }) => ({
       rule_id: ruleId,
@@ -80,6 +81,7 @@ export function cartLineFromJson(json: Json): CartLine {
     })),
     priceLabel: textOrNull(json.price_label),
     meta: isObject(json.meta) ? json.meta : {},
+    ...(isObject(json.attrs) && { attrs: json.attrs }),
     note: textOrNull(json.note),
     ruleDiscounts: objects(json.rule_discounts)
       .map((rule) => ({ ruleId: text(rule.rule_id), amount: number(rule.amount), label: text(rule.label) }))

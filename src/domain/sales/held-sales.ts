@@ -8,6 +8,7 @@ import { presentTime } from '#src/core/server-clock.ts'
 import type { FoodOrderDraft } from '../cart/cart-state.ts'
 import type { CartLine } from '../cart/line.ts'
 import { isUuid } from '../is-uuid.ts'
+import { type Handover, handover } from './handover.ts'
 import { seenDish } from './seen-dishes.ts'
 
 const textOrNull = z.string().nullable().catch(null)
@@ -43,7 +44,14 @@ const heldSale = z.object({
   held_items: anything.transform((value) => (value === undefined ? undefined : jsonList(value))),
   created_at: optionalText,
   user_id: optionalText,
-  meta: z.object({ sale_id: z.string(), food_order: heldFoodOrder.optional() }).nullish().catch(null),
+  meta: z
+    .object({
+      sale_id: z.string(),
+      food_order: heldFoodOrder.optional(),
+      handover: handover.optional().catch(undefined),
+    })
+    .nullish()
+    .catch(null),
 })
 export type HeldSaleRow = z.output<typeof heldSale>
 
@@ -56,6 +64,7 @@ export type HeldCart = {
   /** Of the cart. Two tills that take the same cart back sell it once. */
   saleId: string
   foodOrder?: FoodOrderDraft
+  handover?: Handover | undefined
   userId?: string | null
 }
 
@@ -72,7 +81,7 @@ export const heldSalesApi = {
   },
 
   async hold(api: ApiClient, held: HeldCart): Promise<void> {
-    const { id, subtotal, label, items, saleId, foodOrder, userId } = held
+    const { id, subtotal, label, items, saleId, foodOrder, handover, userId } = held
     await api.insert('sales', {
       id,
       invoice_number: `HOLD-${id.slice(0, 8).toUpperCase()}`,
@@ -81,7 +90,7 @@ export const heldSalesApi = {
       total: round4(subtotal),
       notes: label,
       held_items: items,
-      meta: { sale_id: saleId, food_order: foodOrder },
+      meta: { sale_id: saleId, food_order: foodOrder, handover },
       created_at: presentTime().toISOString(),
       ...(isUuid(userId) && { user_id: userId }),
     })
@@ -109,6 +118,8 @@ export type HeldSale = {
   /** Goes back into the cart with the lines. */
   saleId: string
   foodOrder?: FoodOrderDraft
+  /** The document that the cart belongs to, its customer, and what capabilities have noted of it. */
+  handover?: Handover | undefined
   /**
    * While the id is a temporary one: the row that the cart was taken back from before, which still grants its prices, or
    * the one that was being written, which may be there without an answer.

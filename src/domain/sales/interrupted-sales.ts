@@ -4,6 +4,7 @@ import { singleFlight } from '#src/core/single-flight.ts'
 import { getSyncEngine, type SyncEngine } from '#src/core/sync-status.ts'
 import { failureMessage } from '#src/offline/failures.ts'
 import { cartStore } from '../cart/cart-store.ts'
+import { restoreHandover } from './cart-handoff.ts'
 import { heldSalesStore } from './held-sales.ts'
 import { type SaleUnderWay, salesUnderWay, unlessSelling } from './sales-under-way.ts'
 import { isUndecided, postOnline, queuedResult, type SubmitSaleResult } from './submit-sale.ts'
@@ -92,13 +93,18 @@ function describe({ sale, outcome }: SaleUnderWay): InterruptedSale {
 
 function putBack({ input, sale }: SaleUnderWay): void {
   const { items, setItems } = cartStore.getState()
-  if (items.length === 0) setItems(input.items, sale.id)
-  else {
+  const { handover, heldId } = input
+  if (items.length === 0) {
+    setItems(input.items, sale.id)
+    restoreHandover(handover, heldId)
+  } else {
     heldSalesStore.getState().add({
       id: `pending-${Date.now()}`,
       label: 'بيع لم يكتمل',
       items: input.items,
       saleId: sale.id,
+      handover,
+      ...(heldId && { backedBy: heldId }),
       heldAt: new Date(),
     })
   }

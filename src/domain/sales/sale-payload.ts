@@ -6,6 +6,7 @@ import type { CartLine } from '../cart/line.ts'
 import { cartSubtotal, lineDiscount, lineNet, totalDue } from '../cart/totals.ts'
 import { isUuid } from '../is-uuid.ts'
 import type { FoodOrderPayload } from './food-order.ts'
+import type { Handover } from './handover.ts'
 
 export type PaymentMethod = 'cash' | 'card' | 'bankak' | 'credit' | 'split' | 'wallet'
 
@@ -43,6 +44,8 @@ export type SubmitSaleInput = {
   storefrontOrderId?: string | null
   /** The stored document whose lines the cart has taken over, with their prices and discounts. */
   sourceDocument?: SourceDocument | null
+  /** Stays here, for the cart that comes back when a sale that was cut off turns out to be refused. */
+  handover?: Handover | undefined
   /** The restaurant order that the sale pays, or makes for the kitchen. */
   foodOrder?: FoodOrderPayload | null
   /** The refund whose goods this sale replaces. */

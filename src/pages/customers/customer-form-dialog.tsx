@@ -7,7 +7,7 @@ import { useProductFeatures } from '#src/domain/catalogue/product-features.ts'
 import { type CustomerInput, customersApi } from '#src/domain/customers/customers.ts'
 import { type CustomerRecord, validatePhone } from '#src/domain/customers/records.ts'
 import { customerQueries } from '#src/domain/customers/use-customers.ts'
-import { mergeExtensionValues } from '#src/extensions/extension-values.ts'
+import { attributeChanges, mergeExtensionValues } from '#src/extensions/extension-values.ts'
 import { ExtensionSlot } from '#src/extensions/slot-host.tsx'
 import type { ExtensionValues } from '#src/extensions/slots.ts'
 import { useHasSlot } from '#src/extensions/use-extensions.ts'
@@ -59,10 +59,13 @@ export function CustomerFormDialog({ existing: newest, onClose }: CustomerFormDi
     }),
   )
   const save = useAction({
-    call: (input: CustomerInput) =>
-      existing
-        ? customersApi.update(api, existing.id, changedFields(input, { ...existing, attrs: stored }))
-        : customersApi.create(api, input),
+    call({ attrs: kept = {}, ...input }: CustomerInput) {
+      const changed = attributeChanges(stored, kept)
+      const attributes = changed && { attrs: changed }
+      return existing
+        ? customersApi.update(api, existing.id, { ...changedFields(input, existing), ...attributes })
+        : customersApi.create(api, { ...input, ...attributes })
+    },
     failure: 'تعذّر حفظ العميل، حاول مجددًا',
     refresh: customerQueries,
     onDone: onClose,
@@ -72,7 +75,6 @@ export function CustomerFormDialog({ existing: newest, onClose }: CustomerFormDi
     const { values } = form
     const isRetermed = values.terms !== storedTerms
     const kept = isRetermed ? mergeExtensionValues(attrs, { terms_days: parseNumber(values.terms) }) : attrs
-    const hasAttributes = Object.keys(kept).length > 0 || Object.keys(stored).length > 0
     void save.run({
       name: values.name.trim(),
       phone: values.phone.trim() || null,
@@ -83,7 +85,7 @@ export function CustomerFormDialog({ existing: newest, onClose }: CustomerFormDi
       credit_limit: parseNumber(values.limit) ?? 0,
       customer_type: values.type,
       price_list_id: values.priceList || null,
-      ...(hasAttributes && { attrs: kept }),
+      attrs: kept,
     })
   }
 

@@ -4,7 +4,7 @@ import { registerExtensionSource } from '#src/extensions/registry.ts'
 import type { SlotProps } from '#src/extensions/slots.ts'
 import { useCheckoutValues } from '#src/extensions/use-checkout-values.ts'
 
-/** Whose id lies there pays 8 of each sale, and the customer a fee of 4. "broken" cannot say whether it does. */
+/** Whose id lies there pays 8 of each sale, and the customer a fee of 4. "broken" cannot say whether it does, and "silent" never does. */
 const insurer = () => localStorage.getItem('insurer')
 
 function Insurance({ ctx }: SlotProps<'pos.checkoutExtra'>) {
@@ -15,7 +15,7 @@ function Insurance({ ctx }: SlotProps<'pos.checkoutExtra'>) {
     return () => clearTimeout(timer)
   }, [])
   useCheckoutValues(ctx, () => ({ insured: true }), {
-    loading,
+    loading: loading || insurer() === 'silent',
     failed: insurer() === 'broken',
     alongside() {
       ctx.setExtraFee(4, 'رسوم التأمين')

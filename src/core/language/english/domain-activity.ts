@@ -1,4 +1,5 @@
 export const texts: Record<string, string> = {
+  'مستند دُفع ناقصاً': 'Document paid short',
   'تعديل نقاط الولاء': 'Points adjusted',
   'إضافة تنويعات': 'Variants added',
   'استيراد منتجات': 'Products imported',

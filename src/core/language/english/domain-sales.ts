@@ -1,4 +1,5 @@
 export const texts: Record<string, string> = {
+  'سعر متفق عليه': 'Agreed price',
   'السلة فارغة — لا يوجد ما يُباع': 'The cart is empty — nothing to sell',
   'خصم الطلب {}': 'Order discount {}',
   'خصم الطلب': 'Order discount',

@@ -1,4 +1,10 @@
 export const texts: Record<string, string> = {
+  'لم يكتمل بعد: {} — راجع المبلغ، ويمكنك الدفع بدونه':
+    'Not ready yet: {} — check the amount; you can pay without it',
+  'مستند أُغلق من مكان آخر': 'Document closed elsewhere',
+  '{} هل تريد إخراجه مع أصنافه من السلة وبيع الباقي؟':
+    '{} Take it and its items out of the cart and sell the rest?',
+  'إخراجه وبيع الباقي': 'Take out, sell the rest',
   'إتمام البيع': 'Complete sale',
   'تأكيد البيع': 'Confirm sale',
   'تأكيد البيع الآجل': 'Confirm credit sale',

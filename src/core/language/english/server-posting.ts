@@ -1,4 +1,12 @@
 export const texts: Record<string, string> = {
+  'سبق دفع {} بالفاتورة {}': '{} was already paid with invoice {}',
+  'سبق إلغاء {}': '{} was cancelled',
+  '{}: {} قيمته {} وبيع منه بمبلغ {}': '{}: {} is worth {}; {} of it was charged',
+  'الطلب المسبق {}': 'Preorder {}',
+  'تذكرة الصيانة {}': 'Repair ticket {}',
+  'عرض السعر {}': 'Quotation {}',
+  'موعد {}': 'Appointment of {}',
+  'الوصفة {}': 'Prescription {}',
   'زيادة وردية': 'Shift surplus',
   'الحساب {} غير موجود في شجرة الحسابات': 'Account {} is not in the chart of accounts',
   'القيد غير متوازن — يجب أن يتساوى المدين والدائن': 'The entry does not balance — debits must equal credits',

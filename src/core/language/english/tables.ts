@@ -1,4 +1,5 @@
 export const texts: Record<string, string> = {
+  'لا يمكن حذف تذكرة صدرت فاتورتها': 'A ticket that was invoiced cannot be deleted',
   'القائمة مرتبطة بعملاء — افصلهم أولاً': 'Customers are linked to this list — unlink them first',
   'لا يمكن حذف الفرع الرئيسي': 'The main branch cannot be deleted',
   'لا يمكن حذف الفرع — فيه مخزون': 'This branch cannot be deleted — it holds stock',

@@ -8,6 +8,7 @@ import { Modal } from '#src/ui/modal.tsx'
 import { Notice, OfflineNotice } from '#src/ui/notice.tsx'
 import { DialogSums } from '#src/ui/summary.tsx'
 import { TillButton } from '#src/ui/till-button.tsx'
+import { tillStore } from '../layout/till-store.ts'
 import { SerialPickerDialog } from '../pickers/serial-picker.tsx'
 import { Adjustments } from './adjustments.tsx'
 import { ChangeScreen, needsChangeScreen } from './change-screen.tsx'
@@ -50,6 +51,7 @@ function Checkout({ onClose, onDone, ...opening }: Omit<CheckoutDialogProps, 'op
   const checkout = useCheckout({
     ...opening,
     onSold: (sale) => (needsChangeScreen(sale) ? setSold(sale) : end(sale)),
+    onTakenOut: onClose,
   })
   const { form, serialRequest, gateModal, isReady, submitCheckout } = checkout
   // The digits of a bank transfer have to be typed by somebody.
@@ -64,7 +66,7 @@ function Checkout({ onClose, onDone, ...opening }: Omit<CheckoutDialogProps, 'op
     return () => clearTimeout(show)
   }, [isPaying, isAsked])
 
-  const readiness = useSlotWait('pos.checkoutExtra', {
+  const slots = useSlotWait(paymentSlots, {
     active: isHidden && !sold,
     settled: isReady,
     onOutcome(outcome) {
@@ -80,6 +82,12 @@ function Checkout({ onClose, onDone, ...opening }: Omit<CheckoutDialogProps, 'op
     },
   })
 
+  const { readiness } = slots
+  useEffect(() => {
+    tillStore.setState({ paymentReadiness: readiness })
+    return () => tillStore.setState({ paymentReadiness: null })
+  }, [readiness])
+
   if (sold) return <ChangeScreen sold={sold} onClose={() => end(sold)} />
   return (
     <>
@@ -88,7 +96,7 @@ function Checkout({ onClose, onDone, ...opening }: Omit<CheckoutDialogProps, 'op
           <CheckoutExtra checkout={checkout} readiness={readiness} />
         </div>
       ) : (
-        <PaymentDialog checkout={checkout} onClose={onClose} />
+        <PaymentDialog checkout={checkout} slots={slots} onClose={onClose} />
       )}
       {serialRequest && (
         <SerialPickerDialog
@@ -106,8 +114,18 @@ function Checkout({ onClose, onDone, ...opening }: Omit<CheckoutDialogProps, 'op
   )
 }
 
-function PaymentDialog({ checkout, onClose }: { checkout: CheckoutState; onClose: () => void }) {
-  const { form, figures, rules, isSubmitting, isReady } = checkout
+/** Who may still change the sum: no payment goes through before they have seen this cart and this customer. */
+const paymentSlots = ['pos.pricing', 'pos.checkoutExtra'] as const
+
+interface PaymentDialogProps {
+  checkout: CheckoutState
+  slots: ReturnType<typeof useSlotWait>
+  onClose: () => void
+}
+
+function PaymentDialog({ checkout, slots, onClose }: PaymentDialogProps) {
+  const { form, figures, rules, isSubmitting } = checkout
+  const isReady = checkout.isReady && !slots.isWaiting
   const isOffline = useIsOffline()
   const { narrow } = useViewport()
   const id = useId()
@@ -184,7 +202,7 @@ function PaymentDialog({ checkout, onClose }: { checkout: CheckoutState; onClose
           // A day that nobody could read, or a customer who was typed and not chosen, is not what the cashier means.
           const unchosen = event.currentTarget.querySelector<HTMLElement>('[data-unchosen]')
           if (unchosen) unchosen.focus()
-          else void checkout.submitCheckout()
+          else if (isReady) void checkout.submitCheckout()
         }}
         onClick={(event) => {
           // After a press with a finger or the mouse, Enter pays and does not press the same button again.
@@ -200,9 +218,14 @@ function PaymentDialog({ checkout, onClose }: { checkout: CheckoutState; onClose
               وكميات الأصناف بعد خصم ما بِيع بلا اتصال على هذا الجهاز.
             </OfflineNotice>
           )}
+          {slots.missing.length > 0 && (
+            <Notice kind="warning">
+              {`لم يكتمل بعد: ${slots.missing.join('، ')} — راجع المبلغ، ويمكنك الدفع بدونه`}
+            </Notice>
+          )}
           {checkout.unsure && <Notice kind="warning">{checkout.unsure.message}</Notice>}
           {rules.maySellBackdated && <SaleDateRow checkout={checkout} />}
-          <CheckoutExtra checkout={checkout} />
+          <CheckoutExtra checkout={checkout} readiness={slots.readiness} />
           <MethodRow checkout={checkout} />
           <PaymentFields checkout={checkout} />
           <CustomerChoice checkout={checkout} />

@@ -65,9 +65,7 @@ export function openingForm(beginning: Beginning): CheckoutForm {
 function openingNotes({ preselectedCustomerId, handoff, foodOrder, rules }: Beginning): string {
   const order = rules.isFoodService ? foodOrder : null
   const isNamed = !preselectedCustomerId && !handoff.customerId && handoff.customerName
-  // A parked cart is no document: its name was for the list alone.
-  const document = handoff.origin?.source === 'held' ? null : handoff.origin
-  const number = document?.refLabel || order?.orderNumber
+  const number = handoff.origin?.refLabel || order?.orderNumber
   // untranslated: stored with the sale
   return [
     number && `طلب ${number}`,

@@ -3,6 +3,7 @@ import { round2 } from '#src/core/rounding.ts'
 import type { CartState, FoodOrderDraft } from '#src/domain/cart/cart-state.ts'
 import type { Customer } from '#src/domain/customers/records.ts'
 import { foodOrderPayload } from '#src/domain/sales/food-order.ts'
+import type { Handover } from '#src/domain/sales/handover.ts'
 import type { SourceDocument } from '#src/domain/sales/sale-payload.ts'
 import type { CartSale } from '#src/domain/sales/submit-sale.ts'
 import { type CheckoutFigures, isTransferSale } from './checkout-figures.ts'
@@ -19,6 +20,9 @@ export type ConfirmedCheckout = {
   cart: Pick<CartState, 'saleId' | 'invoiceRuleDiscounts' | 'foodOrder'>
   /** The document that the cart came from. */
   source: SourceDocument | null
+  handover?: Handover | undefined
+  /** The parked cart that this one was. */
+  heldId: string | null
   userId: string | null
   shiftId: string | null
   now: Date
@@ -55,7 +59,8 @@ export function saleOfCheckout(checkout: ConfirmedCheckout): CartSale {
     loyaltyEarn: customer ? (figures.total / 100) * rules.earnRate : 0,
     loyaltyRedeem: figures.redeemPoints,
     storefrontOrderId: source?.kind === 'storefront' ? source.id : null,
-    heldId: source?.kind === 'held' ? source.id : null,
+    heldId: checkout.heldId,
+    handover: checkout.handover,
     sourceDocument: source,
     foodOrder:
       rules.isFoodService && !isHandedOver(source, cart) ? foodOrderPayload(cart.foodOrder, customer) : null,
@@ -67,9 +72,9 @@ export function saleOfCheckout(checkout: ConfirmedCheckout): CartSale {
   }
 }
 
-/** An order that its own page has sent to the till, which settles it itself. */
+/** An order that its own page has sent to the till: the kitchen has it already. */
 const isHandedOver = (source: SourceDocument | null, { foodOrder }: ConfirmedCheckout['cart']) =>
-  source?.kind === 'order' && source.id !== foodOrder.orderId
+  source?.kind === 'preorder' || (source?.kind === 'order' && source.id !== foodOrder.orderId)
 
 /** What stays with the sale for receipts, extensions and the back office. A later key replaces an earlier one. */
 function saleMeta({ form, figures, rules, cart, source }: ConfirmedCheckout): Record<string, unknown> {

@@ -7,12 +7,22 @@ import { cartStore } from '#src/domain/cart/cart-store.ts'
 import { posProductsApi } from '#src/domain/catalogue/pos-catalogue.ts'
 import { posCustomersApi } from '#src/domain/customers/pos-customers.ts'
 import type { Customer } from '#src/domain/customers/records.ts'
-import { handoffStore } from '#src/domain/sales/cart-handoff.ts'
+import {
+  handoffStore,
+  loadCartHandoff,
+  presentHandover,
+  takeCompletedSale,
+} from '#src/domain/sales/cart-handoff.ts'
 import { couponsApi } from '#src/domain/sales/coupons.ts'
+import { writeCartHandoff } from '#src/domain/sales/handoff-record.ts'
+import { heldSalesStore } from '#src/domain/sales/held-sales.ts'
 import { shiftsApi } from '#src/domain/shifts/shifts.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { database, newStore, type TestStore } from '#tests/harness/store.ts'
 import { newCustomer, newProduct } from '#tests/harness/till.ts'
+import { MemoryStorage } from '#tests/memory-storage.ts'
+import { holdCart, loadHeldSales } from '../held/hold-cart.ts'
+import { recallHeldSale } from '../held/recall-held.ts'
 import { changeDue } from './change-screen.tsx'
 import { type CheckoutForm, openingForm } from './checkout-form.ts'
 import { readCheckoutRules } from './checkout-rules.ts'
@@ -244,5 +254,68 @@ describe('a shop in Khartoum', () => {
     await ringUp(cashier, await comeToWork(shop, 'SD'))
     const sold = await soldBy(cashier, { method: 'split', splitCash: '200' })
     expect(sold.outcome.reconciliationPending).toBe(false)
+  })
+})
+
+describe('a cart that a document has handed over', () => {
+  let shop: Shop
+  beforeAll(async () => {
+    shop = await openShop('SA')
+  })
+  beforeEach(() => vi.stubGlobal('sessionStorage', new MemoryStorage()))
+
+  /** A ticket with one piece at 60 of what costs 100 by now. */
+  async function newTicket(product_id: string) {
+    const { store } = shop
+    const [ticket] = await store.owner.insert('repair_orders', { ticket_number: 'RPR-1', device: 'هاتف' })
+    const id = String((ticket as { id: string }).id)
+    const line = { repair_id: id, product_id, product_name: 'شاشة', qty: 1, unit_price: 60 }
+    await store.owner.insert('repair_order_items', line)
+    return id
+  }
+  async function handOver(refId: string, productId: string): Promise<void> {
+    const items = [{ productId, productName: 'شاشة', unitPrice: 60 }]
+    writeCartHandoff({ source: 'repair', refId, refLabel: 'RPR-1', noted: { repair: { refId } }, items })
+    await loadCartHandoff(shop.cashier, (lines) => void holdCart(shop.cashier, lines))
+    cartStore.getState().resolveTaxRates([], 15)
+  }
+  const ticketOf = async (id: string) =>
+    (await shop.store.owner.select('repair_orders', { filters: { id: `eq.${id}` } }))[0]
+
+  it('belongs to it through parking and more goods, and pays it', async () => {
+    const { cashier } = shop
+    const product = await comeToWork(shop, 'SA')
+    const ticket = await newTicket(product)
+    await handOver(ticket, product)
+    const holding = holdCart(cashier, cartStore.getState().items)
+    cartStore.getState().clear()
+    await holding
+    expect(handoffStore.getState()).toMatchObject({ origin: null, noted: {} })
+    await ringUp(cashier, product)
+    // From the server, as another till would have it.
+    heldSalesStore.getState().setHeld([])
+    await loadHeldSales(cashier)
+    await recallHeldSale(cashier, 0)
+    expect(handoffStore.getState()).toMatchObject({ origin: { refId: ticket }, noted: { repair: {} } })
+    await ringUp(cashier, product, 2)
+    const { outcome } = await soldBy(cashier, {})
+    expect(outcome).toMatchObject({ total: 299, warnings: [] })
+    expect(await ticketOf(ticket)).toMatchObject({ status: 'delivered', sale_id: outcome.saleId })
+    expect(takeCompletedSale(outcome.saleId, 'repair')).toMatchObject({ refId: ticket })
+    expect(presentHandover()).toBeUndefined()
+  })
+
+  it('loses a document that was sold elsewhere, if the cashier likes, and sells the rest', async () => {
+    const { cashier } = shop
+    const product = await comeToWork(shop, 'SA')
+    const ticket = await newTicket(product)
+    await handOver(ticket, product)
+    const first = await soldBy(cashier, {})
+    await handOver(ticket, product)
+    await ringUp(cashier, product)
+    expect(await pay(cashier, {})).toBeNull()
+    const body = expect.stringContaining(`RPR-1 بالفاتورة ${first.outcome.invoiceNumber}`)
+    expect(ask.confirm).toHaveBeenCalledWith(expect.objectContaining({ body }))
+    expect((await soldBy(cashier, {})).outcome.total).toBe(115)
   })
 })

@@ -11,7 +11,13 @@ import type { CartLine } from '#src/domain/cart/line.ts'
 import { forNextCustomer } from '#src/domain/cart/repricing.ts'
 import { posCustomersApi } from '#src/domain/customers/pos-customers.ts'
 import type { Customer } from '#src/domain/customers/records.ts'
-import { cartSource } from '#src/domain/sales/cart-handoff.ts'
+import {
+  cartSource,
+  finishCartHandoff,
+  handoffStore,
+  presentHandover,
+} from '#src/domain/sales/cart-handoff.ts'
+import { paidElsewhere, takeOutPaid } from '#src/domain/sales/paid-elsewhere.ts'
 import {
   type CartSale,
   isUndecided,
@@ -51,6 +57,8 @@ export type Checkout = {
   }
   /** Together with the emptying of the cart, so that the screen is drawn once. */
   onSold: (sold: SoldCheckout) => void
+  /** A document that was sold elsewhere has left the cart: the payment begins anew with the rest. */
+  onTakenOut?: () => void
 }
 
 /** Why nothing was sold, in words for the cashier. */
@@ -67,7 +75,15 @@ export class UnsureSale extends Error {
  * Checks the payment, then sells the cart and empties it. False when the cashier answered one of the questions with no;
  * everything else that speaks against the sale is thrown, and the cart stays as it is.
  */
-export async function sellCart({ api, form, customer, rules, ask, onSold }: Checkout): Promise<boolean> {
+export async function sellCart({
+  api,
+  form,
+  customer,
+  rules,
+  ask,
+  onSold,
+  onTakenOut,
+}: Checkout): Promise<boolean> {
   const { money, session, shift } = useAppStore.getState()
   const figures = () => checkoutFigures(cartStore.getState(), form, customer, rules)
   const refusal = checkoutRefusal(form, figures(), customer, rules)
@@ -102,11 +118,22 @@ export async function sellCart({ api, form, customer, rules, ask, onSold }: Chec
     rules,
     cart,
     source: cartSource(),
+    handover: presentHandover(),
+    heldId: handoffStore.getState().heldId,
     userId: session?.user.id ?? null,
     shiftId: shift?.id ?? null,
     now: presentTime(),
   }
-  const sold = await send(api, saleOfCheckout(confirmed))
+  const sold = await send(api, saleOfCheckout(confirmed)).catch(async (error) => {
+    const documents = paidElsewhere(error)
+    if (documents.length === 0) throw error
+    if (await ask.confirm(takeOutQuestion(error.message))) {
+      takeOutPaid(cart.saleId, documents)
+      onTakenOut?.()
+    }
+    return null
+  })
+  if (!sold) return false
   const { id = null, name = null, phone = null } = customer ?? {}
   const outcome = {
     ...sold,
@@ -115,6 +142,7 @@ export async function sellCart({ api, form, customer, rules, ask, onSold }: Chec
     customerName: name,
     customerPhone: phone,
   }
+  finishCartHandoff(sold)
   leaveOnly(linesAddedSince(cart.items, cartStore.getState().items))
   onSold({ ...confirmed, outcome })
   return true
@@ -130,6 +158,12 @@ async function send(api: ApiClient, sale: CartSale): Promise<SubmitSaleResult> {
     throw isRefused || wasOffline ? error : new UnsureSale(error)
   }
 }
+
+const takeOutQuestion = (problem: string): ConfirmRequest => ({
+  title: 'مستند أُغلق من مكان آخر',
+  body: `${problem}\n\nهل تريد إخراجه مع أصنافه من السلة وبيع الباقي؟`,
+  confirmLabel: 'إخراجه وبيع الباقي',
+})
 
 /** What an extension has against the sale. */
 export function checkoutBlockReason(

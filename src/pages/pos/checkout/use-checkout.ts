@@ -18,7 +18,7 @@ import { type CheckoutForm, openingForm } from './checkout-form.ts'
 import { readCheckoutRules } from './checkout-rules.ts'
 import { methodHere } from './payment-methods.ts'
 import { priceCartFor, readCustomer } from './price-cart-for.ts'
-import { type SoldCheckout, sellCart, UnsureSale } from './submit-checkout.ts'
+import { type Checkout, sellCart, UnsureSale } from './submit-checkout.ts'
 
 export type CheckoutState = ReturnType<typeof useCheckout>
 
@@ -35,7 +35,8 @@ export function useCheckout({
   autoConfirm = false,
   preselectedCustomerId = null,
   onSold,
-}: Omit<CheckoutDialogProps, 'open' | 'onClose' | 'onDone'> & { onSold: (sold: SoldCheckout) => void }) {
+  onTakenOut,
+}: Omit<CheckoutDialogProps, 'open' | 'onClose' | 'onDone'> & Pick<Checkout, 'onSold' | 'onTakenOut'>) {
   const api = useApi()
   const rules = useCheckoutRules()
   const receiptOptions = useDefaultReceiptOptions().data
@@ -117,6 +118,7 @@ export function useCheckout({
               }),
             ),
         },
+        onTakenOut,
         onSold(sale) {
           onSold(sale)
           afterCheckout(api, sale, { taxRates: taxRates.data ?? [], receiptOptions })

@@ -4,7 +4,7 @@ import { ApiError } from '#src/core/api-error.ts'
 import { newId } from '#src/core/new-id.ts'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
 import { posProductsApi } from '#src/domain/catalogue/pos-catalogue.ts'
-import { cartSource, handoffStore } from '#src/domain/sales/cart-handoff.ts'
+import { handoffStore } from '#src/domain/sales/cart-handoff.ts'
 import { heldSalesApi, heldSalesStore } from '#src/domain/sales/held-sales.ts'
 import { toastStore } from '#src/ui/toast.tsx'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
@@ -116,11 +116,10 @@ it('a discount that was approved once is good for the sale of the recalled cart'
   await hold()
   expect(lastToast()).toContain('موافقة مشرف')
   await recallHeldSale(cashier, 0)
-  const source = cartSource()
-  expect(source).toMatchObject({ kind: 'held' })
+  const { heldId } = handoffStore.getState()
   const sale = saleOf([{ product: milk, quantity: 1, discount: 4 }], {
-    held_id: source?.id,
-    source_document: source,
+    held_id: heldId,
+    source_document: { kind: 'held', id: heldId },
   })
   expect(await sell(cashier, sale)).toMatchObject({ total: 6.9 })
   expect(await shop.owner.select('sales', { filters: { status: 'eq.held' } })).toEqual([])
@@ -199,7 +198,7 @@ it('a parked cart whose answer was lost is gone from the server once it is sold'
   clear()
   await holding
   expect(await recallHeldSale(cashier, 0)).toBe(true)
-  await sell(cashier, saleOf([{ product: milk, quantity: 1 }], { held_id: cartSource()?.id }))
+  await sell(cashier, saleOf([{ product: milk, quantity: 1 }], { held_id: handoffStore.getState().heldId }))
   expect(await heldSalesApi.list(cashier)).toEqual([])
 })
 

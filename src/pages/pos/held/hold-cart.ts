@@ -6,7 +6,7 @@ import { getSyncEngine } from '#src/core/sync-status.ts'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
 import type { CartLine } from '#src/domain/cart/line.ts'
 import { cartSubtotal } from '#src/domain/cart/totals.ts'
-import { cartSource } from '#src/domain/sales/cart-handoff.ts'
+import { handoffStore, presentHandover } from '#src/domain/sales/cart-handoff.ts'
 import { cartLinesFromJson, cartLineToJson } from '#src/domain/sales/held-items.ts'
 import {
   type HeldSale,
@@ -31,10 +31,11 @@ export async function holdCart(api: ApiClient, lines: readonly CartLine[]): Prom
   const { saleId, foodOrder } = cartStore.getState()
   const label = `طلب ${held.length + 1}`
   const waiting = `pending-${Date.now()}`
-  const source = cartSource()
+  const handover = presentHandover()
   const id = newId()
-  const backedBy = source?.kind === 'held' ? source.id : id
-  add({ id: waiting, label, items: [...lines], saleId, foodOrder, backedBy, heldAt: presentTime() })
+  const backedBy = handoffStore.getState().heldId ?? id
+  const heldAt = presentTime()
+  add({ id: waiting, label, items: [...lines], saleId, foodOrder, handover, backedBy, heldAt })
   try {
     await heldSalesApi.hold(api, {
       id,
@@ -43,6 +44,7 @@ export async function holdCart(api: ApiClient, lines: readonly CartLine[]): Prom
       items: lines.map(cartLineToJson),
       saleId,
       foodOrder,
+      handover,
       userId: useAppStore.getState().session?.user.id,
     })
   } catch (error) {
@@ -88,5 +90,6 @@ const fromRow = (row: HeldSaleRow): HeldSale => ({
   items: cartLinesFromJson(row.held_items),
   saleId: row.meta?.sale_id ?? newId(),
   foodOrder: row.meta?.food_order,
+  handover: row.meta?.handover,
   heldAt: new Date(row.created_at ?? Date.now()),
 })

@@ -10,7 +10,7 @@ import { withQuantity } from '#src/domain/cart/repricing.ts'
 import { bundleAvailableSets, parseBundleComponents } from '#src/domain/catalogue/bundles.ts'
 import { posProductsApi } from '#src/domain/catalogue/pos-catalogue.ts'
 import type { PosProduct } from '#src/domain/catalogue/records.ts'
-import { handoffStore } from '#src/domain/sales/cart-handoff.ts'
+import { restoreHandover } from '#src/domain/sales/cart-handoff.ts'
 import { type HeldSale, heldSalesApi, heldSalesStore } from '#src/domain/sales/held-sales.ts'
 import { isConnectivityError, withinTime } from '#src/offline/failures.ts'
 import { browserHost } from '#src/offline/host.ts'
@@ -45,21 +45,19 @@ const recall = serial(async (api: ApiClient, sale: HeldSale): Promise<boolean> =
   if (items.length > 0) void holdCart(api, items)
   removeFromList(sale)
   cartStore.getState().clear()
-  handoffStore.getState().clear()
-  // Dishes that the kitchen has made are owed for, however little is left.
+  const { foodOrder, handover } = sale
+  // Dishes that the kitchen has made are owed for, however little is left, and cakes that were ordered ahead.
+  const isOwed = Boolean(foodOrder?.orderId) || handover?.origin?.source === 'preorder'
   const { lines, notes } =
-    products && !sale.foodOrder?.orderId
-      ? withPresentStock(sale.items, products)
-      : { lines: sale.items, notes: [] }
+    products && !isOwed ? withPresentStock(sale.items, products) : { lines: sale.items, notes: [] }
   cartStore.getState().setItems(lines, sale.saleId)
-  if (sale.foodOrder) {
-    const { orderId, seen } = sale.foodOrder
+  if (foodOrder) {
+    const { orderId, seen } = foodOrder
     // Its table may have been free then, and have other guests by now.
-    cartStore.getState().patchFoodOrder({ ...sale.foodOrder, seen: orderId ? seen : null })
+    cartStore.getState().patchFoodOrder({ ...foodOrder, seen: orderId ? seen : null })
   }
   // Its row backs the prices until the cart is sold, and goes with the sale.
-  const refId = isOnlyHere(sale) ? sale.backedBy : sale.id
-  if (refId) handoffStore.getState().set({ origin: { source: 'held', refId, refLabel: sale.label } })
+  restoreHandover(handover, isOnlyHere(sale) ? sale.backedBy : sale.id)
   if (notes.length > 0) toast.warning(notes.join('\n'))
   return true
 })

@@ -6,6 +6,7 @@ import { ExtensionSlot } from '#src/extensions/slot-host.tsx'
 import type { PricingContext } from '#src/extensions/slots.ts'
 import { useHasSlot } from '#src/extensions/use-extensions.ts'
 import { slotLineDetail } from './slot-lines.ts'
+import { useTill } from './till-store.ts'
 
 /** Where promotions watch the cart and give their discounts. Nothing of it is seen. */
 export function PricingSlot() {
@@ -17,6 +18,7 @@ function FilledPricingSlot() {
   const priceCustomerId = useCart((cart) => cart.priceCustomerId)
   const chosenId = useStore(handoffStore, (handoff) => handoff.customerId)
   const customerId = priceCustomerId ?? chosenId
+  const readiness = useTill((till) => till.paymentReadiness) ?? undefined
   const ctx = useMemo<PricingContext>(
     () => ({
       cart: items.map(slotLineDetail),
@@ -29,7 +31,7 @@ function FilledPricingSlot() {
   )
   return (
     <div hidden>
-      <ExtensionSlot name="pos.pricing" ctx={ctx} />
+      <ExtensionSlot name="pos.pricing" ctx={ctx} readiness={readiness} />
     </div>
   )
 }

@@ -9,6 +9,7 @@ const slotCartLine = (line: CartLine): SlotCartLine => ({
   quantity: line.quantity,
   unitPrice: line.unitPrice,
   isService: line.isService,
+  attrs: line.attrs,
 })
 
 export const slotLineDetail = (line: CartLine): SlotLineDetail => ({

@@ -1,5 +1,6 @@
 import { createStore, useStore } from 'zustand'
 import type { PaymentMethod } from '#src/domain/sales/sale-payload.ts'
+import type { SlotReadiness } from '#src/extensions/slot-readiness.ts'
 import type { PosDialogName, SaleSummary } from '#src/extensions/slots.ts'
 
 /** What the till shows beside the cart, whatever the size of the window. It lives as long as the page. */
@@ -7,6 +8,8 @@ export type TillState = {
   /** At most one of the till's dialogs is open. */
   dialog: PosDialogName | null
   checkout: { initialMethod: PaymentMethod; autoConfirm: boolean }
+  /** Of the payment that waits until the promotions have seen this cart and this customer. */
+  paymentReadiness: SlotReadiness | null
   categoryId: string | null
   /** What the dialog that defines and sells a product begins with. */
   quickProduct: { barcode: string; name: string } | null
@@ -27,6 +30,7 @@ export type Interrupted = {
 const atFirst: TillState = {
   dialog: null,
   checkout: { initialMethod: 'cash', autoConfirm: false },
+  paymentReadiness: null,
   categoryId: null,
   quickProduct: null,
   cameraOpen: false,

@@ -1,6 +1,5 @@
 import { useCallback } from 'react'
 import { useAppStore } from '#src/core/app-store.ts'
-import { finishCartHandoff } from '#src/domain/sales/cart-handoff.ts'
 import type { SaleSummary } from '#src/extensions/slots.ts'
 import { toast } from '#src/ui/toast.tsx'
 import type { CheckoutOutcome } from '../checkout/checkout-dialog.tsx'
@@ -12,7 +11,6 @@ export function useAfterSale({ refresh, focusSearch }: TillActions): (outcome: C
   return useCallback(
     (outcome) => {
       tellOutcome(outcome)
-      finishCartHandoff(outcome)
       if (!outcome.pending) tillStore.setState({ afterSale: afterSaleInfo(outcome) })
       refresh()
       focusSearch()

@@ -15,7 +15,7 @@ import { posShiftApi } from '#src/domain/shifts/shifts.ts'
 import { preloadSalesPage, startOfflineSync } from '#src/offline/wiring.ts'
 import { printPaper, printSoldReceipt } from '../checkout/after-checkout.ts'
 import { type Paper, unprintedReceipts } from '../checkout/unprinted-receipts.ts'
-import { loadHeldSales } from '../held/hold-cart.ts'
+import { holdCart, loadHeldSales } from '../held/hold-cart.ts'
 import { forgetSearch } from '../scan/search-store.ts'
 import { forgetTill, type Interrupted, tillStore } from './till-store.ts'
 
@@ -56,7 +56,7 @@ export function useTillLife(): void {
         () => undefined, // The till sells without a shift, too.
       )
     }
-    const handedOver = loadCartHandoff(api)
+    const handedOver = loadCartHandoff(api, (lines) => void holdCart(api, lines))
     void startOfflineSync(api, tenant?.id)
       .catch((failure) => console.warn('The offline engine did not start', failure))
       // What is put back into the cart must not be cleared by a cart that another page has left.
@@ -71,7 +71,9 @@ export function useTillLife(): void {
       unsubscribe()
       // A cart that stays keeps its document: that one grants its prices, and would else be sold once more.
       forgettingHandoff = setTimeout(() => {
-        if (cartStore.getState().items.length === 0) handoffStore.getState().clear()
+        // An appointment's cart may have come without a line, and waits for one.
+        const { origin, clear } = handoffStore.getState()
+        if (cartStore.getState().items.length === 0 && !origin) clear()
       })
       forgetTill()
       forgetSearch()

@@ -47,7 +47,7 @@ it.each<[string, Partial<ProductForm>, object]>([
       ],
     },
   ],
-  ['the last attribute away', { extra: {} }, { attrs: {} }],
+  ['the last attribute away', { extra: {} }, { attrs: { season: null } }],
   ['a code in Arabic digits', { barcode: '٦٢٨١' }, { barcode: '6281' }],
   ['into a service', { isService: true, stock: '0' }, { is_service: true, stock_qty: 0, units_json: [] }],
 ])('writes only what was changed: %s', (_what, change, expected) => {

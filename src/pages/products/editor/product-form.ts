@@ -7,6 +7,7 @@ import {
   type ProductRecord,
   type UnitPack,
 } from '#src/domain/catalogue/records.ts'
+import { attributeChanges } from '#src/extensions/extension-values.ts'
 import type { ExtensionValues } from '#src/extensions/slots.ts'
 import type { FormErrors } from '#src/ui/use-form.ts'
 import type { Keyed } from '#src/ui/use-lines.ts'
@@ -158,8 +159,7 @@ export function formToProductInput(form: ProductForm, rules: FormRules): Product
   const isService = rules.serviceItems && form.isService
   const amount = amountReader(rules)
   const stocked = <Value>(value: Value, otherwise: Value) => (isService ? otherwise : value)
-  const attrs = Object.fromEntries(Object.entries(form.extra).filter(([key]) => !key.startsWith('__')))
-  const hasAttrs = Object.keys(attrs).length > 0 || Object.keys(rules.loaded?.extra ?? {}).length > 0
+  const attrs = savedAttributes(form)
   return {
     name: form.name.trim(),
     barcode: cleanCode(form.barcode) || null,
@@ -187,9 +187,12 @@ export function formToProductInput(form: ProductForm, rules: FormRules): Product
     tax_rate_id: form.taxRateId || null,
     track_serial: stocked(form.trackSerial, false),
     track_batch: stocked(form.trackBatch, false),
-    ...(hasAttrs && { attrs }),
+    ...(Object.keys(attrs).length > 0 && { attrs }),
   }
 }
+
+const savedAttributes = ({ extra }: ProductForm) =>
+  Object.fromEntries(Object.entries(extra).filter(([key]) => !key.startsWith('__')))
 
 type AmountReader = (text: string) => number | null
 
@@ -230,10 +233,13 @@ export function changedColumns(
   form: ProductForm,
   rules: FormRules & { loaded: ProductForm },
 ): Partial<ProductInput> {
-  const before: Record<string, unknown> = formToProductInput(rules.loaded, rules)
-  const now = Object.entries(formToProductInput(form, rules))
-  const changed = now.filter(([key, value]) => JSON.stringify(value) !== JSON.stringify(before[key]))
-  return { ...Object.fromEntries(changed), is_active: true }
+  const { attrs: _, ...before }: Record<string, unknown> = formToProductInput(rules.loaded, rules)
+  const { attrs: __, ...now } = formToProductInput(form, rules)
+  const changed = Object.entries(now).filter(
+    ([key, value]) => JSON.stringify(value) !== JSON.stringify(before[key]),
+  )
+  const attrs = attributeChanges(savedAttributes(rules.loaded), savedAttributes(form))
+  return { ...Object.fromEntries(changed), ...(attrs && { attrs }), is_active: true }
 }
 
 /** An empty field is no fault; a code that was scanned into it is one. */
