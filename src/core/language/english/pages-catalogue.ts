@@ -104,7 +104,7 @@ export const texts: Record<string, string> = {
   'توليد باركود تلقائي للحقول الفارغة': 'Generate barcodes for empty fields',
   '+ 5 صفوف إضافية': '+ 5 more rows',
   'حفظ الأصناف': 'Save items',
-  'حفظ {} {}': 'Save {} {}',
+  'حفظ {} {}': 'Save {}',
   'حذف الصف': 'Delete row',
   'أدخل بيانات صنف واحد على الأقل': 'Enter at least one item',
   'الصف #{}: اسم الصنف مطلوب': 'Row #{}: the item needs a name',
@@ -112,7 +112,7 @@ export const texts: Record<string, string> = {
   'الصف #{} («{}»): سعر التكلفة غير صحيح': 'Row #{} (“{}”): the cost price is not valid',
   'الصف #{} («{}»): الكمية غير صحيحة': 'Row #{} (“{}”): the quantity is not valid',
   'الباركود "{}" مستخدم مسبقاً أو مكرر في الجدول': 'The barcode "{}" is taken or stands in the table twice',
-  'تمت إضافة {} {} دفعة واحدة بنجاح': '{} {} added at once',
+  'تمت إضافة {} {} دفعة واحدة بنجاح': '{} added at once',
 
   // Revaluation
   'تحديث الأسعار الجماعي بسعر الصرف (ج.س)': 'Reprice by exchange rate (SDG)',
@@ -231,4 +231,6 @@ export const texts: Record<string, string> = {
   'تعديل القائمة': 'Edit price list',
   'قائمة أسعار جديدة': 'New price list',
   'اختر القسم': 'Choose a category',
+  'من كمية': 'From quantity',
+  'تم إضافة {} منتج بنجاح': '{} {1:product|products} added',
 }

@@ -66,7 +66,7 @@ export const texts: Record<string, string> = {
   'اختر {} — يُنشأ صنف مستقل بسعره الخاص لكل خيار (اتركها فارغة إذا كان الصنف بخيار واحد)':
     'Choose {} — each becomes an item with a price of its own (leave empty for an item without choices)',
   'إضافة لون مخصص': 'Add a colour',
-  'إضافة {} مخصص': 'Add to {}',
+  'إضافة {} مخصص': 'Add a custom {}',
   التنويعة: 'Variant',
   التنويعات: 'Variants',
   التركيبات: 'Combinations',

@@ -61,4 +61,6 @@ export const texts: Record<string, string> = {
     'The shift on this device was closed — open a new one: the cash of this invoice counts in no drawer',
   'الحساب المقابل هو حساب النقد نفسه — اختر حساباً آخر':
     'The other account is the cash account itself — choose another one',
+  'تعديل مخزون: {}': 'Stock adjustment: {}',
+  'هالك مخزون: {}': 'Damaged stock: {}',
 }

@@ -34,4 +34,13 @@ export const texts: Record<string, string> = {
   'ما كتبته هنا لم يُحفظ بعد.': 'What you wrote here has not been saved yet.',
   'متابعة الكتابة': 'Keep writing',
   'اكتب التاريخ هكذا: 2026/03/04': 'Write the date like this: 2026/03/04',
+  'أهو {} أم {}؟ اكتبه بلا فاصلة': 'Is it {} or {}? Write it without a comma',
+  'لم يُضف الصنف الممسوح — أغلق النافذة أولاً ثم امسحه':
+    'Scanned item not added — close this window first, then scan it',
+  'هذا الحقل للأرقام — لم يُكتب فيه الرمز الممسوح':
+    'This field takes figures — the scanned code was not written into it',
+  'إضافة {}': 'Add {}',
+  'حذف {}': 'Delete {}',
+  'إغلاق {}': 'Close {}',
+  'فاتورة معلّقة': 'Pending invoice',
 }

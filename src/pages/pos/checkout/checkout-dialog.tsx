@@ -177,6 +177,7 @@ function PaymentDialog({ checkout, onClose }: { checkout: CheckoutState; onClose
         id={id}
         ref={formRef}
         noValidate
+        data-takes-scans="dialog"
         className="flex items-start gap-6"
         onSubmit={(event) => {
           event.preventDefault()
