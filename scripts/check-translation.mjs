@@ -9,7 +9,7 @@ import { curatedDictionary } from '../src/core/language/curated-dictionary.ts'
 import { prepareEnglish } from '../src/core/language/english-data.ts'
 import { setEnglishData, translateUiText } from '../src/core/language/translate.ts'
 import { translationRules } from '../src/core/language/translation-rules.ts'
-import { normaliseSpaces } from '../src/core/language/ui-text.ts'
+import { normaliseSpaces, splitAffixes } from '../src/core/language/ui-text.ts'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 const languageFolder = join(root, 'src/core/language')
@@ -32,16 +32,26 @@ const places = asked.length ? asked.map((path) => resolve(path)) : [join(root, '
 const areas = await readAreas()
 const sources = { areas, curated: curatedDictionary, rules: translationRules }
 const texts = places.flatMap(filesBelow).flatMap(textsOf)
-const missing = [...Map.groupBy(texts, placeOf)].flatMap(([place, shown]) => {
+const missing = []
+const pieced = []
+for (const [place, shown] of Map.groupBy(texts, placeOf)) {
   // Without the table of single words: what they give together is readable at best.
-  setEnglishData(prepareEnglish({ ...sources, areas: areas.filter(({ name }) => isLoadedFor(place, name)) }))
-  return shown.filter((text) => !hasEnglish(text))
-})
+  const english = prepareEnglish({ ...sources, areas: areas.filter(({ name }) => isLoadedFor(place, name)) })
+  setEnglishData(english)
+  for (const text of shown) {
+    if (!hasEnglish(text)) missing.push(text)
+    else if (!isWrittenOut(text, english)) pieced.push(text)
+  }
+}
 const faults = [...brokenEntries(), ...differentEnglish()]
 
 setEnglishData(prepareEnglish(sources))
 if (showsEnglish) printBeside(texts)
 else report(missing)
+if (pieced.length > 0) {
+  console.log('Put together from the English of their parts. Write it for the whole sentence:')
+  printBeside(pieced)
+}
 for (const fault of faults) console.log(fault)
 const count = new Set(missing.map(({ key }) => key)).size
 console.log(
@@ -49,7 +59,7 @@ console.log(
     ? `Translation: all ${texts.length} Arabic texts have their English.`
     : `Translation: ${count} texts have no English. How to add them: src/core/language/english/README.md`,
 )
-process.exitCode = count || faults.length ? 1 : 0
+process.exitCode = count || pieced.length || faults.length ? 1 : 0
 
 async function readAreas() {
   const folder = join(languageFolder, 'english')
@@ -250,6 +260,25 @@ function hasEnglish({ key, pieces }) {
   const isEnglish = (text) =>
     ['5', 'Xx'].some((value) => !arabicLetter.test(translateUiText(filled(text, value))))
   return isEnglish(key) || (pieces?.every(isEnglish) ?? false)
+}
+
+/** Whether somebody wrote the English of the whole sentence; otherwise it was put together from those of its parts. */
+function isWrittenOut({ key, pieces = [] }, english) {
+  // A label before its value is whole by itself.
+  if (pieces.length === 1) return true
+  return ['5', 'Xx'].some((value) => {
+    const text = normaliseSpaces(filled(key, value))
+    return [text, splitAffixes(text).core].some(
+      (phrase) =>
+        english.curated.has(phrase) ||
+        english.exact.has(phrase) ||
+        english.nouns.has(phrase.replace(/^5 /, '')) ||
+        english.templates.some(({ pattern }) => {
+          const values = pattern.exec(phrase)
+          return values?.slice(1).every((part) => !arabicLetter.test(part))
+        }),
+    )
+  })
 }
 
 function filled(key, value) {

@@ -1,4 +1,4 @@
-import { spawnSync } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
@@ -18,13 +18,15 @@ export function buildPage(variant = ''): string {
   const state = stateOf(variant ? [...sources, variant] : sources)
   const isCurrent = existsSync(join(place, 'index.html')) && existsSync(builtFrom)
   if (isCurrent && readFileSync(builtFrom, 'utf8') === state) return place
-  console.log('Building the page …')
+  process.stdout.write('Building the page …')
+  const signs = spawn(process.execPath, [join(root, 'scripts/still-busy.mjs')], { stdio: 'inherit' })
   const vite = join(root, 'node_modules/vite/bin/vite.js')
   const config = join(variant, 'vite.config.ts')
   const built = spawnSync(process.execPath, [vite, 'build', '--logLevel=warn', '--config', config], {
     cwd: root,
     stdio: 'inherit',
   })
+  signs.kill()
   if (built.status !== 0) process.exit(1)
   mkdirSync(join(root, '.cache'), { recursive: true })
   writeFileSync(builtFrom, state)

@@ -36,12 +36,14 @@ function isInstalled() {
 }
 
 function install() {
-  console.log('Installing packages …')
+  process.stdout.write('Installing packages, which takes about a minute …')
+  const signs = spawn(process.execPath, [join(root, 'scripts/still-busy.mjs')], { stdio: 'inherit' })
   // Two packages set themselves up with a script: Node and PostgreSQL.
   const done = spawnSync('npm', ['ci', '--include=dev', '--ignore-scripts=false', '--loglevel=error'], {
     stdio: ['ignore', 'ignore', 'inherit'],
     shell: process.platform === 'win32',
   })
+  signs.kill()
   if (done.status === 0 && existsSync(projectNode)) return
   console.error(done.error?.message ?? 'The packages could not be installed.')
   process.exit(1)

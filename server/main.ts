@@ -37,6 +37,7 @@ async function start(settings: Settings): Promise<Running> {
   const ready = await opening
   try {
     const isFirst = !settings.databaseUrl && (await storesOf(ready.database)).length === 0
+    if (isFirst) console.log('Making the demonstration shop …')
     const people = isFirst ? await (await import('./seed/demo.ts')).seedDemo(ready.database) : []
     // Filters that name some two thousand rows make addresses of 75 KB.
     const server = createServer({ maxHeaderSize: 256 * 1024 })

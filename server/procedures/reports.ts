@@ -117,7 +117,12 @@ const latest = (db: Db, today: string) => {
                order by qty desc limit 8) p) as top_products,
            (select coalesce(sum(sales), 0) from trade_days where day >= ${month}::date) as this_month_sales,
            (select coalesce(sum(sales), 0) from trade_days
-             where day >= (${month}::date - interval '1 month')::date and day < ${month}::date) as prev_month_sales`
+             where day >= (${month}::date - interval '1 month')::date and day < ${month}::date) as prev_month_sales,
+           -- As many days of the month before as this one has had; a shorter one has no more.
+           (select coalesce(sum(sales), 0) from trade_days
+             where day >= (${month}::date - interval '1 month')::date
+               and day < least(${month}::date, (${month}::date - interval '1 month')::date + (${today}::date - ${month}::date) + 1)
+           ) as prev_month_so_far`
 }
 
 const paymentsOf = (db: Db, from: string | null, to: string | null) => db.row`

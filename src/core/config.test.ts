@@ -42,6 +42,8 @@ describe('a typed store address', () => {
     ['a tenant parameter', 'https://example.com/?tenant=Noor', 'noor', 'https://example.com'],
     ['a till path', 'example.com/NoorPOS/sales', 'noor', 'https://example.com'],
     ['a till path under www', 'https://www.example.com/noorpos', 'noor', 'https://www.example.com'],
+    ['what the server prints', 'http://noor.localhost:3000', 'noor', 'http://localhost:3000'],
+    ['the same without its beginning', 'noor.localhost:3000', 'noor', 'http://localhost:3000'],
     ['a till on the local network', 'http://192.168.1.5:88/noorpos', 'noor', 'http://192.168.1.5:88'],
   ])('is %s', (_form, typed, slug, cloudOrigin) => {
     expect(parseStoreAddress(typed, 'https://base.test/')).toEqual({ slug, cloudOrigin })

@@ -175,7 +175,10 @@ export function parseStoreAddress(
   if (storeSlugPattern.test(code)) {
     return { slug: code, cloudOrigin: trimOrigin(defaultOrigin) || defaultCloudOrigin }
   }
-  const url = readUrl(/^[a-z][a-z0-9+.-]*:\/\//i.test(typed) ? typed : `https://${typed}`)
+  const isOwn = /^([a-z0-9-]+\.)?localhost\b/i.test(typed)
+  const url = readUrl(
+    /^[a-z][a-z0-9+.-]*:\/\//i.test(typed) ? typed : `${isOwn ? 'http' : 'https'}://${typed}`,
+  )
   if (!url || !['http:', 'https:'].includes(url.protocol)) return null
   const origin = `${url.protocol}//${url.host}`
 
@@ -186,7 +189,8 @@ export function parseStoreAddress(
   const [label = '', ...domain] = host.split('.')
   const isStoreLabel = storeSlugPattern.test(label) && !['www', 'api', 'admin', 'partner'].includes(label)
   // The numbers of an IP address are no labels: a till on the local network is named by its path.
-  if (domain.length >= 2 && isStoreLabel && !ipv4Pattern.test(host)) {
+  const hasDomain = domain.length >= 2 || domain[0] === 'localhost'
+  if (hasDomain && isStoreLabel && !ipv4Pattern.test(host)) {
     const port = url.port ? `:${url.port}` : ''
     return { slug: label, cloudOrigin: `${url.protocol}//${domain.join('.')}${port}` }
   }

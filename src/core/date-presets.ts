@@ -94,6 +94,13 @@ export function dateRangeFilter(range: DateRange, column = 'created_at'): { and?
   return parts.length > 0 ? { and: `(${parts.join(',')})` } : {}
 }
 
+/** The same for a column that holds a day without a time, as a due date: it has no midnight to be compared with. */
+export function dayRangeFilter(range: DateRange, column: string): { and?: string } {
+  const { p_from: first, p_to: last } = dateRangeParams(range)
+  const parts = [first && `${column}.gte.${first}`, last && `${column}.lte.${last}`].filter(Boolean)
+  return parts.length > 0 ? { and: `(${parts.join(',')})` } : {}
+}
+
 /** What server procedures take: the first and the last day, both included. */
 export function dateRangeParams(range: DateRange): { p_from: string | null; p_to: string | null } {
   if (range.preset === 'all') return { p_from: null, p_to: null }

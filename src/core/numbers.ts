@@ -36,28 +36,50 @@ export function normalizeDigits(text: string): string {
   return text.replace(/[\u0660-\u0669\u06F0-\u06F9]/g, (digit) => String(digit.charCodeAt(0) & 0xf))
 }
 
-/** The number that a person typed, with Arabic or Latin digits and separators; null when it is none. */
+/** Digits in which a code that was scanned may come; no amount has so many, and no quantity so many as the shortest. */
+const shortestCode = 8
+const surelyCode = 12
+const tooLong = /^[+-]?\d{12}/
+
+/**
+ * The number that a person typed, with Arabic or Latin digits and separators: `5,50` is 5.5 and `1,250` is 1250. Null
+ * when it is none, or a code that was scanned.
+ */
 export function parseNumber(text: string): number | null {
-  const plain = normalizeDigits(text)
-    .replace(/[،,\s]/g, '')
-    .replace('٫', '.')
+  const plain = plainFigure(text)
   if (!/^[+-]?(\d+(\.\d*)?|\.\d+)(e[+-]?\d+)?$/i.test(plain)) return null
   const value = Number(plain)
-  return Number.isFinite(value) ? value : null
+  return Number.isFinite(value) && !tooLong.test(plain) ? value : null
+}
+
+/** The same text as a program writes it: ASCII digits, a point before the decimals, no groups. */
+export function plainFigure(text: string): string {
+  const plain = withCommas(text)
+  return hasDecimalComma(plain) ? plain.replaceAll('.', '').replace(',', '.') : plain.replaceAll(',', '')
+}
+
+const withCommas = (text: string): string =>
+  normalizeDigits(text).replace(/\s/g, '').replaceAll('،', ',').replace('٫', '.')
+
+/** `1,5`, `0,250` and `1.234,50`: this comma groups no thousands, which have three digits behind another figure. */
+export const hasDecimalComma = (plain: string): boolean =>
+  /^[+-]?(\d*,(?!\d{3}$)|0*,|[\d.]+\.\d+,)\d+$/.test(plain)
+
+/** Where money has three decimals, `1,250` is as likely little more than one. */
+export const mayBeEither = (amount: string): boolean => {
+  const plain = withCommas(amount)
+  return /^[+-]?\d{1,3},\d{3}$/.test(plain) && !hasDecimalComma(plain)
 }
 
 /**
  * A product scanned while the cursor stands in a field of figures ends with Enter: 6281000000001 pieces must not be
  * sold, nor 30.5 and a code behind it be paid. The shortest codes have 8 digits, which an amount may have too.
  */
-export const isScannedCode = (text: string, shortest = 12): boolean =>
+export const isScannedCode = (text: string, shortest = surelyCode): boolean =>
   normalizeDigits(text)
     .split(/\D/)
-    .some((digits, place) => digits.length >= (place === 0 ? shortest : 8))
-
-/** The amount that a person typed; a code that was scanned there is none. */
-export const parseAmount = (text: string): number | null => (isScannedCode(text) ? null : parseNumber(text))
+    .some((digits, place) => digits.length >= (place === 0 ? shortest : shortestCode))
 
 /** The quantity that a person typed; a code that was scanned there is none. */
 export const parseQuantity = (text: string): number | null =>
-  isScannedCode(text, 8) ? null : parseNumber(text)
+  isScannedCode(text, shortestCode) ? null : parseNumber(text)

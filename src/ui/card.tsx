@@ -5,7 +5,7 @@ import { IconButton } from './button.tsx'
 import { classNames } from './class-names.ts'
 import { Icon } from './icon.tsx'
 import type { WidgetTone } from './notice.tsx'
-import { type Tone, toneInk, toneMark, toneTint } from './tones.ts'
+import { inkOfFigure, type Tone, toneInk, toneMark, toneTint } from './tones.ts'
 
 /** Has no padding of its own, so that tables and bands reach its edge: give it `p-4`. */
 export function Card({ className, ...rest }: ComponentProps<'div'>) {
@@ -156,7 +156,7 @@ function Figure({ icon, iconSize, label, value: given, note, noteClass, tone }: 
       )}
       <span className="figure-text">
         <span className="figure-label">{label}</span>
-        <span className={classNames('figure-value', toneInk[tone])} style={widthInEm(value)}>
+        <span className={classNames('figure-value', inkOfFigure(tone, value))} style={widthInEm(value)}>
           <span className="num">{value}</span>
         </span>
         {note && <span className={classNames('figure-note', noteClass)}>{note}</span>}

@@ -5,6 +5,7 @@ import { classNames } from './class-names.ts'
 import { FieldFrame, fieldWiring } from './fields.tsx'
 import { Icon } from './icon.tsx'
 import { readDate } from './read-date.ts'
+import { watchForScans } from './scan-guard.ts'
 
 export interface DateFieldProps {
   label?: ReactNode
@@ -61,11 +62,15 @@ export function DateField({ label, value, onChange, error, hint, className, ...r
           // A form must not be sent with a day that nobody could read.
           data-unchosen={unread ? true : undefined}
           inputMode="numeric"
+          data-figure="day"
           autoComplete="off"
           placeholder="____/__/__"
           value={typed ?? (value ? formatDate(value) : '')}
           onChange={(event) => type(event.target.value)}
-          onFocus={(event) => event.target.select()}
+          onFocus={(event) => {
+            watchForScans()
+            event.target.select()
+          }}
           onBlur={() => {
             if (unread) setLeft(true)
             else setTyped(null)

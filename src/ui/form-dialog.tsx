@@ -2,6 +2,7 @@ import { type FormEvent, type ReactNode, useEffect, useId, useRef } from 'react'
 import type { IconName } from '#src/core/icon-names.ts'
 import { Button } from './button.tsx'
 import { confirmDialog } from './confirm.tsx'
+import { firstUnread, goToField } from './first-unread.ts'
 import { Modal, type ModalProps } from './modal.tsx'
 import { loseChanges, useUnsaved } from './unsaved.ts'
 import type { Form } from './use-form.ts'
@@ -64,9 +65,12 @@ export function FormDialog({
     // A form in a dialog opened from here is inside this one for React, and sends its events up.
     event.stopPropagation()
     if (busy || disabled) return
-    const unchosen = event.currentTarget.querySelector<HTMLElement>('[data-unchosen]')
-    if (unchosen) unchosen.focus()
-    else if (!form || form.check()) void onSubmit()
+    const fields = event.currentTarget
+    const unchosen = firstUnread(fields, true)
+    if (!unchosen && form && !form.check()) return
+    const unread = unchosen ?? firstUnread(fields)
+    if (unread) goToField(unread)
+    else void onSubmit()
   }
 
   return (

@@ -14,7 +14,7 @@ import { translateUiText } from '#src/core/language/translate.ts'
 import { IconButton } from './button.tsx'
 import { classNames } from './class-names.ts'
 import type { SelectOption } from './fields.tsx'
-import { FigureInput } from './figure-field.tsx'
+import { FigureBox, type FigureInputProps, useFigureFault } from './figure-field.tsx'
 import { cellAfter, cellMove, firstControl, focusCell } from './line-keys.ts'
 import type { Keyed } from './use-lines.ts'
 import { useTooNarrow } from './use-too-narrow.ts'
@@ -386,9 +386,10 @@ function Cell<Line extends object>({ column, line, index, calls, decimals }: Cel
       )
     } else if (kind === 'amount' || kind === 'quantity') {
       control = (
-        <FigureInput
+        <FigureCell
           {...common}
           value={value}
+          kind={kind}
           decimals={kind === 'amount' ? decimals : 0}
           onChange={(event) => write(event.target.value)}
           className={classNames(cellField, 'text-right')}
@@ -411,14 +412,29 @@ function Cell<Line extends object>({ column, line, index, calls, decimals }: Cel
   return (
     <>
       {control}
-      {error && !edit && (
-        <span id={id} role="alert" className="block px-1 font-semibold text-2xs text-danger">
-          {error}
-        </span>
-      )}
+      {error && !edit && <CellError id={id}>{error}</CellError>}
     </>
   )
 }
+
+/** Says under the cell what can't be read, as long as the column has nothing to say of it. */
+function FigureCell(props: FigureInputProps) {
+  const id = useId()
+  const { error, wiring } = useFigureFault(props)
+  const isOwn = error !== undefined && !props['aria-invalid']
+  return (
+    <>
+      <FigureBox {...props} {...wiring} {...(isOwn && { 'aria-invalid': true, 'aria-describedby': id })} />
+      {isOwn && <CellError id={id}>{error}</CellError>}
+    </>
+  )
+}
+
+const CellError = ({ id, children }: { id: string; children: string }) => (
+  <span id={id} role="alert" className="block px-1 font-semibold text-2xs text-danger">
+    {children}
+  </span>
+)
 
 const track = 'grid [grid-template-columns:var(--line-columns)]'
 const cellField = 'field px-2 text-sm'

@@ -2,7 +2,7 @@ import type { ComponentProps, ReactNode } from 'react'
 import type { IconName } from '#src/core/icon-names.ts'
 import { classNames } from './class-names.ts'
 import { Icon } from './icon.tsx'
-import { type Tone, toneFrame, toneInk, toneMark, toneTint } from './tones.ts'
+import { inkOfFigure, type Tone, toneFrame, toneInk, toneMark, toneTint } from './tones.ts'
 
 export type NoticeKind = 'info' | 'success' | 'warning' | 'danger'
 
@@ -120,7 +120,7 @@ export function StatPill({ label, value, tone = 'primary', selected = false, onC
   const content = (
     <>
       <span className="text-2xs text-secondary">{label}: </span>
-      <span className={classNames('num font-bold text-sm', toneInk[tone])}>{value}</span>
+      <span className={classNames('num font-bold text-sm', inkOfFigure(tone, value))}>{value}</span>
       {selected && <Icon name="tune" size={12} className={toneInk[tone]} />}
     </>
   )

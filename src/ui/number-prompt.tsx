@@ -1,6 +1,8 @@
 import { type FormEvent, type ReactNode, useId, useRef, useState } from 'react'
-import { isScannedCode, parseNumber } from '#src/core/numbers.ts'
+import { useMoney } from '#src/core/app-store.ts'
+import { parseNumber } from '#src/core/numbers.ts'
 import { FieldFrame, fieldWiring } from './fields.tsx'
+import { type FigureKind, figureFault } from './figure-at-rest.ts'
 import { FigureInput } from './figure-field.tsx'
 import { Modal } from './modal.tsx'
 import { TillButton } from './till-button.tsx'
@@ -25,6 +27,8 @@ export interface NumberPromptDialogProps {
   /** Above the field. */
   above?: ReactNode
   allowZero?: boolean
+  /** Of money, `1,250` may be a question. */
+  kind?: FigureKind
 }
 
 /** Asks for one number: a quantity, a price, a discount. */
@@ -45,8 +49,10 @@ function Prompt({
   extra,
   above,
   allowZero = false,
+  kind = 'quantity',
 }: NumberPromptDialogProps) {
   const id = useId()
+  const { decimals } = useMoney()
   const inputRef = useRef<HTMLSpanElement>(null)
   const [text, setText] = useState(initial)
   const [error, setError] = useState('')
@@ -55,8 +61,8 @@ function Prompt({
     event.preventDefault()
     event.stopPropagation()
     const value = parseNumber(text)
-    const valid = value !== null && !isScannedCode(text) && (allowZero ? value >= 0 : value > 0)
-    const refusal = valid ? onConfirm(value) : 'أدخل رقماً صحيحاً'
+    const valid = value !== null && (allowZero ? value >= 0 : value > 0)
+    const refusal = figureFault(text, kind, decimals) ?? (valid ? onConfirm(value) : 'أدخل رقماً صحيحاً')
     if (refusal) {
       setError(refusal)
       inputRef.current?.querySelector('input')?.select()
@@ -86,6 +92,7 @@ function Prompt({
             <FigureInput
               {...fieldWiring(`${id}-n`, { label, hint, error })}
               autoFocus
+              kind={kind}
               placeholder={placeholder}
               value={text}
               onChange={(event) => {

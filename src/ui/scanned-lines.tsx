@@ -111,6 +111,7 @@ export function ScannedLines<Line extends object>({
     // biome-ignore lint/a11y/noStaticElementInteractions: the keys come from the fields inside
     <div
       ref={rootRef}
+      data-takes-scans
       onFocus={onFocus}
       onKeyDown={onKeyDown}
       onKeyDownCapture={onKeyDownCapture}

@@ -1,3 +1,4 @@
+import { withEnglish } from '#src/core/language/language.ts'
 import { formatQty, type NumberInput } from '#src/core/numbers.ts'
 import { classNames } from './class-names.ts'
 import { Icon, type IconProps } from './icon.tsx'
@@ -62,7 +63,7 @@ export function Stepper(props: StepperProps) {
       ) : (
         <output className={figure}>{formatQty(value)}</output>
       )}
-      {step(1, 'زيادة', 'add')}
+      {step(1, withEnglish('زيادة', 'Increase'), 'add')}
     </fieldset>
   )
 }

@@ -4,7 +4,7 @@ import { useViewport } from '#src/core/use-viewport.ts'
 import { IconButton } from './button.tsx'
 import { classNames } from './class-names.ts'
 import type { WidgetTone } from './notice.tsx'
-import { toneInk } from './tones.ts'
+import { inkOfFigure } from './tones.ts'
 
 export interface SummaryRowProps {
   label: ReactNode
@@ -28,7 +28,7 @@ export function SummaryRow({ label, value, bold, sub, tone, className }: Summary
       )}
     >
       <span className="min-w-0 truncate">{label}</span>
-      <span className={classNames('num shrink-0', tone && toneInk[tone])}>{value}</span>
+      <span className={classNames('num shrink-0', tone && inkOfFigure(tone, value))}>{value}</span>
     </div>
   )
 }

@@ -1,6 +1,7 @@
-import { type KeyboardEvent, type ReactNode, useId } from 'react'
+import { type KeyboardEvent, type ReactNode, useId, useRef } from 'react'
 import { classNames } from './class-names.ts'
 import { Icon, type IconProps } from './icon.tsx'
+import { useTooNarrow } from './use-too-narrow.ts'
 
 interface RowTextProps {
   label: ReactNode
@@ -94,6 +95,16 @@ export function RadioRows<Value extends string>({
   )
 }
 
+export interface TickColumn<Row> {
+  key: string
+  head: string
+  cell: (row: Row) => ReactNode
+  /** Figures stand right in both languages. */
+  kind?: 'text' | 'figure'
+  /** The least width in px: where the columns don't fit, they stand in a row's own lines. */
+  width?: number
+}
+
 export interface TickListProps<Row> {
   /** What is chosen from, for screen readers and above the list. */
   label: string
@@ -102,7 +113,10 @@ export interface TickListProps<Row> {
   /** The keys of the ticked rows. */
   value: ReadonlySet<string>
   onChange: (value: ReadonlySet<string>) => void
-  children: (row: Row) => ReactNode
+  /** What a row says in one piece; with `columns`, what stands in them counts. */
+  children?: (row: Row) => ReactNode
+  /** Side by side under their heads, as the number, the day and the rest of a bill. Keep the list outside. */
+  columns?: readonly TickColumn<Row>[]
   /** Rows that can't be changed: a batch that has expired. */
   locked?: (row: Row) => boolean
   empty?: ReactNode
@@ -116,9 +130,18 @@ export function TickList<Row>({
   value,
   onChange,
   children,
+  columns,
   locked,
   empty = 'لا توجد بيانات',
 }: TickListProps<Row>) {
+  const boxRef = useRef<HTMLFieldSetElement>(null)
+  const widths = (columns ?? []).map(({ width = usualWidth }) => width)
+  const stacked = useTooNarrow(
+    boxRef,
+    widths.reduce((sum, width) => sum + width + 12, 56),
+  )
+  const inColumns = columns && !stacked
+  const tracks = { gridTemplateColumns: widths.map((width) => `minmax(${width}px, ${width}fr)`).join(' ') }
   const free = rows.filter((row) => !locked?.(row)).map(rowKey)
   const ticked = free.filter((key) => value.has(key)).length
   const shown = rows.filter((row) => value.has(rowKey(row))).length
@@ -130,7 +153,7 @@ export function TickList<Row>({
   }
 
   return (
-    <fieldset onKeyDown={walk} className="min-w-0 overflow-clip rounded-lg border border-border">
+    <fieldset ref={boxRef} onKeyDown={walk} className="min-w-0 overflow-clip rounded-lg border border-border">
       <legend className="sr-only">{label}</legend>
       <label
         className={classNames(rowLook, reach(free.length === 0), 'sticky top-0 z-1 bg-surface-variant px-3')}
@@ -151,6 +174,18 @@ export function TickList<Row>({
           {shown} / {rows.length}
         </span>
       </label>
+      {inColumns && rows.length > 0 && (
+        <div className="flex gap-3 border-border border-t px-3 py-1.5 font-bold text-2xs text-secondary">
+          <span className="size-5 shrink-0" />
+          <span aria-hidden className="grid min-w-0 flex-1 gap-x-3" style={tracks}>
+            {columns.map(({ key, head, kind }) => (
+              <span key={key} className={classNames('truncate', kind === 'figure' && 'text-right')}>
+                {head}
+              </span>
+            ))}
+          </span>
+        </div>
+      )}
       {rows.length === 0 && <p className="px-3 py-6 text-center text-hint text-sm">{empty}</p>}
       {rows.map((row) => {
         const key = rowKey(row)
@@ -172,11 +207,52 @@ export function TickList<Row>({
               onChange={(event) => tick([key], event.target.checked)}
               className={mark}
             />
-            <span className="min-w-0 flex-1">{children(row)}</span>
+            {columns ? (
+              <span
+                className={classNames(
+                  'min-w-0 flex-1 gap-x-3',
+                  inColumns ? 'grid items-center' : 'flex flex-wrap items-baseline gap-y-0.5',
+                )}
+                style={inColumns ? tracks : undefined}
+              >
+                {columns.map((column, index) => (
+                  <TickCell key={column.key} {...{ column, row, inColumns }} isTitle={index === 0} />
+                ))}
+              </span>
+            ) : (
+              <span className="min-w-0 flex-1">{children?.(row)}</span>
+            )}
           </label>
         )
       })}
     </fieldset>
+  )
+}
+
+const usualWidth = 96
+
+interface TickCellProps<Row> {
+  column: TickColumn<Row>
+  row: Row
+  inColumns?: boolean
+  isTitle: boolean
+}
+
+/** Out of its column a value brings the head along; so it does for those who only hear it. */
+function TickCell<Row>({ column: { head, cell, kind }, row, inColumns, isTitle }: TickCellProps<Row>) {
+  const isFigure = kind === 'figure'
+  return (
+    <span
+      className={classNames(
+        'min-w-0',
+        inColumns && isFigure && 'text-right',
+        isTitle && 'font-semibold',
+        isTitle && !inColumns && 'basis-full',
+      )}
+    >
+      {!isTitle && <span className={inColumns ? 'sr-only' : 'me-1 text-secondary text-xs'}>{head}</span>}
+      {isFigure ? <span className="num">{cell(row)}</span> : cell(row)}
+    </span>
   )
 }
 

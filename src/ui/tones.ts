@@ -25,6 +25,13 @@ export const toneInk: Record<Tone, string> = {
   neutral: 'text-secondary',
 }
 
+/** Nothing to worry about: a nought in red would be looked at before all that matters. */
+export const inkOfFigure = (tone: Tone, value: unknown): string => {
+  const isZero =
+    (typeof value === 'string' || typeof value === 'number') && /^[^1-9]*0[^1-9]*$/.test(`${value}`)
+  return toneInk[tone === 'danger' && isZero ? 'muted' : tone]
+}
+
 /** Frames of tinted blocks, and the icons that tell their kinds apart. */
 export const toneFrame: Record<Tone, string> = {
   primary: 'border-accent/35',

@@ -37,6 +37,13 @@ test('what the dialog says to hand over and to collect is what the drawer then e
   // One of two phones, sold at a discount: 90 and its tax, and the shop must know which one.
   await row('هاتف').getByRole('button', { name: 'زيادة' }).click()
   await expect(dialog).toContainText('103.50')
+  // A search that finds nothing takes nothing away.
+  const invoice = dialog.getByLabel('رقم الفاتورة أو الباركود')
+  await invoice.fill('99999')
+  await invoice.press('Enter')
+  await expect(dialog).toContainText('لم يتم العثور على الفاتورة 99999')
+  await expect(invoice).toHaveValue(number)
+  await expect(dialog).toContainText('103.50')
   await dialog.getByRole('button', { name: 'تأكيد المرتجع' }).click()
   await told('يلزم اختيار 1 رقم تسلسلي')
   await dialog.getByRole('button', { name: 'IMEI-2' }).click()

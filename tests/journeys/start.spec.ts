@@ -19,6 +19,12 @@ test('a first start leads through the sign-in to the page that was asked for', a
   const store = await newStore()
   await page.goto(till(store, '/shifts?tab=registers'))
   await expect(page).toHaveTitle(/متجر التجربة/)
+  // Another language takes nothing back of what was typed.
+  await page.getByLabel('كلمة المرور').first().fill('half a pass')
+  await page.getByTestId('language-switch').click()
+  await expect(page.getByRole('heading', { level: 1 })).toContainText('Sign in')
+  await expect(page.locator('input[type=password]')).toHaveValue('half a pass')
+  await page.getByTestId('language-switch').click()
   await signIn(page, store)
   await expect(page).toHaveURL(till(store, '/shifts?tab=registers'))
   await page.reload()

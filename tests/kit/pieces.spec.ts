@@ -75,7 +75,7 @@ test.describe('lines of a document', () => {
       await field(page, `مدين ${Math.ceil(lines / 2)}`).focus()
       await page.keyboard.type('1')
       const before = await busyMs()
-      await page.keyboard.type('23456789012345678901', { delay: 30 })
+      await page.keyboard.type('23456789012345678901', { delay: 60 })
       return ((await busyMs()) - before) / 20
     }
     const few = await costOfKey(3)
@@ -91,12 +91,16 @@ test('a number prompt takes no scanned code, and says why it refuses', async ({ 
   await press()
   const dialog = page.getByRole('dialog')
   const field = dialog.getByRole('textbox')
+  // At a scanner's pace.
+  await page.keyboard.type('6281000000001')
+  await page.keyboard.press('Enter')
+  await expect(page.getByText('هذا الحقل للأرقام')).toBeVisible()
+  await expect(field).toHaveValue('2')
   for (const [typed, refusal] of [
-    ['6281000000001', 'أدخل رقماً صحيحاً'],
     ['0', 'أدخل رقماً صحيحاً'],
     ['41', 'الكمية المتاحة 40 فقط'],
   ] as const) {
-    await page.keyboard.type(typed) // Writes over what was refused before.
+    await page.keyboard.type(typed, { delay: 60 }) // Writes over what was refused before.
     await expect(field).toHaveValue(typed)
     await page.keyboard.press('Enter')
     await expect(dialog.getByRole('alert')).toHaveText(refusal)
@@ -111,7 +115,7 @@ test('a date is typed as people write it, moved by the arrows, and never guessed
   await open(page, 'show=fields')
   const field = page.getByRole('textbox', { name: 'تاريخ الترحيل' }).first()
   await field.click()
-  await page.keyboard.type('31/3/2026')
+  await page.keyboard.type('31/3/2026', { delay: 60 })
   await field.press('ArrowUp')
   await expect(field).toHaveValue('2026/04/01')
   await field.fill('31/4/2026')

@@ -33,12 +33,13 @@ import { NumberPromptDialog } from '#src/ui/number-prompt.tsx'
 import { Panes } from '#src/ui/panes.tsx'
 import { printableDocument } from '#src/ui/printable-document.ts'
 import { usePrintedStore } from '#src/ui/printed-store.ts'
+import { QueryBody } from '#src/ui/query-body.tsx'
 import { QueryCard } from '#src/ui/query-card.tsx'
 import type { QueryState } from '#src/ui/query-state.tsx'
 import { SegmentedControl, Tabs } from '#src/ui/segmented.tsx'
 import { Stepper } from '#src/ui/stepper.tsx'
 import { CompactTable, DialogSums, SectionTitle, ShownOfTotal, SummaryRow } from '#src/ui/summary.tsx'
-import { CheckRow, RadioRows, TickList } from '#src/ui/tick-rows.tsx'
+import { CheckRow, RadioRows, type TickColumn, TickList } from '#src/ui/tick-rows.tsx'
 import { TillButton } from '#src/ui/till-button.tsx'
 import { ToastHost, toast } from '#src/ui/toast.tsx'
 import { TreeList, useTree } from '#src/ui/tree-list.tsx'
@@ -144,6 +145,17 @@ const accounts = [
   ['5201', 'إيجار', '5'],
   ['5202', 'رواتب وأجور', '5'],
 ].map(([code, name, parent]) => ({ code: code as string, name: name as string, parent: parent ?? null }))
+const bills = [
+  { number: 'PO-1042', supplier: 'مؤسسة الإمداد الغذائي', due: '2026/12/28', rest: 1250 },
+  { number: 'PO-1038', supplier: 'مخازن الساحل', due: '2027/01/04', rest: 310.5 },
+  { number: 'PO-1031', supplier: 'شركة النقاء للمنظفات والمواد الاستهلاكية', due: '2027/01/11', rest: 0 },
+]
+const billColumns: readonly TickColumn<(typeof bills)[number]>[] = [
+  { key: 'supplier', head: 'المورد', width: 150, cell: ({ supplier }) => <Name>{supplier}</Name> },
+  { key: 'number', head: 'رقم الأمر', cell: ({ number }) => <bdi className="num">{number}</bdi> },
+  { key: 'due', head: 'تاريخ الاستحقاق', kind: 'figure', cell: ({ due }) => due },
+  { key: 'rest', head: 'المتبقي', kind: 'figure', width: 72, cell: ({ rest }) => rest.toFixed(2) },
+]
 const leaves = accounts.filter(({ code }) => code.length === 4)
 
 function Fields() {
@@ -618,6 +630,7 @@ function Lists() {
     search ? ({ code, name }) => `${code} ${name}`.includes(search) : undefined,
   )
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set(['1101', '1104']))
+  const [paidBills, setPaidBills] = useState<ReadonlySet<string>>(new Set(['PO-1042']))
   return (
     <Panel title="القوائم">
       <div className="grid grid-cols-1 items-start gap-5 lg:grid-cols-2">
@@ -660,6 +673,15 @@ function Lists() {
           >
             {({ name }) => <Name>{name}</Name>}
           </TickList>
+          <TickList
+            label="الفواتير المستحقة"
+            rows={bills}
+            rowKey={({ number }) => number}
+            columns={billColumns}
+            value={paidBills}
+            onChange={setPaidBills}
+            locked={({ rest }) => rest === 0}
+          />
           <TickList label="الفواتير" rows={[]} rowKey={String} value={new Set()} onChange={() => undefined}>
             {() => null}
           </TickList>
@@ -765,6 +787,16 @@ function QueryCards() {
         >
           {(data) => data.map((value) => <SummaryRow key={value} label="المتبقي" value={value} />)}
         </QueryCard>
+      ))}
+      {faces.map(([title, face]) => (
+        <Panel key={title} title={title}>
+          <QueryBody<number[]>
+            query={{ ...loaded, ...face, data: face.data, refetch: () => toast.info('إعادة المحاولة') }}
+            empty={(data) => data.length === 0 && { icon: 'receipt', title: 'لا حركات نقاط في هذه الفترة' }}
+          >
+            {(data) => data.map((value) => <SummaryRow key={value} label="المتبقي" value={value} />)}
+          </QueryBody>
+        </Panel>
       ))}
     </div>
   )

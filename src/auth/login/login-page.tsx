@@ -16,6 +16,7 @@ import { StorePanel } from './store-panel.tsx'
 import { SupportFooter } from './support-footer.tsx'
 import { useSignInOptions } from './use-quick-sign-in.ts'
 import { useSignIn } from './use-sign-in.ts'
+import { useTyped } from './use-typed.ts'
 
 export interface LoginPageProps {
   tenant: TenantInfo | null
@@ -109,7 +110,7 @@ function BrandHeader({ tenant, onChangeStore }: { tenant: TenantInfo | null; onC
 function SignInPanel({ tenant, onLoggedIn }: { tenant: TenantInfo; onLoggedIn: () => Promise<void> }) {
   const { api, cfg } = useRuntime()
   const { kind } = useBrand()
-  const [email, setEmail] = useState(rememberedEmail)
+  const [email, setEmail] = useTyped('email', rememberedEmail)
   const portal =
     kind === 'reseller'
       ? null

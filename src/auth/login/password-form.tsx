@@ -31,6 +31,7 @@ import { GoogleMark, MicrosoftMark } from './provider-marks.tsx'
 import type { StaffRosterProps } from './staff-roster.tsx'
 import type { QuickSignIn } from './use-quick-sign-in.ts'
 import type { SignIn } from './use-sign-in.ts'
+import { useTyped } from './use-typed.ts'
 
 // Only devices with cards need it. Should it not be there, the password form still is.
 const StaffRoster = lazy<ComponentType<StaffRosterProps>>(() =>
@@ -56,7 +57,7 @@ type FieldErrors = { email?: string; password?: string }
 export function PasswordForm(props: PasswordFormProps) {
   const { tenant, email, onEmail, signIn, quick, providers, portal } = props
   const { busy, error, enrolling, remember } = signIn
-  const [password, setPassword] = useState('')
+  const [password, setPassword] = useTyped('password', '')
   const [shown, setShown] = useState(false)
   const [forgotten, setForgotten] = useState(false)
   const [fieldErrors, setFieldErrors] = useState<FieldErrors>({})

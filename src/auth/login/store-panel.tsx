@@ -12,6 +12,7 @@ import { Icon } from '#src/ui/icon.tsx'
 import { Notice } from '#src/ui/notice.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { CredentialField } from './credential-field.tsx'
+import { useTyped } from './use-typed.ts'
 
 interface StorePanelProps {
   tenantError: string | null
@@ -54,7 +55,7 @@ function StoreNotFound({ tenantError, onRetry }: StorePanelProps) {
 
 function StoreForm({ tenantError, changing }: StorePanelProps) {
   const cfg = useConfig()
-  const [input, setInput] = useState(changing?.slug ?? cfg.tenantSlug ?? '')
+  const [input, setInput] = useTyped('store', changing?.slug ?? cfg.tenantSlug ?? '')
   const [error, setError] = useState('')
 
   async function bind(event: FormEvent) {

@@ -1,5 +1,4 @@
-import { useSetting } from '#src/core/app-store.ts'
-import { useBrand } from '#src/core/brand/brand.ts'
+import { useBrand, useBrandStore } from '#src/core/brand/brand.ts'
 import { Icon } from '#src/ui/icon.tsx'
 import { Notice } from '#src/ui/notice.tsx'
 import { formatSupportWhatsapp } from './login-rules.ts'
@@ -9,7 +8,8 @@ const outside = { target: '_blank', rel: 'noreferrer' } as const
 /** Whom to ask when signing in does not work. */
 export function SupportFooter() {
   const { support, legal, showPoweredBy, poweredByText } = useBrand()
-  const maintenance = useSetting('maintenance_notice')
+  // The platform's, and not the store's, whose settings leave with whoever signs out.
+  const maintenance = useBrandStore(({ platformSettings }) => platformSettings.maintenance_notice?.trim())
   const whatsapp = formatSupportWhatsapp(support.whatsapp)
   return (
     <footer

@@ -14,6 +14,7 @@ import {
 import { otpDigits } from '../second-factor.ts'
 import { loginErrorInfo, MfaRequiredError, oauthErrorInfo } from '../sign-in-errors.ts'
 import { awaitEnrolment, takePendingEnrolment } from '../sign-in-links.ts'
+import { forgetTyped } from './use-typed.ts'
 
 export type BusyAction = 'login' | 'passkey' | 'biometric_staff' | ExternalProvider
 
@@ -79,6 +80,7 @@ export function useSignIn(tenant: TenantInfo, portalOrigin: string, onLoggedIn: 
     }
     if (!remember) saveLastEmail()
     if (enrol) await linkKey(session)
+    forgetTyped()
     await onLoggedIn().catch((failure) => {
       // As after a restart: the application opens with what the device knows of the store.
       console.warn('The store could not be loaded after the sign-in', failure)

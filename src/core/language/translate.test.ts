@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it } from 'vitest'
 import { type EnglishSources, prepareEnglish } from './english-data.ts'
-import { setEnglishData, translateProps, translateUiText } from './translate.ts'
+import { setEnglishData, storedTextInEnglish, translateProps, translateUiText } from './translate.ts'
 import { translationRules } from './translation-rules.ts'
 
 const sources: EnglishSources = {
@@ -32,6 +32,7 @@ const sources: EnglishSources = {
         'حُذفت {} فاتورة': '{} {1:invoice|invoices} deleted',
         '{} دقيقة': '{} {1:minute|minutes}',
         'الحد {}': 'Limit {}',
+        'دفعة إلى {}': 'Payment to {}',
         'أ{}ب{}ج{}د{}ه{}و{}ز{}ح{}ط{}ي{}ك': 'Ten: {10}',
       },
       counts: [
@@ -133,3 +134,9 @@ describe('the properties of an element', () => {
     expect(translateProps('p', props)).toBe(props)
   })
 })
+
+it.each([
+  ['what the system wrote', 'خصم 5%', 'Discount 5%'],
+  ['the same with a name in it', 'دفعة إلى شركة النور', 'Payment to شركة النور'],
+  ['a note that begins like a sentence of its own', 'الحد الأعلى للطاولة', 'الحد الأعلى للطاولة'],
+])('a stored text: %s', (_case, text, shown) => expect(storedTextInEnglish(text)).toBe(shown))

@@ -72,6 +72,15 @@ export function shippedNameInEnglish(name: string): string {
   return english?.names.get(name.trim()) ?? name
 }
 
+/** The English of a sentence that the system has stored, such as "مرتجع REF-7"; words of people's own stay as they are. */
+export function storedTextInEnglish(text: string): string {
+  const whole = normaliseSpaces(text)
+  const written = lookUp(whole) ?? fromTemplates(whole)
+  if (written !== undefined && !containsArabic(written)) return written
+  // A name in it keeps its letters. One word before a name may as well be somebody's own, but hardly "دفعة إلى".
+  return fromTemplates(whole, ({ start }) => /\S \S/.test(start)) ?? text
+}
+
 export function translateChildren(value: unknown, depth: number): unknown {
   if (typeof value === 'string') return translateUiText(value)
   if (!Array.isArray(value) || depth >= 4) return value
@@ -167,8 +176,9 @@ function countedNoun(phrase: string, alone = false): string | undefined {
 
 const isOne = (value: string | undefined) => value?.trim() === '1' || value?.trim() === '١'
 
-function fromTemplates(phrase: string): string | undefined {
+function fromTemplates(phrase: string, isMeant = (_: Template) => true): string | undefined {
   for (const template of english?.templates ?? []) {
+    if (!isMeant(template)) continue
     if (!phrase.startsWith(template.start) || !phrase.endsWith(template.end)) continue
     const values = template.pattern.exec(phrase)
     if (values) return fillTemplate(template, values)

@@ -117,7 +117,11 @@ export function list<Column extends string>(
   {
     reads = () => true,
     writes = () => true,
-  }: Partial<Record<'reads' | 'writes', (row: Record<Column, string>) => boolean>> = {},
+    stores = (row) => row,
+  }: Partial<Record<'reads' | 'writes', (row: Record<Column, string>) => boolean>> & {
+    /** How a row that was typed is kept. */
+    stores?: (row: Record<Column, string>) => Record<Column, string>
+  } = {},
 ): Setting<Record<Column, string>[], Record<Column, string>[]> {
   const rowsOf = (text: string) =>
     parseSettingsJsonList(text, (entry) => {
@@ -129,7 +133,7 @@ export function list<Column extends string>(
     usual: () => '',
     value: (text) => rowsOf(text).filter(writes),
     typed: rowsOf,
-    text: (typed) => JSON.stringify(typed.filter(writes)),
+    text: (typed) => JSON.stringify(typed.filter(writes).map(stores)),
   }
 }
 

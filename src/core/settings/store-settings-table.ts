@@ -81,6 +81,7 @@ export const storeSettingsTable = {
   exchange_rates: list('أسعار صرف العملات', ['code', 'rate'], {
     reads: ({ code }) => code !== '',
     writes: ({ code, rate }) => code.trim() !== '' && numberOrDefault(rate, 0) > 0,
+    stores: (row) => ({ ...row, rate: String(numberOrDefault(row.rate, 0)) }),
   }),
   wallets: list('المحافظ الإلكترونية', ['name', 'number']),
   weight_barcode_format: words('باركود الوزن / السعر المدمج'),

@@ -1,3 +1,6 @@
+import { getLanguage } from '#src/core/language/language.ts'
+import { storedTextInEnglish } from '#src/core/language/translate.ts'
+
 // untranslated: the words by which shops name the colours of their goods
 export const swatchColors: Readonly<Record<string, string>> = {
   أبيض: 'white',
@@ -20,7 +23,7 @@ export function ColorSwatch({ color, size = 14 }: { color: string; size?: number
   return (
     <span
       role="img"
-      aria-label={color}
+      aria-label={getLanguage() === 'en' ? storedTextInEnglish(color) : color}
       translate="no"
       className="inline-block shrink-0 rounded-full border border-border-strong"
       style={{ width: size, height: size, background: swatchColors[color.trim()] ?? 'transparent' }}

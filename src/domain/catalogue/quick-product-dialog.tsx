@@ -4,6 +4,7 @@ import { useBusinessLabel, useBusinessType } from '#src/access/use-access.ts'
 import { useFeatures } from '#src/core/app-store.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { TextField, ToggleSwitch } from '#src/ui/fields.tsx'
+import { AmountField, QuantityField } from '#src/ui/figure-field.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
 import { Icon } from '#src/ui/icon.tsx'
 import { toast } from '#src/ui/toast.tsx'
@@ -109,20 +110,8 @@ function OpenDialog({
         {...form.field('name')}
       />
       <div className="grid grid-cols-2 gap-3">
-        <TextField
-          ltr
-          inputMode="decimal"
-          label="سعر البيع"
-          placeholder="0.00"
-          {...form.field('sellPrice')}
-        />
-        <TextField
-          ltr
-          inputMode="decimal"
-          label="سعر التكلفة (اختياري)"
-          placeholder="0.00"
-          {...form.field('cost')}
-        />
+        <AmountField label="سعر البيع" placeholder="0.00" {...form.field('sellPrice')} />
+        <AmountField label="سعر التكلفة (اختياري)" placeholder="0.00" {...form.field('cost')} />
       </div>
       {hasBarcodes && (
         <div className="flex items-start gap-2">
@@ -148,9 +137,7 @@ function OpenDialog({
       {options.serviceItems && (
         <ToggleSwitch label={options.serviceLabel} hint={options.serviceHint} {...form.toggle('isService')} />
       )}
-      {!values.isService && (
-        <TextField ltr inputMode="decimal" label="الكمية المتوفرة حالياً" {...form.field('quantity')} />
-      )}
+      {!values.isService && <QuantityField label="الكمية المتوفرة حالياً" {...form.field('quantity')} />}
       <CategoryField
         label="القسم (اختياري)"
         newLabel="قسم"

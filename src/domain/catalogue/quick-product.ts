@@ -1,4 +1,4 @@
-import { parseAmount, parseNumber, parseQuantity } from '#src/core/numbers.ts'
+import { parseNumber, parseQuantity } from '#src/core/numbers.ts'
 import type { FormErrors } from '#src/ui/use-form.ts'
 import type { ProductInput } from './products.ts'
 
@@ -13,7 +13,7 @@ export type QuickProduct = {
   categoryId: string
 }
 
-const isFigure = (text: string, read = parseAmount) => (read(text) ?? -1) >= 0
+const isFigure = (text: string, read = parseNumber) => (read(text) ?? -1) >= 0
 
 export function quickProductErrors(product: QuickProduct): FormErrors<QuickProduct> {
   const { name, sellPrice, cost, quantity, isService } = product

@@ -9,7 +9,7 @@ import { classNames } from '#src/ui/class-names.ts'
 import { Icon } from '#src/ui/icon.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { SectionTitle, SummaryRow } from '#src/ui/summary.tsx'
-import { type Tone, toneFrame, toneInk, toneMark, toneTint } from '#src/ui/tones.ts'
+import { inkOfFigure, type Tone, toneFrame, toneMark, toneTint } from '#src/ui/tones.ts'
 
 /** The cards that dashboard and reports have in common. */
 
@@ -77,7 +77,7 @@ export function StatTile({ icon, label, value, tone = 'primary' }: StatTileProps
         <Icon name={icon} size={14} className={toneMark[tone]} />
         <span className="truncate">{label}</span>
       </span>
-      <b className={classNames('num truncate text-start text-base', toneInk[tone])}>{value}</b>
+      <b className={classNames('num truncate text-start text-base', inkOfFigure(tone, value))}>{value}</b>
     </div>
   )
 }

@@ -53,6 +53,8 @@ const dashboardSummary = z.object({
   top_products: list(z.object({ product_id: z.string().nullish(), pn: z.string(), qty: figure })),
   this_month_sales: figure,
   prev_month_sales: figure,
+  /** As many days of it as this month has had. */
+  prev_month_so_far: figure,
   all_sales: figure,
   all_expenses: figure,
   all_refunds: figure,

@@ -15,8 +15,11 @@ export const saleLookupApi = {
     return (await find(api, { invoice_number: `eq.${invoiceNumber}` }))[0] ?? null
   },
 
-  /** By the whole number, the provisional one of a sale made offline, the end of a number, then any part of it. */
-  async findByInvoice(api: ApiClient, typed: string): Promise<SaleLookupRow | null> {
+  /**
+   * By the whole number, the provisional one of a sale made offline, the end of a number, then any part of it. Who
+   * scans has the receipt in hand: another sale would be the wrong one.
+   */
+  async findByInvoice(api: ApiClient, typed: string, isScanned = false): Promise<SaleLookupRow | null> {
     const text = normalizeDigits(typed)
       .trim()
       .replace(/[,()*]/g, '')
@@ -27,8 +30,8 @@ export const saleLookupApi = {
     const renumbered = provisional.startsWith('OFF-')
       ? await newest(api, { offline_ref: `eq.${provisional}` })
       : null
+    if (renumbered || isScanned) return renumbered
     return (
-      renumbered ??
       (await newest(api, { invoice_number: `ilike.*${text}` })) ??
       (await newest(api, { invoice_number: `ilike.*${text}*` }))
     )

@@ -76,6 +76,9 @@ describe('a sale', () => {
       expect((await saleLookupApi.findByInvoice(cashier, typed))?.id).toBe(sold.saleId)
     }
     expect(await saleLookupApi.findByInvoice(cashier, '(*')).toBeNull()
+    // Who scans holds the receipt: the end of another number is the wrong sale.
+    expect(await saleLookupApi.findByInvoice(cashier, number.slice(-4), true)).toBeNull()
+    expect((await saleLookupApi.findByInvoice(cashier, number, true))?.id).toBe(sold.saleId)
     const query = { search: number, page: 0, pageSize: 10, payment: 'cash' }
     const rows = await salesApi.page(shop.owner, query)
     expect(rows).toMatchObject([{ id: sold.saleId, user_name: 'cashier', total: 23 }])

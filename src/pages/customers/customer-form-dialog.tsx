@@ -12,7 +12,7 @@ import { ExtensionSlot } from '#src/extensions/slot-host.tsx'
 import type { ExtensionValues } from '#src/extensions/slots.ts'
 import { useHasSlot } from '#src/extensions/use-extensions.ts'
 import { SelectField, TextAreaField, TextField } from '#src/ui/fields.tsx'
-import { AmountField } from '#src/ui/figure-field.tsx'
+import { AmountField, QuantityField } from '#src/ui/figure-field.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 
@@ -116,8 +116,7 @@ export function CustomerFormDialog({ existing: newest, onClose }: CustomerFormDi
         {wholesale && <SelectField label="نوع العميل" options={types} {...form.field('type')} />}
       </div>
       {wholesale && (
-        <TextField
-          ltr
+        <QuantityField
           inputMode="numeric"
           label="شروط الائتمان — أيام الاستحقاق (فارغ = الافتراضي العام)"
           {...form.field('terms')}

@@ -4,6 +4,7 @@ import { useMoney } from '#src/core/app-store.ts'
 import { formatTime } from '#src/core/dates.ts'
 import type { IconName } from '#src/core/icon-names.ts'
 import { useViewport } from '#src/core/use-viewport.ts'
+import { useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
 import {
   BestSellers as BestSellersCard,
   BlockCard,
@@ -38,11 +39,17 @@ const FourInARow = ({ children }: { children: ReactNode }) => (
 
 export function KeyFigures({ summary, caption }: PeriodProps) {
   const money = useMoney()
+  const { beforeTax } = useTaxWords()
   const profit = todayNetProfit(summary)
   return (
     <>
       <FourInARow>
-        <KpiCard icon="trendingUp" label={`مبيعات ${caption}`} value={money.format(summary.today_sales)} />
+        <KpiCard
+          icon="trendingUp"
+          label={`مبيعات ${caption}`}
+          value={money.format(summary.today_sales)}
+          hint={beforeTax}
+        />
         <KpiCard
           icon="wallet"
           label="صافي الربح"
@@ -240,7 +247,7 @@ export function GeneralStatsCard({ summary }: SummaryProps) {
 export function MonthCompareCard({ summary }: SummaryProps) {
   const money = useMoney()
   const { this_month_sales: current, prev_month_sales: previous } = summary
-  const growth = growthPercent(current, previous)
+  const growth = growthPercent(current, summary.prev_month_so_far)
   const larger = Math.max(current, previous)
   const months = [
     { label: 'الشهر الحالي', bar: 'الحالي', value: current, fill: 'bg-chart-2' },
@@ -256,6 +263,7 @@ export function MonthCompareCard({ summary }: SummaryProps) {
         </p>
       ))}
       <p
+        title="مقارنةً بالعدد نفسه من أيام الشهر السابق"
         className={classNames(
           'flex items-center gap-2 rounded-lg px-3 py-2 text-sm',
           growth >= 0

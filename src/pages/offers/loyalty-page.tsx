@@ -213,7 +213,7 @@ function Source({ entry }: { entry: LoyaltyEntry }) {
           <span className="shrink-0">فاتورة مرتبطة</span>
         ))}
       {sale_id && note && <span>·</span>}
-      {note && <Name>{note}</Name>}
+      {note && <Name written>{note}</Name>}
     </span>
   )
 }

@@ -1,4 +1,4 @@
-import { formatQtyCompact, parseAmount, parseNumber } from '#src/core/numbers.ts'
+import { formatQtyCompact, parseNumber } from '#src/core/numbers.ts'
 import { round4, roundMoney } from '#src/core/rounding.ts'
 import type { ProductRecord, UnitPack } from '#src/domain/catalogue/records.ts'
 import type { PurchaseOrderItemInput } from '#src/domain/purchasing/purchase-orders.ts'
@@ -75,7 +75,7 @@ export const figure = (text: string): number => parseNumber(text) ?? 0
 export const lineAmount = ({ qty, price }: { qty: string; price: string }): number =>
   figure(qty) * figure(price)
 
-export const isFigure = (text: string): boolean => (parseAmount(text) ?? -1) >= 0
+export const isFigure = (text: string): boolean => (parseNumber(text) ?? -1) >= 0
 
 /** What is wrong with a line, by field. */
 export function orderLineFaults({

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useMoney } from '#src/core/app-store.ts'
 import { formatDate } from '#src/core/dates.ts'
+import { withEnglish } from '#src/core/language/language.ts'
 import {
   type Supplier,
   type SupplierOrderSummary,
@@ -108,7 +109,7 @@ export function SupplierHistoryDialog({ supplier, onClose }: SupplierHistoryDial
           query={query}
           rows={query.data?.payments}
           rowKey={({ id }) => id}
-          empty={{ icon: 'payments', title: 'لا توجد دفعات' }}
+          empty={{ icon: 'payments', title: withEnglish('لا توجد دفعات', 'No payments') }}
           columns={[
             { ...date, cell: (payment) => formatDate(payment.created_at) },
             {

@@ -86,7 +86,9 @@ export function RefundDetailDialog({ refund, onClose }: { refund: RefundListRow;
           <Fact label="المستخدم">
             <Name>{refund.user_name ?? '-'}</Name>
           </Fact>
-          <Fact label="السبب">{refund.reason?.trim() ? <Name>{refund.reason}</Name> : 'غير محدد'}</Fact>
+          <Fact label="السبب">
+            {refund.reason?.trim() ? <Name written>{refund.reason}</Name> : 'غير محدد'}
+          </Fact>
           <Fact label="المبلغ">
             <span className="num">{money.format(refund.total)}</span>
           </Fact>
@@ -100,13 +102,17 @@ export function RefundDetailDialog({ refund, onClose }: { refund: RefundListRow;
           />
         )}
         <SectionHeading>العناصر المرتجعة:</SectionHeading>
-        {items.data ? <GoodsLines goods={items.data} /> : <NotRead query={items} />}
+        {items.data ? <GoodsLines goods={items.data.map(pricedAsPaid)} /> : <NotRead query={items} />}
         {exchangeId && (
           <>
             <SectionHeading>المنتجات البديلة:</SectionHeading>
             {exchange.data ? (
               <>
-                <GoodsLines goods={exchange.data.goods} />
+                <GoodsLines
+                  goods={exchange.data.goods.map((line) =>
+                    pricedAsPaid({ ...line, total: line.total + line.tax_amount }),
+                  )}
+                />
                 <Difference returned={refund.total} taken={exchange.data.sale.total} />
               </>
             ) : (
@@ -127,6 +133,12 @@ const NotRead = ({ query }: { query: QueryState & { refetch: () => unknown } }) 
   ) : (
     <ErrorState error={query.error} onRetry={() => void query.refetch()} />
   )
+
+/** A piece at the customer's price, so that both halves of an exchange can be compared: their totals hold the tax. */
+const pricedAsPaid = <Line extends { total: number; quantity: number }>(line: Line) => ({
+  ...line,
+  unit_price: line.quantity > 0 ? line.total / line.quantity : 0,
+})
 
 /** What changed hands when the goods were exchanged. */
 function Difference({ returned, taken }: { returned: number; taken: number }) {

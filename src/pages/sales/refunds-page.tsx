@@ -169,7 +169,7 @@ const Numbers = ({ refund }: { refund: RefundListRow }) => (
 )
 
 const Reason = ({ refund: { reason } }: { refund: RefundListRow }) =>
-  reason?.trim() ? <Name>{reason}</Name> : <span className="text-hint">بدون سبب</span>
+  reason?.trim() ? <Name written>{reason}</Name> : <span className="text-hint">بدون سبب</span>
 
 function refundsExport(
   refunds: readonly RefundListRow[],

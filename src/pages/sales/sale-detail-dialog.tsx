@@ -167,7 +167,10 @@ export function SaleDetailDialog({
           {sale.change_amount > 0 && <SummaryRow label="الباقي" value={money.format(sale.change_amount)} />}
           {sale.notes && (
             <p className="mt-2 text-secondary text-sm">
-              ملاحظات: <Name className="whitespace-pre-line">{sale.notes}</Name>
+              ملاحظات:{' '}
+              <Name written className="whitespace-pre-line">
+                {sale.notes}
+              </Name>
             </p>
           )}
         </div>

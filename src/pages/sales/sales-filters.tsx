@@ -1,5 +1,6 @@
 import { useMoney } from '#src/core/app-store.ts'
 import { useCountry } from '#src/core/current-country.ts'
+import { useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
 import type { SalesFigures as Figure, SalesStats } from '#src/domain/sales/sales.ts'
 import { Figures, FilterBar, StatCard } from '#src/ui/card.tsx'
 import { ScrollRow } from '#src/ui/chips.tsx'
@@ -15,10 +16,11 @@ import type { SalesFilters } from './use-sales-list.ts'
 /** The sums of the listed sales; zeros for a seller whom the filters leave none. */
 export function SalesFigures({ figures }: { figures: Figure | undefined }) {
   const money = useMoney()
+  const { withTax } = useTaxWords()
   const { total = 0, count = 0, discount = 0, tax = 0, cash = 0, credit = 0 } = figures ?? {}
   return (
     <Figures>
-      <StatCard icon="payments" label="إجمالي المبيعات" value={money.format(total)} />
+      <StatCard icon="payments" label="إجمالي المبيعات" value={money.format(total)} sub={withTax} />
       <StatCard icon="receipt" label="عدد الفواتير" value={count} />
       <StatCard icon="discount" tone="warning" label="الخصومات" value={money.format(discount)} />
       <StatCard icon="account_balance" tone="muted" label="الضريبة" value={money.format(tax)} />

@@ -9,7 +9,9 @@ import { withEnglish } from '#src/core/language/language.ts'
 import { Button } from '#src/ui/button.tsx'
 import { SectionCard } from '#src/ui/card.tsx'
 import { SelectField, TextAreaField, TextField, ToggleSwitch } from '#src/ui/fields.tsx'
+import { AmountField, QuantityField } from '#src/ui/figure-field.tsx'
 import { NoticeBox } from '#src/ui/notice.tsx'
+import { watchForScans } from '#src/ui/scan-guard.ts'
 import { RadioRows } from '#src/ui/tick-rows.tsx'
 import { controlsOf, currencyOptions, RecordRows, type SettingsFields } from './settings-fields.tsx'
 import { barcodeNumberExample, invoiceNumberExample } from './settings-form.ts'
@@ -23,8 +25,7 @@ const receiptDesigns: Readonly<Record<string, { icon: IconName; hint: string }>>
   detailed: { icon: 'checklist', hint: 'كل التفاصيل' },
 }
 
-const numeric = { ltr: true, inputMode: 'numeric' } as const
-const decimal = { ltr: true, inputMode: 'decimal' } as const
+const numeric = { ltr: true, inputMode: 'numeric', 'data-figure': 'amount', onFocus: watchForScans } as const
 
 export function InvoicesTab(fields: SettingsFields) {
   const { form, set } = fields
@@ -87,8 +88,8 @@ export function InvoicesTab(fields: SettingsFields) {
         {form.loyalty_enabled && (
           <>
             <div className="grid gap-4 sm:grid-cols-2">
-              <TextField {...field('loyalty_earn_rate')} {...decimal} />
-              <TextField {...field('loyalty_redeem_value')} {...decimal} />
+              <QuantityField {...field('loyalty_earn_rate')} />
+              <AmountField {...field('loyalty_redeem_value')} />
             </div>
             <NoticeBox tone="muted">
               مثال: نقاط لكل 100 = 1 وقيمة النقطة = 0.5 → فاتورة 1000 تكسب 10 نقاط تساوي خصم 5 عند الاستبدال.
@@ -160,9 +161,8 @@ function AdvancedAccounting(fields: SettingsFields) {
                 value={row.code}
                 onChange={(event) => change({ code: event.target.value })}
               />
-              <TextField
+              <AmountField
                 label="يساوي (بعملة النشاط)"
-                {...decimal}
                 value={row.rate}
                 onChange={(event) => change({ rate: event.target.value.trim() })}
               />

@@ -62,7 +62,8 @@ export default function SettingsPage() {
   useUnsaved({ changed: changed || Object.keys(unit).length > 0, busy: saving.busy })
 
   function submit(): void {
-    if (check()) {
+    const isRead = !page.current?.querySelector('[data-unchosen]')
+    if (check() && isRead) {
       void saving.run()
       return
     }

@@ -3,6 +3,7 @@ import { useAppStore, useFeatures } from '#src/core/app-store.ts'
 import { useCountry } from '#src/core/current-country.ts'
 import { SectionCard } from '#src/ui/card.tsx'
 import { SelectField, TextField } from '#src/ui/fields.tsx'
+import { QuantityField } from '#src/ui/figure-field.tsx'
 import { Icon } from '#src/ui/icon.tsx'
 import { Badge } from '#src/ui/notice.tsx'
 import { BusinessTypeCard } from './business-type-card.tsx'
@@ -58,7 +59,7 @@ export function StoreTab({ onCustomize, ...fields }: SettingsFields & { onCustom
       </SectionCard>
       <SectionCard icon="percent" title="الضريبة">
         <div className="grid gap-4 sm:grid-cols-2">
-          <TextField {...field('tax_rate')} ltr inputMode="decimal" />
+          <QuantityField {...field('tax_rate')} unit="%" />
           <TextField {...field('tax_number')} {...numeric} />
           <TextField {...field('cr_number')} {...numeric} />
           <TextField {...field('company_address')} />

@@ -69,6 +69,7 @@ export function CountQuantityField({ item, calls }: CountQuantityProps) {
 
   return (
     <FigureInput
+      data-takes-scans
       aria-label={`الكمية الفعلية: ${item.product_name}`}
       aria-invalid={refused || undefined}
       value={typed ?? stored}
@@ -115,6 +116,7 @@ export function CountQuantityDialog({ item, calls, onClose }: CountQuantityProps
         المتوقع: <b className="num text-ink">{formatQty(item.expected_qty)}</b>
       </p>
       <QuantityField
+        data-takes-scans
         autoFocus
         enterKeyHint="done"
         label="الكمية الفعلية"

@@ -7,6 +7,7 @@ import type { SerialRecord } from '#src/domain/catalogue/stock-records.ts'
 import { parseSerialList, type SerialReceiveInput, serialNumbersApi } from '#src/domain/stock/serials.ts'
 import { stockQueries } from '#src/domain/stock/use-stock.ts'
 import { TextAreaField, TextField } from '#src/ui/fields.tsx'
+import { QuantityField } from '#src/ui/figure-field.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import { ChosenProduct } from './chosen-product.tsx'
@@ -107,7 +108,7 @@ export function ReceiveSerialsDialog({ product: shown, onClose }: ReceiveSerials
         {withEnglish('عدد الأرقام:', 'Numbers:')}{' '}
         <b className="num text-ink">{parseSerialList(serials).length}</b>
       </p>
-      <TextField ltr inputMode="numeric" label="مدة الضمان بالأشهر (اختياري)" {...form.field('months')} />
+      <QuantityField inputMode="numeric" label="مدة الضمان بالأشهر (اختياري)" {...form.field('months')} />
       <p className="text-hint text-xs">
         الاستلام اليدوي لا يغيّر رصيد الصنف الكلي — استعمل تعديل المخزون أو أمر الشراء لذلك.
       </p>

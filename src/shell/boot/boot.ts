@@ -1,4 +1,6 @@
 import { readSignInLink, takePendingEnrolment } from '#src/auth/sign-in-links.ts'
+import { answerWithin } from '#src/core/answer-within.ts'
+import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { brandCacheKey, currentBrand, lookupBrand, setBrandPlatformSettings } from '#src/core/brand/brand.ts'
@@ -19,15 +21,10 @@ export async function boot(runtime: Runtime): Promise<void> {
   try {
     const resumed = resumeFromDevice(runtime)
     followOtherWindows(runtime, () => enterStore(runtime))
-    const brand = lookupBrand(cfg, api)
-    const [tenant, platformSettings] = await Promise.all([
-      findStore(runtime, brand),
-      loadPublicPlatformSettings(api).catch((): Settings => ({})),
-      brand,
-    ])
-    const { settings, setSettings } = useAppStore.getState()
-    setSettings({ ...platformSettings, ...settings })
-    setBrandPlatformSettings(platformSettings)
+    // Both apply themselves whenever they come; nobody waits longer for them than an eye takes to notice.
+    const looks = Promise.all([lookupBrand(cfg, api), applyPlatformSettings(api)])
+    const inTime = answerWithin<unknown>(brandPatience, looks, null)
+    const [tenant] = await Promise.all([findStore(runtime, inTime), inTime])
 
     const session = await (resumed ?? auth.restore())
     // It is of use in the store that it belongs to, where another window may be selling.
@@ -41,6 +38,16 @@ export async function boot(runtime: Runtime): Promise<void> {
   } finally {
     useBootState.setState({ phase: 'ready' })
   }
+}
+
+/** Milliseconds. */
+const brandPatience = 400
+
+async function applyPlatformSettings(api: ApiClient): Promise<void> {
+  const platformSettings = await loadPublicPlatformSettings(api).catch((): Settings => ({}))
+  const { settings, setSettings } = useAppStore.getState()
+  setSettings({ ...platformSettings, ...settings })
+  setBrandPlatformSettings(platformSettings)
 }
 
 /** Null when this device has to ask the network first. */

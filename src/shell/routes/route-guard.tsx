@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 import { Navigate } from 'react-router'
 import type { AccessReason } from '#src/access/routes.ts'
 import { useCanAccess, useLandingPath } from '#src/access/use-access.ts'
+import { useAppStore } from '#src/core/app-store.ts'
 import { pageTitle } from '#src/extensions/menu-tree.ts'
 import { toast } from '#src/ui/toast.tsx'
 import { UnportedScreen } from './fixed-screens.tsx'
@@ -32,6 +33,9 @@ function refusalText(path: string, reason: AccessReason): string | null {
   // The bare address of the store asks for no page: everybody begins there.
   if (path === '/') return null
   const title = pageTitle(path) || path
+  // Without the store's profile nobody knows what is switched on.
+  if (reason === 'feature_off' && !useAppStore.getState().profile)
+    return 'تعذّرت قراءة بيانات المتجر — تحقق من الاتصال ثم أعد تحميل الصفحة'
   if (reason === 'role_denied') return `لا تملك صلاحية فتح «${title}»`
   if (reason === 'feature_off') return `«${title}» غير مفعّلة في هذا المتجر`
   return reason === 'not_for_business_type' ? `«${title}» لا تخصّ نشاط هذا المتجر` : null

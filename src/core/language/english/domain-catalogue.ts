@@ -1,5 +1,7 @@
 export const texts: Record<string, string> = {
-  'اللون / المقاس': 'Colour / size',
+  'قبل الضريبة': 'Before VAT',
+  'شامل الضريبة': 'incl. VAT',
+
   علبة: 'Box',
   حبة: 'Piece',
   'منتهية منذ {} يوم': 'Expired {} {1:day|days} ago',

@@ -59,4 +59,6 @@ export const texts: Record<string, string> = {
   'الكمية المرتجعة': 'Quantity returned',
   'أي الأرقام التسلسلية عادت؟ ({} من {})': 'Which serial numbers came back? ({} of {})',
   'مرتجع مبيعات': 'Sales return',
+  'لم يتم العثور على الفاتورة {}': 'Invoice {} not found',
+  'أدخل كمية صحيحة للصنف "{}"': 'Enter a valid quantity for “{}”',
 }

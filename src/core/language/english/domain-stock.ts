@@ -1,4 +1,5 @@
 export const texts: Record<string, string> = {
+  'بحث في الأرقام التسلسلية': 'Search serial numbers',
   // Adjustments and movements
   'زيادة جرد': 'Count surplus',
   'نقص جرد': 'Count shortage',

@@ -1,4 +1,7 @@
 export const texts: Record<string, string> = {
+  'تعديل الفرع': 'Edit branch',
+  'فرع جديد': 'New branch',
+  'حذف الفرع': 'Delete branch',
   'تم تحديث الفرع': 'Branch updated',
   'تم إنشاء الفرع': 'Branch created',
   'الرمز مستخدم لفرع آخر': 'Another branch has this code',

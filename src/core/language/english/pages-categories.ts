@@ -1,4 +1,6 @@
 export const texts: Record<string, string> = {
+  'إضافة قسم': 'Add category',
+  'تعديل القسم': 'Edit category',
   'لا يمكن حذف القسم — يحتوي على {} منتج': 'The category can’t be deleted — it has {} {1:product|products}',
   'هل تريد حذف القسم "{}"؟': 'Delete the category "{}"?',
   'تم حذف القسم': 'Category deleted',

@@ -71,4 +71,5 @@ export const texts: Record<string, string> = {
   'تعديلات/انتهاء: {} نقطة': 'Adjusted or expired: {} {1:point|points}',
   'الأكثر كسباً {}': 'Earned most · {}',
   'إضافة الأصناف': 'Add your products',
+  'مقارنةً بالعدد نفسه من أيام الشهر السابق': 'Compared with as many days of last month',
 }

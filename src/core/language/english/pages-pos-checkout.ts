@@ -88,4 +88,5 @@ export const texts: Record<string, string> = {
   'خصم الأصناف': 'Item discounts',
   'خصم نقاط الولاء': 'Loyalty discount',
   'خصم الفاتورة': 'Invoice discount',
+  'المبلغ «{}» غير مقروء — صحّحه أولاً': "The amount “{}” can't be read — correct it first",
 }

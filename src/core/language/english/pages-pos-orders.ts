@@ -52,4 +52,5 @@ export const texts: Record<string, string> = {
     'Held order “{}” could not be saved on the server — it stays on this till until the page is closed: {}',
   'طلب معلّق': 'Held order',
   '«{}» ليس معلّقاً بعد الآن — استرجعه كاشير آخر': '“{}” is no longer held — another cashier has recalled it',
+  الضيوف: 'Guests',
 }

@@ -1,6 +1,4 @@
 export const texts: Record<string, string> = {
-  'شامل الضريبة': 'incl. VAT',
-  'قبل الضريبة': 'Before VAT',
   'انقطعت طباعة إيصال الفاتورة {}': 'Printing the receipt of invoice {} was cut off',
   'فاتورة بيع': 'Sale',
   'ساعة خاطئة': 'Wrong clock',

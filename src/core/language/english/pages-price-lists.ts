@@ -1,4 +1,6 @@
 export const texts: Record<string, string> = {
+  'تعديل القائمة': 'Edit price list',
+  'قائمة أسعار جديدة': 'New price list',
   'أدخل اسم القائمة': 'Enter the name of the list',
   'الاسم مستخدم في قائمة أخرى': 'Another list has this name',
   'تم تحديث القائمة': 'List updated',

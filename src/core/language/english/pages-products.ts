@@ -1,4 +1,6 @@
 export const texts: Record<string, string> = {
+  'اختر القسم': 'Choose a category',
+  'تم إضافة {} منتج بنجاح': '{} {1:product|products} added',
   // List
   'تحديث بسعر الصرف': 'Reprice by exchange rate',
   'أدوات المنتجات': 'Product tools',
@@ -66,7 +68,7 @@ export const texts: Record<string, string> = {
   'اختر {} — يُنشأ صنف مستقل بسعره الخاص لكل خيار (اتركها فارغة إذا كان الصنف بخيار واحد)':
     'Choose {} — each becomes an item with a price of its own (leave empty for an item without choices)',
   'إضافة لون مخصص': 'Add a colour',
-  'إضافة {} مخصص': 'Add to {}',
+  'إضافة {} مخصص': 'Add a custom {}',
   التنويعة: 'Variant',
   التنويعات: 'Variants',
   التركيبات: 'Combinations',
@@ -219,9 +221,9 @@ export const texts: Record<string, string> = {
   'الصف #{} («{}»): سعر التكلفة غير صحيح': 'Row #{} (“{}”): the cost price is not valid',
   'الصف #{} («{}»): الكمية غير صحيحة': 'Row #{} (“{}”): the quantity is not valid',
   'الباركود "{}" مستخدم مسبقاً أو مكرر في الجدول': 'The barcode "{}" is taken or stands in the table twice',
-  'تمت إضافة {} {} دفعة واحدة بنجاح': '{} {} added at once',
+  'تمت إضافة {} {} دفعة واحدة بنجاح': '{} added at once',
   'إدخال سريع للأصناف بالجدول': 'Quick entry of items in a table',
-  'حفظ {} {}': 'Save {} {}',
+  'حفظ {} {}': 'Save {}',
   'حفظ الأصناف': 'Save items',
   '+ 5 صفوف إضافية': '+ 5 more rows',
   'اكتب اسم الـ{} وسعر البيع فقط في كل سطر لإدخال بضاعتك بسرعة فائقة — بقية الحقول اختيارية.':

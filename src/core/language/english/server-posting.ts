@@ -73,4 +73,6 @@ export const texts: Record<string, string> = {
     'The restaurant order was closed elsewhere before this invoice: look at it under Orders',
   'سبق البت في هذا التحويل — حدّث القائمة لترى حالته':
     'This transfer has been decided already — refresh the list to see how',
+  'تعديل مخزون: {}': 'Stock adjustment: {}',
+  'هالك مخزون: {}': 'Damaged stock: {}',
 }

@@ -205,6 +205,8 @@ export const texts: Record<string, string> = {
   'منح الأذونات لمرة واحدة والمتابعة': 'Allow and continue',
   'تخطّي الآن (يمكن تفعيلها لاحقاً من الإعدادات)': 'Skip for now (turn them on later in Settings)',
   'تخطّي الآن': 'Skip for now',
+  'تعذّرت قراءة بيانات المتجر — تحقق من الاتصال ثم أعد تحميل الصفحة':
+    "The store's details could not be read — check your connection, then reload the page",
 }
 
 export const counts: string[][] = [

@@ -36,4 +36,13 @@ export const texts: Record<string, string> = {
   'اكتب التاريخ هكذا: 2026/03/04': 'Write the date like this: 2026/03/04',
   'الباركود يحوي حروفاً لا يمكن طباعتها كخطوط': 'The barcode has letters that can’t be printed as bars',
   'حجم الصفحة': 'Rows per page',
+  'أهو {} أم {}؟ اكتبه بلا فاصلة': 'Is it {} or {}? Write it without a comma',
+  'لم يُضف الصنف الممسوح — أغلق النافذة أولاً ثم امسحه':
+    'Scanned item not added — close this window first, then scan it',
+  'هذا الحقل للأرقام — لم يُكتب فيه الرمز الممسوح':
+    'This field takes figures — the scanned code was not written into it',
+  'إضافة {}': 'Add {}',
+  'حذف {}': 'Delete {}',
+  'إغلاق {}': 'Close {}',
+  'فاتورة معلّقة': 'Pending invoice',
 }

@@ -42,29 +42,38 @@ export function useFindSale(initial: SaleLookupRow | undefined) {
   const [error, setError] = useState<string | null>(null)
   // A later choice makes the answer to an earlier one worthless.
   const turn = useRef(0)
+  const present = useRef(sale)
+  useEffect(() => {
+    present.current = sale
+  }, [sale])
 
   const find = useCallback(
     async (look: () => Promise<SaleLookupRow | string>) => {
       turn.current += 1
       const mine = turn.current
-      const settle = (found: RefundableSale | null, problem: string | null) => {
-        if (mine !== turn.current) return
-        setSale(found)
+      const end = (problem: string | null) => {
         setError(problem)
         setBusy(false)
       }
-      setSale(null)
+      /** What finds nothing takes nothing away: the invoice before it stays, with its number in the field. */
+      const findNothing = (problem: string) => {
+        if (mine !== turn.current) return
+        if (present.current) setText(present.current.invoice_number)
+        end(problem)
+      }
       setError(null)
       setBusy(true)
       try {
         const row = await look()
-        if (typeof row === 'string') return settle(null, row)
+        if (typeof row === 'string') return findNothing(row)
         if (mine === turn.current) setText(row.invoice_number)
         const found = await refundsApi.refundableSale(api, row.id)
+        if (mine !== turn.current) return
         const problem = refusal(found)
-        settle(problem ? null : found, problem)
+        setSale(problem ? null : found)
+        end(problem)
       } catch (failure) {
-        settle(null, failureText(failure))
+        findNothing(failureText(failure))
       }
     },
     [api],
@@ -79,14 +88,15 @@ export function useFindSale(initial: SaleLookupRow | undefined) {
     [find, isOffline],
   )
 
-  const search = () => {
-    const typed = text.trim()
+  const search = (scanned?: string) => {
+    const typed = (scanned ?? text).trim()
     if (!typed) return
     const isWaiting = isOfflineInvoiceRef(typed) && offlineInvoiceRefundMessage(typed)
     void find(async () => {
-      if (isOffline) return isWaiting || refundOfflineMessage
-      const found = await saleLookupApi.findByInvoice(api, typed)
-      return found ?? (isWaiting || 'لم يتم العثور على الفاتورة')
+      const found = isOffline ? null : await saleLookupApi.findByInvoice(api, typed, scanned !== undefined)
+      if (found) return found
+      if (isWaiting || isOffline) return isWaiting || refundOfflineMessage
+      return sale ? `لم يتم العثور على الفاتورة ${typed}` : 'لم يتم العثور على الفاتورة'
     })
   }
 
@@ -106,5 +116,6 @@ export function useFindSale(initial: SaleLookupRow | undefined) {
     handedOver.current = undefined
   }, [choose])
 
-  return { text, setText, sale, busy, error, choose, search, readAgain }
+  // Nothing may be confirmed of one sale while another is looked for.
+  return { text, setText, sale: busy ? null : sale, busy, error, choose, search, readAgain }
 }

@@ -5,8 +5,8 @@ import { queryKeys } from '#src/core/query-keys.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { IconButton } from '#src/ui/button.tsx'
 import { Notice } from '#src/ui/notice.tsx'
-import { noServerConnectionText, useOfflineState } from '#src/ui/query-state.tsx'
-import { EmptyState, ErrorState, LoadingBlock } from '#src/ui/states.tsx'
+import { QueryBody } from '#src/ui/query-body.tsx'
+import { noServerConnectionText } from '#src/ui/query-state.tsx'
 import { SectionTitle } from '#src/ui/summary.tsx'
 import { saleLookupApi } from '../sale-lookup.ts'
 import type { SaleLookupRow } from '../sale-records.ts'
@@ -32,7 +32,6 @@ export function RecentSales({ onChoose }: { onChoose: (sale: SaleLookupRow) => v
     queryKey: queryKeys.list('sales', { recent: true, scoped }),
     queryFn: () => saleLookupApi.recent(api, { limit: 10, userId: scoped }),
   })
-  const { blocked } = useOfflineState(query)
   return (
     <section>
       <SectionTitle
@@ -47,43 +46,43 @@ export function RecentSales({ onChoose }: { onChoose: (sale: SaleLookupRow) => v
       >
         آخر المبيعات — اضغط للاختيار
       </SectionTitle>
-      {blocked ? (
-        !isOffline && (
-          <Notice kind="warning">
-            <b>{noServerConnectionText}</b> — المرتجع يحتاج اتصالاً (البيع وحده يستمر بلا اتصال)
-          </Notice>
-        )
-      ) : query.isLoading ? (
-        <LoadingBlock />
-      ) : query.error ? (
-        <ErrorState error={query.error} onRetry={() => void query.refetch()} />
-      ) : query.data?.length === 0 ? (
-        <EmptyState icon="receipt" title="لا توجد مبيعات بعد" />
-      ) : (
-        <ul className="divide-y divide-border rounded-lg border border-border">
-          {query.data?.map((sale) => (
-            <li key={sale.id}>
-              <button
-                type="button"
-                onClick={() => onChoose(sale)}
-                className="flex min-h-12 w-full items-center gap-3 px-3 py-1.5 text-start -outline-offset-2 hover:bg-accent-light"
-              >
-                <span className="min-w-0 flex-1">
-                  <span className="block font-bold text-sm">
-                    <bdi className="num">{sale.invoice_number}</bdi>
+      <QueryBody
+        query={query}
+        offline={
+          !isOffline && (
+            <Notice kind="warning">
+              <b>{noServerConnectionText}</b> — المرتجع يحتاج اتصالاً (البيع وحده يستمر بلا اتصال)
+            </Notice>
+          )
+        }
+        empty={(sales) => sales.length === 0 && { icon: 'receipt', title: 'لا توجد مبيعات بعد' }}
+      >
+        {(sales) => (
+          <ul className="divide-y divide-border rounded-lg border border-border">
+            {sales.map((sale) => (
+              <li key={sale.id}>
+                <button
+                  type="button"
+                  onClick={() => onChoose(sale)}
+                  className="flex min-h-12 w-full items-center gap-3 px-3 py-1.5 text-start -outline-offset-2 hover:bg-accent-light"
+                >
+                  <span className="min-w-0 flex-1">
+                    <span className="block font-bold text-sm">
+                      <bdi className="num">{sale.invoice_number}</bdi>
+                    </span>
+                    <span className="text-secondary text-xs">
+                      {timeAgoShort(sale.created_at)}
+                      {' · '}
+                      {refundPaymentLabels[sale.payment_method ?? ''] ?? sale.payment_method}
+                    </span>
                   </span>
-                  <span className="text-secondary text-xs">
-                    {timeAgoShort(sale.created_at)}
-                    {' · '}
-                    {refundPaymentLabels[sale.payment_method ?? ''] ?? sale.payment_method}
-                  </span>
-                </span>
-                <span className="num font-bold">{money.format(sale.total)}</span>
-              </button>
-            </li>
-          ))}
-        </ul>
-      )}
+                  <span className="num font-bold">{money.format(sale.total)}</span>
+                </button>
+              </li>
+            ))}
+          </ul>
+        )}
+      </QueryBody>
     </section>
   )
 }

@@ -9,9 +9,12 @@ import { classifySyncError } from '#src/offline/failures.ts'
 import { Button } from '#src/ui/button.tsx'
 import { confirmDialog } from '#src/ui/confirm.tsx'
 import { TextAreaField, TextField } from '#src/ui/fields.tsx'
+import { figureFault } from '#src/ui/figure-at-rest.ts'
 import { Icon } from '#src/ui/icon.tsx'
 import { Modal } from '#src/ui/modal.tsx'
 import { Notice, OfflineNotice } from '#src/ui/notice.tsx'
+import { watchForScans } from '#src/ui/scan-guard.ts'
+import { keyRunOf } from '#src/ui/scan-watch.ts'
 import { SegmentedControl } from '#src/ui/segmented.tsx'
 import { LoadingBlock } from '#src/ui/states.tsx'
 import { DialogSums, SummaryRow } from '#src/ui/summary.tsx'
@@ -223,6 +226,14 @@ function OpenDialog({
             autoComplete="off"
             disabled={isFixed}
             value={found.text}
+            onFocus={watchForScans}
+            onKeyDown={(event) => {
+              if (event.key !== 'Enter') return
+              const { isScan, text } = keyRunOf(event.nativeEvent)
+              if (!isScan) return
+              event.preventDefault()
+              if (!isFixed) found.search(text)
+            }}
             onChange={(event) => found.setText(event.target.value)}
             className="flex-1"
           />
@@ -295,6 +306,8 @@ function refusalOf(
   returned: ReturnedLines,
   replacements: readonly Replacement[] | null,
 ): string | null {
+  const unread = sale.lines.find(({ id }) => figureFault(returned.get(id)?.typed ?? '', 'quantity'))
+  if (unread) return `أدخل كمية صحيحة للصنف "${unread.product_name}"`
   const taken = sale.lines.map((line) => ({ line, quantity: returnedQuantity(line, returned) }))
   if (taken.every(({ quantity }) => quantity === 0)) return 'اختر عنصراً واحداً على الأقل'
   const unnamed = taken.find(

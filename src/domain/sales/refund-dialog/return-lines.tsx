@@ -1,8 +1,10 @@
 import { useMoney } from '#src/core/app-store.ts'
+import { withEnglish } from '#src/core/language/language.ts'
 import { formatQty, quantityText } from '#src/core/numbers.ts'
 import { Button, IconButton } from '#src/ui/button.tsx'
 import { ChipPicker } from '#src/ui/chip-picker.tsx'
 import { classNames } from '#src/ui/class-names.ts'
+import { figureFault } from '#src/ui/figure-at-rest.ts'
 import { FigureInput } from '#src/ui/figure-field.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { SectionTitle } from '#src/ui/summary.tsx'
@@ -103,12 +105,13 @@ function ReturnLine({ line, returned, quantity, part, onChange }: ReturnLineProp
             aria-label="الكمية المرتجعة"
             value={returned.typed}
             onChange={(event) => onChange({ ...returned, typed: event.target.value })}
-            onBlur={() => take(quantity)}
+            // What can't be read is marked, and is no nought.
+            onBlur={() => figureFault(returned.typed, 'quantity') || take(quantity)}
             className="w-18 text-center font-bold"
           />
           <IconButton
             icon="add"
-            title="زيادة"
+            title={withEnglish('زيادة', 'Increase')}
             disabled={quantity >= most}
             onClick={() => take(quantity + 1)}
             className="size-10 border border-border-strong"

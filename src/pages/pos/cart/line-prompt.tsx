@@ -62,6 +62,7 @@ function PricePrompt({ line, onClose }: LineProps) {
       onClose={onClose}
       title={`سعر: ${line.productName}`}
       label="سعر الوحدة"
+      kind="amount"
       initial={initial}
       onConfirm={(price) => {
         // The field shows fewer decimals than the price may have: confirmed as it stood, it changes nothing.
@@ -83,6 +84,7 @@ function DiscountPrompt({ line, onClose }: LineProps) {
       onClose={onClose}
       title={`خصم: ${line.productName}`}
       label="مبلغ الخصم"
+      kind="amount"
       placeholder="0 = بدون خصم"
       allowZero
       confirmLabel="تطبيق"

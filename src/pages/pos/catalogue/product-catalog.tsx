@@ -1,9 +1,10 @@
-import { memo, useCallback, useDeferredValue, useState } from 'react'
+import { memo, useCallback, useDeferredValue, useLayoutEffect, useRef, useState } from 'react'
 import type { PosLayout } from '#src/access/business-types.ts'
 import type { PosDensity } from '#src/core/device-prefs.ts'
 import type { PosProduct } from '#src/domain/catalogue/records.ts'
 import { Button } from '#src/ui/button.tsx'
 import { EmptyState, ErrorState, LoadingBlock } from '#src/ui/states.tsx'
+import { searchStore, useSearch } from '../scan/search-store.ts'
 import { CatalogCards } from './catalog-cards.tsx'
 import { type CatalogEntry, groupVariantEntries, type VariantGroup } from './catalog-entries.ts'
 import { CatalogList } from './catalog-list.tsx'
@@ -20,6 +21,8 @@ export interface ProductCatalogProps {
   error: unknown
   onRetry: () => void
   search: string
+  /** The products are still those of the search before. */
+  isOfBefore?: boolean
   density: PosDensity
   /** For short screens. */
   dense?: boolean
@@ -48,9 +51,18 @@ export function ProductCatalog(props: ProductCatalogProps) {
   const askQuantity = useCallback((product: PosProduct) => setDialog({ kind: 'quantity', product }), [])
   const openGroup = useCallback((group: VariantGroup) => setDialog({ kind: 'variants', group }), [])
 
+  const entriesRef = useRef<HTMLDivElement>(null)
+  const isDrawn = products === props.products && !props.isOfBefore
+  const isEntered = useSearch(({ entering }) => entering === props.search) && isDrawn
+  useLayoutEffect(() => {
+    if (!isEntered) return
+    searchStore.setState({ entering: null })
+    entriesRef.current?.querySelector<HTMLElement>('[data-entry]:not(:disabled)')?.focus()
+  }, [isEntered])
+
   if (!products) return error && !loading ? <ErrorState error={error} onRetry={onRetry} /> : <LoadingBlock />
   return (
-    <>
+    <div ref={entriesRef} className="contents">
       {entries.length === 0 ? (
         <NoProducts {...props} />
       ) : (
@@ -74,7 +86,7 @@ export function ProductCatalog(props: ProductCatalogProps) {
           onClose={() => setDialog(null)}
         />
       )}
-    </>
+    </div>
   )
 }
 

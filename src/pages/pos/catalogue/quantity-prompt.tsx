@@ -79,7 +79,7 @@ function ProductFacts({ product, features }: { product: PosProduct; features: Po
       )}
       {barcode && <SummaryRow label="باركود" value={barcode} />}
       {features.variants && features.variantColors && color && (
-        <SummaryRow label="اللون" value={<Name>{color}</Name>} />
+        <SummaryRow label="اللون" value={<Name written>{color}</Name>} />
       )}
       {features.variants && size && (
         <SummaryRow label={features.variantColors ? 'المقاس' : 'الحجم'} value={<Name>{size}</Name>} />

@@ -41,7 +41,7 @@ export function VariantPickerDialog({
             {color && (
               <h3 className="mb-1.5 flex items-center gap-2 font-bold text-sm">
                 <ColorSwatch color={color} />
-                <Name>{color}</Name>
+                <Name written>{color}</Name>
               </h3>
             )}
             <div className="grid grid-cols-[repeat(auto-fill,minmax(5rem,1fr))] gap-2">

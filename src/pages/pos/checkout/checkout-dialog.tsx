@@ -195,6 +195,7 @@ function PaymentDialog({ checkout, slots, onClose }: PaymentDialogProps) {
         id={id}
         ref={formRef}
         noValidate
+        data-takes-scans="dialog"
         className="flex items-start gap-6"
         onSubmit={(event) => {
           event.preventDefault()

@@ -65,7 +65,8 @@ export function checkoutFigures(
 
 function paidAmount({ method, paid }: CheckoutForm, due: number): number {
   if (method === 'credit') return 0
-  return method === 'split' || paid === null ? due : (parseNumber(paid) ?? due)
+  if (method === 'split' || paid === null || paid.trim() === '') return due
+  return typed(paid)
 }
 
 /** Whole points, and no more than the goods are worth. */

@@ -5,7 +5,7 @@ import { newCartLine } from '#src/domain/cart/line.ts'
 import { posProduct } from '#src/domain/catalogue/records.ts'
 import { customer } from '#src/domain/customers/records.ts'
 import { handoffStore } from '#src/domain/sales/cart-handoff.ts'
-import { createScanWatch, keyRunOf, scannedPart } from '../scan/scan-watch.ts'
+import { createScanWatch, keyRunOf, scannedPart } from '#src/ui/scan-watch.ts'
 import { checkoutFigures } from './checkout-figures.ts'
 import { type CheckoutForm, openingForm } from './checkout-form.ts'
 import { readCheckoutRules } from './checkout-rules.ts'
@@ -111,7 +111,8 @@ describe('amounts', () => {
   it.each([
     ['the paid amount follows what is due', {}, { due: 345, paid: 345 }],
     ['until it is typed', { paid: '٤٠٠' }, { due: 345, paid: 400 }],
-    ['what is no number is the amount due', { paid: 'x' }, { due: 345, paid: 345 }],
+    ['what is no number is never the amount due', { paid: 'x' }, { due: 345, paid: 0 }],
+    ['an empty field is', { paid: '' }, { due: 345, paid: 345 }],
     ['on credit nothing is paid', { method: 'credit' as const, paid: '9' }, { due: 345, paid: 0 }],
     ['a negative discount is none', { invoiceDiscount: '-50' }, { due: 345, invoiceDiscount: 0 }],
     ['the fee is taxed too', { fee: '20' }, { due: 368, fee: 20 }],

@@ -6,7 +6,7 @@ import { quickCashAmounts } from '#src/domain/cart/totals.ts'
 import { Button } from '#src/ui/button.tsx'
 import { DateField } from '#src/ui/date-field.tsx'
 import { SelectField, TextField } from '#src/ui/fields.tsx'
-import { AmountField } from '#src/ui/figure-field.tsx'
+import { AmountField, FigureInput } from '#src/ui/figure-field.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { Badge } from '#src/ui/notice.tsx'
 import { SummaryRow } from '#src/ui/summary.tsx'
@@ -220,15 +220,13 @@ function ForeignCash({ checkout: { rules, change } }: Part) {
         onChange={(event) => setCode(event.target.value)}
         className="w-24"
       />
-      <TextField
+      <FigureInput
+        kind="amount"
         aria-label="المبلغ بالعملة الأجنبية"
         placeholder="المبلغ بالعملة الأجنبية"
-        ltr
-        inputMode="decimal"
-        autoComplete="off"
         value={amount}
         onChange={(event) => setAmount(event.target.value)}
-        className="min-w-40 flex-1"
+        className="w-auto min-w-40 flex-1 text-right"
       />
       <span className="num font-bold">= {money.format(converted)}</span>
       <Button disabled={converted <= 0} onClick={() => change({ paid: converted.toFixed(money.decimals) })}>

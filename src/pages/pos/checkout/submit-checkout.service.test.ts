@@ -191,6 +191,13 @@ describe('a shop in Riyadh', () => {
     expect((await soldBy(await store.as('manager'), { invoiceDiscount: '10' })).outcome.total).toBe(103.5)
   })
 
+  it.each([{ invoiceDiscount: '10%' }, { fee: 'x' }, { paid: '5O' }])(
+    'what nobody can read sells nothing: %j',
+    async (typed) => {
+      await expect(pay(shop.cashier, typed)).rejects.toThrow('غير مقروء')
+    },
+  )
+
   it('a limit is a wall, or a question where the store wants it so', async () => {
     const { cashier, store } = shop
     const person = await newCustomer(store, { credit_limit: 100 })

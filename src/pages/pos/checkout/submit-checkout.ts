@@ -28,6 +28,7 @@ import type { CheckoutExtraValues } from '#src/extensions/slots.ts'
 import { withinTime } from '#src/offline/failures.ts'
 import { browserHost } from '#src/offline/host.ts'
 import type { ConfirmRequest } from '#src/ui/confirm.tsx'
+import { figureFault } from '#src/ui/figure-at-rest.ts'
 import { type CheckoutFigures, checkoutFigures, isTransferSale } from './checkout-figures.ts'
 import type { CheckoutForm } from './checkout-form.ts'
 import { type CheckoutRules, lastFourDigits } from './checkout-rules.ts'
@@ -183,7 +184,7 @@ function checkoutRefusal(
   form: CheckoutForm,
   figures: CheckoutFigures,
   customer: Customer | null,
-  { isSudan }: CheckoutRules,
+  { isSudan, decimals }: CheckoutRules,
 ): string | null {
   const blocked = checkoutBlockReason(form.values, form.method)
   if (blocked) return blocked
@@ -193,6 +194,11 @@ function checkoutRefusal(
   }
   if ([form.paid ?? '', form.splitCash].some((text) => isCodeForAmount(text, figures.due)))
     return 'المبلغ المدفوع يشبه رمز صنف — صحّحه أولاً'
+  const received = form.method === 'split' ? form.splitCash : (form.paid ?? '')
+  const unread = [form.invoiceDiscount, form.fee, received].find((text) =>
+    figureFault(text, 'amount', decimals),
+  )
+  if (unread) return `المبلغ «${unread}» غير مقروء — صحّحه أولاً`
   return null
 }
 

@@ -1,10 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
-import { useFeatures, useOnline } from '#src/core/app-store.ts'
+import { useFeatures, useMoney, useOnline } from '#src/core/app-store.ts'
 import { getBusinessName } from '#src/core/brand/business-name.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { cartStore, useCart } from '#src/domain/cart/cart-store.ts'
 import { Button, IconButton } from '#src/ui/button.tsx'
 import { classNames } from '#src/ui/class-names.ts'
+import { AmountField } from '#src/ui/figure-field.tsx'
 import { Badge } from '#src/ui/notice.tsx'
 import { printDocumentHtml } from '#src/ui/report-print.ts'
 import { type Choice, SegmentedControl } from '#src/ui/segmented.tsx'
@@ -14,6 +15,7 @@ import { emptyCart, isInKitchen, sendFoodOrder, sendRefusal } from './food-order
 import { itemsPaidHere, loadFoodTables, unpaidOrders } from './food-records.ts'
 import { kitchenTicketHtml } from './kitchen-ticket.ts'
 import { TableRow } from './table-row.tsx'
+import { useOrderFigure } from './use-order-figure.ts'
 
 type OrderType = 'takeaway' | 'dine_in' | 'delivery'
 
@@ -146,9 +148,17 @@ function printTicket(): void {
 function DeliveryRow() {
   const { phone, address, deliveryFee } = useCart((cart) => cart.foodOrder)
   const patch = useCart((cart) => cart.patchFoodOrder)
+  const { decimals } = useMoney()
+  const fee = useOrderFigure({
+    value: deliveryFee,
+    onChange: (amount) => patch({ deliveryFee: amount }),
+    empty: 0,
+    kind: 'amount',
+    decimals,
+  })
   const field = 'field min-h-9 py-1 text-sm'
   return (
-    <div className="flex basis-full flex-wrap items-center gap-1.5">
+    <div className="flex basis-full flex-wrap items-start gap-1.5">
       <input
         type="tel"
         dir="ltr"
@@ -165,20 +175,16 @@ function DeliveryRow() {
         onChange={(event) => patch({ address: event.target.value })}
         className={classNames(field, 'w-auto min-w-24 flex-1')}
       />
-      <label className="flex items-center gap-1.5 text-secondary text-xs">
-        رسوم التوصيل:
-        <input
-          type="number"
-          dir="ltr"
-          min={0}
-          step={0.5}
+      <div className="flex items-start gap-1.5 text-secondary text-xs">
+        <span className="leading-9">رسوم التوصيل:</span>
+        <AmountField
           aria-label="رسوم التوصيل"
           placeholder="0"
-          value={deliveryFee || ''}
-          onChange={(event) => patch({ deliveryFee: Math.max(0, Number(event.target.value) || 0) })}
-          className={classNames(field, 'w-16')}
+          {...fee}
+          className="w-32"
+          inputClassName="min-h-9 py-1 text-sm"
         />
-      </label>
+      </div>
     </div>
   )
 }

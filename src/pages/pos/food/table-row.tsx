@@ -2,9 +2,11 @@ import { useQueryClient } from '@tanstack/react-query'
 import { useApi } from '#src/core/runtime.tsx'
 import { useCart } from '#src/domain/cart/cart-store.ts'
 import { Button } from '#src/ui/button.tsx'
+import { QuantityField } from '#src/ui/figure-field.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import { chooseTable, recallTableOrder } from './food-orders.ts'
 import type { DiningTable, FoodOrderRow } from './food-records.ts'
+import { useOrderFigure } from './use-order-figure.ts'
 
 interface TableRowProps {
   tables: readonly DiningTable[]
@@ -23,6 +25,11 @@ export function TableRow({ tables, ordersOn, sending, onSendAndClear, onKeep }: 
   const queries = useQueryClient()
   const { orderId, tableId, tableName, guests } = useCart((cart) => cart.foodOrder)
   const patch = useCart((cart) => cart.patchFoodOrder)
+  const guestsField = useOrderFigure({
+    value: guests,
+    onChange: (count) => patch({ guests: Math.floor(count) }),
+    empty: 1,
+  })
   const refresh = [['orders'], ['pos-food-tables']]
 
   const choose = useAction({
@@ -36,7 +43,7 @@ export function TableRow({ tables, ordersOn, sending, onSendAndClear, onKeep }: 
   const others = tableId ? ordersOn(tableId).filter((order) => order.id !== orderId) : []
   const isListed = tables.some((table) => table.id === tableId)
   return (
-    <div className="flex basis-full flex-wrap items-center gap-1.5">
+    <div className="flex basis-full flex-wrap items-start gap-1.5">
       <select
         aria-label="اختيار الطاولة"
         value={tableId ?? ''}
@@ -55,19 +62,16 @@ export function TableRow({ tables, ordersOn, sending, onSendAndClear, onKeep }: 
         {/* Called back while the list can't be read. */}
         {tableId && !isListed && <option value={tableId}>{tableName}</option>}
       </select>
-      <label className="flex items-center gap-1.5 text-secondary text-xs">
-        الضيوف:
-        <input
-          type="number"
-          dir="ltr"
-          min={1}
-          max={50}
-          value={guests}
-          onFocus={(event) => event.target.select()}
-          onChange={(event) => patch({ guests: Math.max(1, Math.floor(Number(event.target.value)) || 1) })}
-          className="field min-h-9 w-16 py-1 text-sm"
+      <div className="flex items-start gap-1.5 text-secondary text-xs">
+        <span className="leading-9">الضيوف:</span>
+        <QuantityField
+          aria-label="الضيوف"
+          inputMode="numeric"
+          {...guestsField}
+          className="w-20"
+          inputClassName="min-h-9 py-1 text-sm"
         />
-      </label>
+      </div>
       {others.map((order) => (
         <Button
           key={order.id}

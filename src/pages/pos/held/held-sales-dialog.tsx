@@ -4,9 +4,11 @@ import { useMoney } from '#src/core/app-store.ts'
 import { formatTime } from '#src/core/dates.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { cartSubtotal } from '#src/domain/cart/totals.ts'
+import { useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
 import { type HeldSale, heldSalesStore } from '#src/domain/sales/held-sales.ts'
 import { IconButton } from '#src/ui/button.tsx'
 import { Modal } from '#src/ui/modal.tsx'
+import { Name } from '#src/ui/name.tsx'
 import { EmptyState } from '#src/ui/states.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { useAction } from '#src/ui/use-action.ts'
@@ -38,7 +40,7 @@ function OpenDialog({ onClose }: Pick<HeldSalesDialogProps, 'onClose'>) {
   }
 
   return (
-    <Modal open onClose={onClose} size="sm" busy={recall.busy} title={`الطلبات المعلقة (${held.length})`}>
+    <Modal open onClose={onClose} busy={recall.busy} title={`الطلبات المعلقة (${held.length})`}>
       {held.length === 0 ? (
         <EmptyState icon="pause" title="لا توجد طلبات معلقة" />
       ) : (
@@ -71,17 +73,21 @@ interface HeldRowProps {
 
 function HeldRow({ sale: { label, items, heldAt }, position, busy, onRecall, onRemove }: HeldRowProps) {
   const money = useMoney()
+  const { beforeTax } = useTaxWords()
   return (
     <li className="flex items-center gap-3 py-2">
       <span className="num flex size-8 shrink-0 items-center justify-center rounded-full bg-accent-light font-bold text-primary-ink text-sm">
         {position}
       </span>
       <div className="min-w-0 flex-1">
-        <bdi className="block truncate font-bold">{label}</bdi>
+        <Name written className="block font-bold">
+          {label}
+        </Name>
         <p className="text-secondary text-xs">
           <span className="num">{items.length}</span>
           {' عنصر — '}
           <span className="num">{money.format(cartSubtotal(items))}</span>
+          {beforeTax && <> {beforeTax}</>}
           {' — '}
           <span className="num">{formatTime(heldAt)}</span>
         </p>

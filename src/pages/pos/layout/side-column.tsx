@@ -73,7 +73,7 @@ function Products({ addProduct, layout, hasQuickKeys, canDefine }: ProductsProps
   const { data: categories } = usePosCategories()
   // It may have been deleted since.
   const categoryId = categories?.every(({ id }) => id !== chosenId) ? null : chosenId
-  const { data: products, isLoading, error, refetch } = usePosProducts(term, categoryId)
+  const { data: products, isLoading, isPlaceholderData, error, refetch } = usePosProducts(term, categoryId)
   const dense = short && !narrow
   return (
     <>
@@ -91,6 +91,7 @@ function Products({ addProduct, layout, hasQuickKeys, canDefine }: ProductsProps
         error={error}
         onRetry={() => void refetch()}
         search={term}
+        isOfBefore={isPlaceholderData}
         density={density}
         dense={dense}
         mobileCards={phone}

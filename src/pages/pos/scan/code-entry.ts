@@ -1,6 +1,6 @@
 import { serial } from '#src/core/single-flight.ts'
 import { cleanCode } from '#src/domain/catalogue/pos-catalogue.ts'
-import { isScannable } from './scanned-codes.ts'
+import { isScannable } from '#src/ui/scan-watch.ts'
 import { searchStore } from './search-store.ts'
 
 /** Whether the text has done its work, or stays in the box: for several matches, and after a failure. */
@@ -47,6 +47,7 @@ export function createCodeEntry({ resolve, isKnown, focusInput }: CodeEntryTill)
     const code = cleanCode(text)
     if (code === '') return
     clearTimeout(timer)
+    setState({ entering: null })
     // A scanner sends its next code while this one is still looked up: that must begin in an empty box.
     const isTaken = isScannable(code)
     if (isTaken) setState({ text: '', term: '' })
@@ -72,7 +73,7 @@ export function createCodeEntry({ resolve, isKnown, focusInput }: CodeEntryTill)
 
   return {
     type(text) {
-      setState({ text, ...(text.trim() !== '' && { missingBarcode: null }) })
+      setState({ text, entering: null, ...(text.trim() !== '' && { missingBarcode: null }) })
       clearTimeout(timer)
       timer = setTimeout(() => void typingHasRested(text), typingRests)
     },

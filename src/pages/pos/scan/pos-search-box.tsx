@@ -2,9 +2,9 @@ import { type RefObject, useLayoutEffect } from 'react'
 import { usePosFeatures } from '#src/domain/settings/pos-settings.ts'
 import { Button } from '#src/ui/button.tsx'
 import { classNames } from '#src/ui/class-names.ts'
+import { scannedPart } from '#src/ui/scan-watch.ts'
 import { SearchBox } from '#src/ui/search-input.tsx'
 import { DensityMenu } from './density-menu.tsx'
-import { scannedPart } from './scan-watch.ts'
 import { searchStore } from './search-store.ts'
 
 export interface PosSearchBoxProps {
@@ -54,6 +54,7 @@ export function PosSearchBox({
         ref={inputRef}
         icon={scans ? 'barcode' : 'search'}
         aria-label="بحث"
+        data-takes-scans
         aria-busy={waiting}
         placeholder={scans ? 'امسح الباركود أو ابحث بالاسم...' : named}
         inputMode={scans ? 'text' : 'search'}

@@ -5,13 +5,15 @@ type SearchState = {
   text: string
   /** What the catalogue is searched for; it follows the text when the typing rests. */
   term: string
+  /** The cursor goes into the matches of this term as soon as they are drawn. */
+  entering: string | null
   /** The last scanned code that no product has. */
   missingBarcode: string | null
   /** A scan waits for the server's answer. */
   isWaiting: boolean
 }
 
-const nothing: SearchState = { text: '', term: '', missingBarcode: null, isWaiting: false }
+const nothing: SearchState = { text: '', term: '', entering: null, missingBarcode: null, isWaiting: false }
 
 export const searchStore = createStore<SearchState>()(() => nothing)
 

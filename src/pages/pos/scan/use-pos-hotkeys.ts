@@ -1,8 +1,9 @@
-import { type RefObject, useEffect, useEffectEvent } from 'react'
+import { type RefObject, useEffect, useEffectEvent, useRef } from 'react'
+import { cleanCode } from '#src/domain/catalogue/pos-catalogue.ts'
+import { takeScans } from '#src/ui/scan-guard.ts'
+import { isTyped, keyRunOf, scannedPart, scannerKeyPattern } from '#src/ui/scan-watch.ts'
 import type { TillActions } from '../layout/use-till-actions.ts'
 import type { CodeEntry } from './code-entry.ts'
-import { isTyped, keyRunOf, scannedPart } from './scan-watch.ts'
-import { scannerKeyPattern } from './scanned-codes.ts'
 import { searchStore } from './search-store.ts'
 
 type Hotkeys = {
@@ -13,6 +14,8 @@ type Hotkeys = {
 
 /** The function keys, and the scanner whose keys land beside the search box. */
 export function usePosHotkeys({ inputRef, entry, actions }: Hotkeys): void {
+  /** The text from which the arrows went into the catalogue. */
+  const entered = useRef<string | null>(null)
   const onScannerKey = useEffectEvent((event: KeyboardEvent) => {
     if (isTyped(event)) keyRunOf(event)
     if (event.ctrlKey || event.altKey || event.metaKey || event.isComposing) return
@@ -20,6 +23,8 @@ export function usePosHotkeys({ inputRef, entry, actions }: Hotkeys): void {
     if (document.activeElement === inputRef.current || target.matches('input, textarea, select')) return
     const { text } = searchStore.getState()
     const isEnd = event.key === 'Enter' && text.trim() !== ''
+    // On a match that the arrows have come to, Enter adds it, unless something was typed or scanned since.
+    if (isEnd && text === entered.current && target.matches('[data-entry]')) return
     if ((!isEnd && !scannerKeyPattern.test(event.key)) || isDialogOpen()) return
     // Nor may the key press the button or the line that has the focus.
     event.preventDefault()
@@ -35,6 +40,16 @@ export function usePosHotkeys({ inputRef, entry, actions }: Hotkeys): void {
     action(actions)
   })
 
+  /** From a text into its matches. */
+  const toMatches = () => {
+    const { text } = searchStore.getState()
+    const term = cleanCode(text)
+    if (document.activeElement !== inputRef.current || term === '') return undefined
+    return () => {
+      entered.current = text
+      searchStore.setState({ term, entering: term })
+    }
+  }
   /** From the empty search box to the line that was scanned last; Enter opens it. */
   const toLines = () => {
     const line = document.querySelector<HTMLElement>('tr[data-line][tabindex="0"]')
@@ -44,13 +59,15 @@ export function usePosHotkeys({ inputRef, entry, actions }: Hotkeys): void {
   const ownKeys: Partial<Record<string, () => (() => void) | undefined>> = {
     F1: () => () => inputRef.current?.focus(),
     ArrowUp: toLines,
-    ArrowDown: toLines,
+    ArrowDown: () => toMatches() ?? toLines(),
     Escape() {
       if (searchStore.getState().text !== '') return entry.reset
       return actions.isFullscreen() ? actions.toggleFullscreen : undefined
     },
   }
 
+  // Before the keys of the till, so that a code in front of a field is known first.
+  useEffect(() => takeScans({ type: entry.type, submit: entry.submit }), [entry])
   useEffect(() => {
     const scannerKey = (event: KeyboardEvent) => onScannerKey(event)
     const functionKey = (event: KeyboardEvent) => onFunctionKey(event)

@@ -1,5 +1,5 @@
 import { newId } from '#src/core/new-id.ts'
-import { parseAmount, parseQuantity } from '#src/core/numbers.ts'
+import { parseNumber, parseQuantity } from '#src/core/numbers.ts'
 import type { ProductInput } from '#src/domain/catalogue/products.ts'
 import { quickProductInput } from '#src/domain/catalogue/quick-product.ts'
 
@@ -22,7 +22,7 @@ export const isFilled = ({ name, sell, barcode }: BulkEntryRow): boolean =>
   [name, sell, barcode].some((text) => text.trim() !== '')
 
 /** A code that was scanned into the wrong cell is no figure. */
-const isBad = (text: string, read = parseAmount) => !((read(text) ?? -1) >= 0)
+const isBad = (text: string, read = parseNumber) => !((read(text) ?? -1) >= 0)
 
 /** What is wrong with the first wrong row, by its number in the table. */
 export function bulkEntryProblem(rows: readonly BulkEntryRow[], isService: boolean): string | null {

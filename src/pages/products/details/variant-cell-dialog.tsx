@@ -1,5 +1,5 @@
 import { useMoney } from '#src/core/app-store.ts'
-import { formatQty, parseAmount, parseNumber } from '#src/core/numbers.ts'
+import { formatQty, parseNumber } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { postStockDelta, stockDelta, variantMatrixAdjustReason } from '#src/domain/catalogue/product-stock.ts'
 import { productsApi } from '#src/domain/catalogue/products.ts'
@@ -13,7 +13,7 @@ import { useAction } from '#src/ui/use-action.ts'
 
 type Cell = { stock: string; price: string }
 
-const isBad = (text: string) => !((parseAmount(text) ?? -1) >= 0)
+const isBad = (text: string) => !((parseNumber(text) ?? -1) >= 0)
 
 /** Stock and price of one variant. What is not touched keeps its value. */
 export function VariantCellDialog({ product, onClose }: { product: ProductRecord; onClose: () => void }) {

@@ -1,4 +1,5 @@
 import { useMoney } from '#src/core/app-store.ts'
+import { usePriceWithTax } from '#src/domain/catalogue/use-price-with-tax.ts'
 import { Card, SectionHeading } from '#src/ui/card.tsx'
 import { AmountField, QuantityField } from '#src/ui/figure-field.tsx'
 import { Icon } from '#src/ui/icon.tsx'
@@ -7,16 +8,18 @@ import { numberOrZero } from './product-form.ts'
 import type { ProductEditorState } from './use-product-editor.ts'
 
 export function PricesSection({ editor: { form, features } }: { editor: ProductEditorState }) {
-  const { cost, sell, wholesale } = form.values
+  const { cost, sell, wholesale, taxRateId } = form.values
+  const isTaxed = usePriceWithTax()(0, taxRateId || null).percent > 0
+  const taxHint = isTaxed ? 'قبل الضريبة' : undefined
   return (
     <Card className="flex flex-col gap-3 p-4">
       <SectionHeading level={2}>الأسعار</SectionHeading>
       <div className="grid grid-cols-2 gap-3">
         <AmountField label="سعر التكلفة" {...form.field('cost')} />
-        <AmountField label="سعر البيع" {...form.field('sell')} />
+        <AmountField label="سعر البيع" hint={taxHint} {...form.field('sell')} />
         {features.wholesale && (
           <>
-            <AmountField label="سعر الجملة" {...form.field('wholesale')} />
+            <AmountField label="سعر الجملة" hint={taxHint} {...form.field('wholesale')} />
             <QuantityField label="أدنى كمية جملة" {...form.field('minOrder')} />
           </>
         )}

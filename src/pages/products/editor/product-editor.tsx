@@ -4,6 +4,7 @@ import type { ProductRecord } from '#src/domain/catalogue/records.ts'
 import { useProduct } from '#src/domain/catalogue/use-products.ts'
 import { Button } from '#src/ui/button.tsx'
 import { Card, Page, PageHeader } from '#src/ui/card.tsx'
+import { firstUnread, goToField } from '#src/ui/first-unread.ts'
 import { NoticeBox } from '#src/ui/notice.tsx'
 import { QueryLoadState } from '#src/ui/query-state.tsx'
 import { EmptyState, ErrorState } from '#src/ui/states.tsx'
@@ -76,10 +77,13 @@ function EditorForm({ product }: { product: ProductRecord | null }) {
   }, [form.refusals])
 
   function submit(another: boolean): void {
-    const unread = formRef.current?.querySelector<HTMLElement>('[data-unchosen]')
-    if (unread) unread.focus()
-    else if (form.check()) void save.run({ stock: form.values.stock, another })
-    else toast.error('تحقّق من الحقول المطلوبة — اسم المنتج وسعر البيع إلزاميان، وبقية الحقول اختيارية')
+    const unchosen = firstUnread(formRef.current, true)
+    if (unchosen) goToField(unchosen)
+    else if (form.check()) {
+      const unread = firstUnread(formRef.current)
+      if (unread) goToField(unread)
+      else void save.run({ stock: form.values.stock, another })
+    } else toast.error('تحقّق من الحقول المطلوبة — اسم المنتج وسعر البيع إلزاميان، وبقية الحقول اختيارية')
   }
 
   useUnsaved({ changed: form.changed, busy: save.busy })

@@ -1,4 +1,4 @@
-import { parseAmount, parseNumber, parseQuantity } from '#src/core/numbers.ts'
+import { parseNumber, parseQuantity } from '#src/core/numbers.ts'
 import { cleanCode } from '#src/domain/catalogue/pos-catalogue.ts'
 import type { ProductInput } from '#src/domain/catalogue/products.ts'
 import {
@@ -243,13 +243,9 @@ export function changedColumns(
 }
 
 /** An empty field is no fault; a code that was scanned into it is one. */
-const isBad = (text: string, read = parseAmount) => text.trim() !== '' && !((read(text) ?? -1) >= 0)
+const isBad = (text: string, read = parseNumber) => text.trim() !== '' && !((read(text) ?? -1) >= 0)
 export const priceFault = (text: string) => isBad(text) && 'أدخل سعر صحيح'
 export const quantityFault = (text: string) => isBad(text, parseQuantity) && 'أدخل كمية صحيحة'
-
-/** What says no number is left out of these fields. A code that was scanned there, or less than nothing, must not be kept. */
-const isImpossible = (text: string, read?: typeof parseAmount) =>
-  parseNumber(text) !== null && isBad(text, read)
 
 /** What nobody touched is no fault of the form's: oversold goods have less than nothing in stock. */
 export const productFormErrors = (form: ProductForm, loaded?: ProductForm): FormErrors<ProductForm> => ({
@@ -258,9 +254,9 @@ export const productFormErrors = (form: ProductForm, loaded?: ProductForm): Form
   cost: priceFault(form.cost),
   stock: form.stock !== loaded?.stock && quantityFault(form.stock),
   minStock: form.minStock !== loaded?.minStock && quantityFault(form.minStock),
-  maxStock: isImpossible(form.maxStock, parseQuantity) && 'أدخل كمية صحيحة',
-  wholesale: isImpossible(form.wholesale) && 'أدخل سعر صحيح',
-  minOrder: isImpossible(form.minOrder, parseQuantity) && 'أدخل كمية صحيحة',
+  maxStock: quantityFault(form.maxStock),
+  wholesale: priceFault(form.wholesale),
+  minOrder: quantityFault(form.minOrder),
   tiers:
     form.tiers !== loaded?.tiers &&
     firstFault(form.tiers.flatMap(({ qty, price }) => [quantityFault(qty), priceFault(price)])),

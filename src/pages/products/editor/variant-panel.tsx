@@ -76,7 +76,10 @@ export function VariantPanel({ editor }: { editor: ProductEditorState }) {
       {withColors && (
         <ChipPicker
           label="الألوان"
-          options={Object.keys(swatchColors)}
+          options={Object.keys(swatchColors).map((color) => ({
+            value: color,
+            label: <Name written>{color}</Name>,
+          }))}
           swatch={(color) => swatchColors[color]}
           value={colors}
           onChange={(chosen) => setVariants({ colors: chosen })}
@@ -147,7 +150,11 @@ const VariantName = ({ line: { color, size } }: { line: VariantLine }) => (
         style={{ background: swatchColors[color] ?? 'transparent' }}
       />
     )}
-    <Name className="font-semibold">{[color, size].filter(Boolean).join(' - ')}</Name>
+    <span className="flex min-w-0 gap-1 font-semibold">
+      {color && <Name written>{color}</Name>}
+      {color && size && '-'}
+      {size && <Name>{size}</Name>}
+    </span>
   </span>
 )
 

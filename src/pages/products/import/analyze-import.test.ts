@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
+import { parseImportNumber } from '#src/core/import-numbers.ts'
 import { productRecord } from '#src/domain/catalogue/records.ts'
 import { toCsv } from '#src/ui/csv.ts'
 import { analyzeProductImport, parseImportDate } from './analyze-import.ts'
 import { mapImportHeaders } from './import-headers.ts'
-import { parseImportNumber } from './import-numbers.ts'
 import { productExportColumns } from './product-columns.ts'
 
 const analyze = (

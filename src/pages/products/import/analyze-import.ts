@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { parseImportNumber, writesDecimalCommas } from '#src/core/import-numbers.ts'
 import { newId } from '#src/core/new-id.ts'
 import { normalizeDigits } from '#src/core/numbers.ts'
 import { type ImportedFields, importedFields, importedStock } from '#src/domain/catalogue/imported-product.ts'
@@ -6,7 +7,6 @@ import { cleanCode } from '#src/domain/catalogue/pos-catalogue.ts'
 import { plainCsvCell } from '#src/ui/csv.ts'
 import { parseCsvText, separatorOf } from '#src/ui/read-csv.ts'
 import { type ImportField, mapImportHeaders, normalizeArabicHeader } from './import-headers.ts'
-import { parseImportNumber, writesDecimalCommas } from './import-numbers.ts'
 
 /** What one row of a file would do. */
 export interface ProductImportRow {

@@ -1,9 +1,6 @@
-import { normalizeDigits, parseNumber } from '#src/core/numbers.ts'
+import { hasDecimalComma, normalizeDigits, parseNumber } from './numbers.ts'
 
 const plainNumber = (text: string): string => normalizeDigits(text).replace(/[%٬\s]/g, '')
-
-/** `1,5`, `0,250` and `1.234,50`: this comma groups no thousands, which have three digits behind another figure. */
-const hasDecimalComma = (plain: string): boolean => /^[+-]?(\d+,(?!\d{3}$)|0+,|[\d.]+\.\d+,)\d+$/.test(plain)
 
 /** `2.5`, `0.250` and `1,234.50` */
 const hasDecimalPoint = (plain: string): boolean =>
@@ -12,7 +9,7 @@ const hasDecimalPoint = (plain: string): boolean =>
 /** In a file that `writesDecimalCommas`, `1,250` is little more than one. */
 export function parseImportNumber(text: string, decimalCommas = false): number | null {
   const plain = plainNumber(text)
-  const isSwapped = hasDecimalComma(plain) || (decimalCommas && !hasDecimalPoint(plain))
+  const isSwapped = decimalCommas && !hasDecimalPoint(plain)
   return parseNumber(isSwapped ? plain.replaceAll('.', '').replace(',', '.') : plain)
 }
 

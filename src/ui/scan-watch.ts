@@ -1,4 +1,8 @@
-import { isScannable } from './scanned-codes.ts'
+/** The keys that a scanner types; a name has others, and a space. */
+export const scannerKeyPattern = /^[0-9A-Za-z.\-\u0660-\u0669\u06F0-\u06F9]$/
+
+export const isScannable = (text: string): boolean =>
+  text !== '' && [...text].every((key) => scannerKeyPattern.test(key))
 
 /** Milliseconds between two keys. Fingers are slower, and scanners faster, also the ones without a cable. */
 const scannerPace = 50
@@ -14,7 +18,7 @@ export type KeyRun = {
   isFirst: boolean
   /** The key belongs to a scanned code. */
   isScan: boolean
-  /** What was typed since the last long pause. */
+  /** What was typed since then. */
   text: string
 }
 
@@ -22,12 +26,15 @@ export type KeyRun = {
 export const isTyped = ({ key, altKey, ctrlKey, metaKey, isComposing }: KeyboardEvent): boolean =>
   (key === 'Enter' || key.length === 1) && !(altKey || ctrlKey || metaKey || isComposing)
 
-const watchTill = createScanWatch()
+const watch = createScanWatch()
+const heldKey: KeyRun = { isFirst: false, isScan: false, text: '' }
 let latest: { event: KeyboardEvent; run: KeyRun } | undefined
 
-/** The till asks at every key: a payment may open in the middle of a code, and must know the rest for what it is. */
+/** Asked at every key: a dialog may open in the middle of a code, and must know the rest for what it is. */
 export function keyRunOf(event: KeyboardEvent): KeyRun {
-  if (latest?.event !== event) latest = { event, run: watchTill(event.timeStamp, event.key) }
+  // A key that is held repeats itself at a scanner's pace.
+  if (event.repeat) return heldKey
+  if (latest?.event !== event) latest = { event, run: watch(event.timeStamp, event.key) }
   return latest.run
 }
 
@@ -48,7 +55,7 @@ export function createScanWatch(): (at: number, key: string) => KeyRun {
     const isFirst = gap > (isInCode ? longPause : pause)
     const isEnter = key === 'Enter'
     last = isEnter ? Number.NEGATIVE_INFINITY : at
-    text = (gap > longPause ? '' : text) + (isEnter ? '' : key)
+    text = (isFirst ? '' : text) + (isEnter ? '' : key)
     keys = gap <= (isInCode ? longPause : scannerPace) ? keys + 1 : 1
     return { isFirst, isScan: keys >= scannedKeys, text }
   }

@@ -1,0 +1,10 @@
+import { usePosTaxSettings } from '../settings/pos-settings.ts'
+import { usePosTaxRates } from './use-catalogue.ts'
+
+/** Says of an amount whether the tax is in it. A store without tax needs neither word. */
+export function useTaxWords(): { withTax?: string; beforeTax?: string } {
+  const { data: rates = [] } = usePosTaxRates()
+  const { taxRate } = usePosTaxSettings()
+  const isTaxed = rates.length > 0 ? rates.some(({ rate, is_active }) => is_active && rate > 0) : taxRate > 0
+  return isTaxed ? { withTax: 'شامل الضريبة', beforeTax: 'قبل الضريبة' } : {}
+}

@@ -1,0 +1,91 @@
+import { isScannedCode } from '#src/core/numbers.ts'
+import { isScannable, isTyped, keyRunOf } from './scan-watch.ts'
+import { toast } from './toast.tsx'
+
+/** Where scanned goods go, as long as no dialog is open. */
+export interface ScanTaker {
+  /** The code so far. */
+  type: (code: string) => void
+  /** The scanner has ended it with Enter. */
+  submit: (code: string) => void
+}
+
+let taker: ScanTaker | null = null
+
+/** The till takes what is scanned in front of its fields. Answers how it stops. */
+export function takeScans(next: ScanTaker): () => void {
+  watchForScans()
+  taker = next
+  return () => {
+    if (taker === next) taker = null
+  }
+}
+
+/** Adding the same listener again changes nothing, so that each field of figures may ask for it. */
+export const watchForScans = (): void => window.addEventListener('keydown', onKey, true)
+
+/** What stood in the field before the first key of a possible code. */
+let held: { field: Element; text: string } | undefined
+let isTold = false
+
+/**
+ * A code that is scanned in front of a field of figures is no figure: the field gets back what it held. At the till the
+ * same goes for every field, and the goods go into the cart; only what is marked with `data-takes-scans`, and in dialogs
+ * the fields for words and codes, keep what is scanned into them.
+ */
+function onKey(event: KeyboardEvent): void {
+  if (!isTyped(event) || event.repeat) return
+  const run = keyRunOf(event)
+  const field = event.target as Element
+  if (run.isFirst || held?.field !== field) held = { field, text: textOf(field) }
+  if (run.isFirst) isTold = false
+
+  const dialog = [...document.querySelectorAll('[role="dialog"]')].at(-1)
+  if (field.closest('[data-takes-scans]') || dialog?.querySelector('[data-takes-scans="dialog"]')) return
+  const isFigure = field.matches('[data-figure]')
+  const isEntry = field.matches(entries)
+  // In a dialog over the till a code must not press the button that has the focus either.
+  const isGuarded = isFigure || (taker !== null && (dialog ? !isEntry : isEntry))
+  if (!isGuarded) return
+
+  const isEnter = event.key === 'Enter'
+  const isSlowScan = isEnter && isFigure && isSlowCode(run.text, field)
+  // Quick fingers write names at nearly that pace: among words only a whole code counts.
+  const isForWords = isEntry && !isFigure && field.matches(words)
+  const isScan = isForWords ? isEnter && run.isScan && isWholeCode(run.text) : run.isScan || isSlowScan
+  if (!isScan) return
+
+  event.preventDefault()
+  event.stopPropagation()
+  if (isEntry && textOf(field) !== held.text) write(field, held.text)
+  if (taker && !dialog) {
+    if (isEnter) taker.submit(run.text)
+    else taker.type(run.text)
+  } else if (!isTold) {
+    isTold = true
+    toast.warning(
+      taker
+        ? 'لم يُضف الصنف الممسوح — أغلق النافذة أولاً ثم امسحه'
+        : 'هذا الحقل للأرقام — لم يُكتب فيه الرمز الممسوح',
+    )
+  }
+}
+
+const words = 'textarea, input:not([type="checkbox"], [type="radio"], [type="range"])'
+const entries = 'input, textarea, select'
+
+const textOf = (field: Element): string => (field as Partial<HTMLInputElement>).value ?? ''
+
+/** From a scanner that is as slow as fingers. */
+const isSlowCode = (typed: string, field: Element): boolean =>
+  isScannedCode(typed, field.getAttribute('data-figure') === 'quantity' ? 8 : 12)
+
+const isWholeCode = (text: string): boolean => text.length >= 6 && isScannable(text) && /\d/.test(text)
+
+/** Past React's own record of the value, so that the page hears of the change as if it had been typed. */
+function write(field: Element, text: string): void {
+  const own = Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value')
+  own?.set?.call(field, text)
+  field.dispatchEvent(new Event(field.matches('select') ? 'change' : 'input', { bubbles: true }))
+  if (field instanceof HTMLInputElement) field.select()
+}
