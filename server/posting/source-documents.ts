@@ -1,17 +1,18 @@
-import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { type Caller, can } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { Refusal } from '../refusal.ts'
-import { spendDiscountApproval, underpricedLines } from './price-rights.ts'
+import { isBelowPrice, spendDiscountApproval } from './price-rights.ts'
 import type { SaleInput } from './sale-input.ts'
-import { missingApproval } from './sale-rules.ts'
+import { missingApproval } from './sale-measure.ts'
 
 /** What a stored document grants: its sale may have these prices and discounts, whoever rings it up. */
 export interface SourceDocument {
   lines: SourceLine[]
   /** Off the whole document. */
   discount: number
+  /** Whose prices it has. */
+  customer_id: string | null
 }
 
 export interface SourceLine {
@@ -20,6 +21,8 @@ export interface SourceLine {
   unit_price: number
   /** Off the whole line. */
   discount: number
+  /** Given on top of the quantity. */
+  free_qty: number
   meta?: Record<string, unknown> | null | undefined
 }
 
@@ -30,8 +33,9 @@ interface Kind {
   readRows?: string
 }
 
-const rowsOf = (table: string, quantity: string, owner: string): Kind => {
-  const lines = `select 0 as discount, jsonb_agg(jsonb_build_object('product_id', product_id, 'quantity', ${quantity},
+const rowsOf = (table: string, quantity: string, owner: string, document: string): Kind => {
+  const lines = `select 0 as discount, (select customer_id from ${document} where id = (array_agg(l.${owner}))[1]) as customer_id,
+                        jsonb_agg(jsonb_build_object('product_id', product_id, 'quantity', ${quantity},
                         'unit_price', unit_price, 'meta', to_jsonb(l) -> 'meta')) as lines from ${table} l`
   return { read: `${lines} where ${owner} = $1`, readRows: `${lines} where id = any($1::uuid[])` }
 }
@@ -41,11 +45,14 @@ const rowsOf = (table: string, quantity: string, owner: string): Kind => {
  * is missing here grants nothing: its sale is checked like any other.
  */
 const kinds = {
-  quotation: { read: `select 0 as discount, items_json as lines from quotations where id = $1` },
-  order: rowsOf('order_items', 'quantity', 'order_id'),
-  preorder: rowsOf('order_items', 'quantity', 'order_id'),
-  repair: rowsOf('repair_order_items', 'qty', 'repair_id'),
-  held: { read: `select 0 as discount, held_items as lines from sales where id = $1 and status = 'held'` },
+  quotation: { read: `select 0 as discount, customer_id, items_json as lines from quotations where id = $1` },
+  order: rowsOf('order_items', 'quantity', 'order_id', 'orders'),
+  preorder: rowsOf('order_items', 'quantity', 'order_id', 'orders'),
+  repair: rowsOf('repair_order_items', 'qty', 'repair_id', 'repair_orders'),
+  held: {
+    read: `select 0 as discount, meta ->> 'customer_id' as customer_id, held_items as lines
+             from sales where id = $1 and status = 'held'`,
+  },
 } satisfies Record<string, Kind>
 
 export type DocumentKind = keyof typeof kinds
@@ -55,14 +62,23 @@ const lineShape = z.object({
   quantity: z.coerce.number().positive().default(1),
   unit_price: z.coerce.number().min(0).default(0),
   discount: z.coerce.number().min(0).default(0),
+  free_qty: z.coerce.number().min(0).default(0),
   meta: z.record(z.string(), z.unknown()).nullish().catch(null),
 })
 
 async function readDocument(db: Db, statement: string, key: unknown): Promise<SourceDocument | null> {
-  const [found] = await db.query<{ discount: number; lines: unknown }>(statement, [key])
+  const [found] = await db.query<{ discount: number; customer_id: string | null; lines: unknown }>(
+    statement,
+    [key],
+  )
   if (!found) return null
   const lines = Array.isArray(found.lines) ? found.lines : []
-  return { discount: found.discount, lines: lines.flatMap((line) => lineShape.safeParse(line).data ?? []) }
+  const customerId = z.guid().safeParse(found.customer_id).data ?? null
+  return {
+    ...found,
+    customer_id: customerId,
+    lines: lines.flatMap((line) => lineShape.safeParse(line).data ?? []),
+  }
 }
 
 /** What the sale's document still grants: each of its pieces is sold at its price once. */
@@ -81,9 +97,12 @@ export async function sourceDocument(db: Db, sale: SaleInput): Promise<SourceDoc
     const taken = Math.min(line.quantity, gone.get(line.product_id) ?? 0)
     gone.set(line.product_id, (gone.get(line.product_id) ?? 0) - taken)
     const quantity = line.quantity - taken
-    return quantity > 0 ? { ...line, quantity, discount: (line.discount * quantity) / line.quantity } : []
+    const share = quantity / line.quantity
+    return quantity > 0
+      ? { ...line, quantity, discount: line.discount * share, free_qty: line.free_qty * share }
+      : []
   })
-  return { lines, discount: gone.size > 0 ? 0 : document.discount }
+  return { ...document, lines, discount: gone.size > 0 ? 0 : document.discount }
 }
 
 /**
@@ -101,22 +120,23 @@ export async function grantPrices(
   const written = await (readRows
     ? readDocument(db, readRows, rows)
     : Promise.all(rows.map((id) => readDocument(db, read, id))))
-  const lines = [written].flat().flatMap((document) => document?.lines ?? [])
-  const cheap = await underpricedLines(
-    db,
-    lines.map((line) => ({ ...line, id: randomUUID() })),
-  )
-  if (cheap.length > 0 || lines.some((line) => line.discount > 0)) await assertApproved(db)
+  for (const document of [written].flat()) {
+    if (!document) continue
+    const { lines, customer_id: customerId } = document
+    const isGiven = lines.some((line) => line.discount > 0 || line.free_qty > 0)
+    if (isGiven || (await isBelowPrice(db, lines, { customerId }))) return assertApproved(db)
+  }
 }
 
-/** The same for prices of single customers: the till believes the lowest, whoever buys. */
+/** The same for prices of single customers: their sales may have them from then on. */
 export async function grantSpecialPrices(db: Db, caller: Caller, rows: readonly string[]): Promise<void> {
   if (can(caller, 'price_edit')) return
-  const prices = await db.rows<{ id: string; product_id: string; unit_price: number }>`
-    select id, product_id, price as unit_price from customer_prices where id = any(${rows}::uuid[]) and price > 0`
-  const lines = prices.map((price) => ({ ...price, quantity: 1, meta: null }))
-  const cheap = await underpricedLines(db, lines, { given: rows })
-  if (cheap.length > 0) await assertApproved(db)
+  const prices = await db.rows<{ customer_id: string; product_id: string; unit_price: number }>`
+    select customer_id, product_id, price as unit_price from customer_prices where id = any(${rows}::uuid[]) and price > 0`
+  for (const [customerId, own] of Map.groupBy(prices, (price) => price.customer_id)) {
+    const lines = own.map((price) => ({ ...price, quantity: 1 }))
+    if (await isBelowPrice(db, lines, { customerId, isOwn: true })) return assertApproved(db)
+  }
 }
 
 async function assertApproved(db: Db): Promise<void> {

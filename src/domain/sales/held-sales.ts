@@ -43,7 +43,10 @@ const heldSale = z.object({
   held_items: anything.transform((value) => (value === undefined ? undefined : jsonList(value))),
   created_at: optionalText,
   user_id: optionalText,
-  meta: z.object({ sale_id: z.string(), food_order: heldFoodOrder.optional() }).nullish().catch(null),
+  meta: z
+    .object({ sale_id: z.string(), customer_id: z.string().nullish(), food_order: heldFoodOrder.optional() })
+    .nullish()
+    .catch(null),
 })
 export type HeldSaleRow = z.output<typeof heldSale>
 
@@ -55,6 +58,8 @@ export type HeldCart = {
   items: readonly Record<string, unknown>[]
   /** Of the cart. Two tills that take the same cart back sell it once. */
   saleId: string
+  /** Whose prices it has. */
+  customerId?: string | null
   foodOrder?: FoodOrderDraft
   userId?: string | null
 }
@@ -72,7 +77,7 @@ export const heldSalesApi = {
   },
 
   async hold(api: ApiClient, held: HeldCart): Promise<void> {
-    const { id, subtotal, label, items, saleId, foodOrder, userId } = held
+    const { id, subtotal, label, items, saleId, customerId, foodOrder, userId } = held
     await api.insert('sales', {
       id,
       invoice_number: `HOLD-${id.slice(0, 8).toUpperCase()}`,
@@ -81,7 +86,7 @@ export const heldSalesApi = {
       total: round4(subtotal),
       notes: label,
       held_items: items,
-      meta: { sale_id: saleId, food_order: foodOrder },
+      meta: { sale_id: saleId, customer_id: customerId, food_order: foodOrder },
       created_at: presentTime().toISOString(),
       ...(isUuid(userId) && { user_id: userId }),
     })
@@ -108,6 +113,8 @@ export type HeldSale = {
   items: readonly CartLine[]
   /** Goes back into the cart with the lines. */
   saleId: string
+  /** Whose prices the lines have. */
+  customerId?: string | null
   foodOrder?: FoodOrderDraft
   /**
    * While the id is a temporary one: the row that the cart was taken back from before, which still grants its prices, or

@@ -28,13 +28,22 @@ export const comingBack = new Set<string>()
  */
 export async function holdCart(api: ApiClient, lines: readonly CartLine[]): Promise<string> {
   const { held, add, assignId } = heldSalesStore.getState()
-  const { saleId, foodOrder } = cartStore.getState()
+  const { saleId, foodOrder, priceCustomerId: customerId } = cartStore.getState()
   const label = `طلب ${held.length + 1}`
   const waiting = `pending-${Date.now()}`
   const source = cartSource()
   const id = newId()
   const backedBy = source?.kind === 'held' ? source.id : id
-  add({ id: waiting, label, items: [...lines], saleId, foodOrder, backedBy, heldAt: presentTime() })
+  add({
+    id: waiting,
+    label,
+    items: [...lines],
+    saleId,
+    customerId,
+    foodOrder,
+    backedBy,
+    heldAt: presentTime(),
+  })
   try {
     await heldSalesApi.hold(api, {
       id,
@@ -42,6 +51,7 @@ export async function holdCart(api: ApiClient, lines: readonly CartLine[]): Prom
       subtotal: cartSubtotal(lines),
       items: lines.map(cartLineToJson),
       saleId,
+      customerId,
       foodOrder,
       userId: useAppStore.getState().session?.user.id,
     })
@@ -87,6 +97,7 @@ const fromRow = (row: HeldSaleRow): HeldSale => ({
   label: row.notes?.trim() || row.invoice_number || 'طلب معلّق',
   items: cartLinesFromJson(row.held_items),
   saleId: row.meta?.sale_id ?? newId(),
+  customerId: row.meta?.customer_id,
   foodOrder: row.meta?.food_order,
   heldAt: new Date(row.created_at ?? Date.now()),
 })

@@ -57,6 +57,7 @@ const recall = serial(async (api: ApiClient, sale: HeldSale): Promise<boolean> =
     // Its table may have been free then, and have other guests by now.
     cartStore.getState().patchFoodOrder({ ...sale.foodOrder, seen: orderId ? seen : null })
   }
+  if (sale.customerId) handoffStore.getState().set({ customerId: sale.customerId })
   // Its row backs the prices until the cart is sold, and goes with the sale.
   const refId = isOnlyHere(sale) ? sale.backedBy : sale.id
   if (refId) handoffStore.getState().set({ origin: { source: 'held', refId, refLabel: sale.label } })
