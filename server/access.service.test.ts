@@ -28,7 +28,7 @@ async function sell(api: ApiClient): Promise<string> {
   }>
   const id = crypto.randomUUID()
   await api.rpc('post_sale', {
-    p_sale: { id, subtotal: 10, total: 10, paid: 10, payment_method: 'cash' },
+    p_sale: { id, subtotal: 10, tax: 1.5, total: 11.5, paid: 11.5, payment_method: 'cash' },
     p_items: [
       {
         id: crypto.randomUUID(),
@@ -37,6 +37,8 @@ async function sell(api: ApiClient): Promise<string> {
         quantity: 1,
         unit_price: 10,
         total: 10,
+        tax_rate: 15,
+        tax_amount: 1.5,
       },
     ],
   })

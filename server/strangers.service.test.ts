@@ -39,7 +39,8 @@ async function fill({ owner }: TestStore): Promise<Record<string, string>> {
       id: sale,
       customer_id: customer,
       subtotal: 20,
-      total: 20,
+      tax: 3,
+      total: 23,
       payment_method: 'credit',
       notes: mark,
     },
@@ -51,6 +52,8 @@ async function fill({ owner }: TestStore): Promise<Record<string, string>> {
         quantity: 2,
         unit_price: 10,
         total: 20,
+        tax_rate: 15,
+        tax_amount: 3,
       },
     ],
   })

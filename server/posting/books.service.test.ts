@@ -5,7 +5,7 @@ import { round2 } from '#src/core/rounding.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { seeded } from '#tests/harness/seeded.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
-import { newCustomer, newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
+import { newCustomer, newOption, newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
 
 const stockOf = async (till: ApiClient, product: TestProduct) => {
   const [row] = await till.select('products', { filters: { id: `eq.${product.id}` } })
@@ -296,17 +296,15 @@ describe('goods', () => {
   it('leave by parts: a recipe’s ingredients, a bundle’s members, a modifier’s addition', async () => {
     const [flour, cheese, cup] = await Promise.all([newProduct(shop), newProduct(shop), newProduct(shop)])
     const pizza = await newProduct(shop, { stock_qty: 0 })
-    const set = await newProduct(shop, { stock_qty: 0, is_service: true })
+    const bundle_components = [{ product_id: cup.id, qty: 3 }]
+    const set = await newProduct(shop, { stock_qty: 0, is_service: true, attrs: { bundle_components } })
     await shop.owner.insert('product_components', {
       parent_product_id: pizza.id,
       component_product_id: flour.id,
       qty: 0.5,
       kind: 'recipe',
     })
-    const modifiers = [
-      { option_id: randomUUID(), name: 'جبن', component_product_id: cheese.id, component_qty: 2 },
-    ]
-    const bundle_components = [{ product_id: cup.id, qty: 3 }]
+    const modifiers = [await newOption(shop, pizza, { component_product_id: cheese.id, component_qty: 2 })]
     const sale = saleOf([
       { product: pizza, quantity: 2, extra: { meta: { modifiers } } },
       { product: set, quantity: 1, extra: { meta: { bundle_components } } },

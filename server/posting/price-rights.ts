@@ -1,79 +1,40 @@
-import { round4 } from '#src/core/rounding.ts'
-import { tierPrice } from '#src/domain/cart/line.ts'
-import { packUnitPrice, priceInPack } from '#src/domain/catalogue/packs.ts'
-import { posProduct, type UnitPack } from '#src/domain/catalogue/records.ts'
+import { measureLine } from '#src/domain/cart/measure.ts'
 import type { Db } from '../database/connection.ts'
-import { chosenOptions, type SaleItemInput } from './sale-input.ts'
+import { knownPrices, type PricingStore, priceListOf } from './sale-pricing.ts'
 
-/** A line that costs less than the product costs anybody. */
-export interface UnderpricedLine {
-  itemId: string
-  name: string
-  /** What the till starts from today, so that it can take it over. */
-  current: {
-    product_id: string
-    price: number
-    price_tiers: { qty: number; price: number }[]
-    units_json?: UnitPack[]
-  }
-  /** Today's price for this quantity. */
-  price: number
+type AgreedLine = {
+  product_id: string
+  quantity: number
+  unit_price: number
+  meta?: Readonly<Record<string, unknown>> | null | undefined
 }
 
-type PricedLine = Pick<SaleItemInput, 'id' | 'product_id' | 'unit_price' | 'quantity' | 'meta'>
-
 /**
- * The lines below every price that the product has: retail, wholesale, by quantity, by the pack, in a list, for a
- * customer. Prices are compared as the till sells, without tax and for one base unit.
+ * Whether these lines bring in less than this customer would pay for them at the till. `isOwn`: they are the customer's
+ * own prices, which can't speak for themselves.
  */
-export async function underpricedLines(
+export async function isBelowPrice(
   db: Db,
-  lines: readonly PricedLine[],
-  /** `given`: special prices that are being written, and can't speak for themselves. */
-  { isWholesale = false, given = [] }: { isWholesale?: boolean; given?: readonly string[] } = {},
-): Promise<UnderpricedLine[]> {
-  const wanted = lines.map(({ id, product_id, unit_price, quantity, meta }) => {
-    const options = chosenOptions(meta?.modifiers).map((option) => option.option_id)
-    return { id, product_id, unit_price, quantity, options }
+  lines: readonly AgreedLine[],
+  { customerId, isOwn = false }: { customerId: string | null; isOwn?: boolean },
+): Promise<boolean> {
+  const [store, known] = await Promise.all([
+    db.row<PricingStore>`
+      select business_type, overrides, country, decimals, '[]'::jsonb as tax_rates from stores where id = app.store_id()`,
+    knownPrices(db, lines, { customerId }),
+  ])
+  if (!store) return false
+  const prices = priceListOf(store, {}, known)
+  const missing = lines.map((line) => {
+    const product = prices.products.get(line.product_id)
+    const products = new Map(
+      product && [[product.id, isOwn ? { ...product, offers: product.offers.slice(1) } : product]],
+    )
+    const sold = { ...line, total: line.unit_price * line.quantity, discount: 0, tax_rate: 0 }
+    const { least } = measureLine(sold, { ...prices, products })
+    return Math.max(0, least - sold.total)
   })
-  // Hardly any line is below the retail price; only those are looked into.
-  const rows = await db.rows<{
-    item: string
-    unit_price: number
-    quantity: number
-    extra: number
-    least: number
-  }>`
-    select i.id as item, i.unit_price, i.quantity, p.id, p.name, p.sell_price, p.wholesale_price, p.price_tiers, p.units_json,
-           (select coalesce(sum(price_delta), 0) from modifier_options o where o.id = any (i.options)) as extra,
-           least((select min(price) from customer_prices c
-                   where c.product_id = p.id and price > 0 and c.id <> all (${given}::uuid[])),
-                 (select min(price) from price_list_items l join price_lists t on t.id = l.price_list_id and t.is_active
-                   where l.product_id = p.id and price > 0)) as least
-      from jsonb_to_recordset(${JSON.stringify(wanted)}::jsonb)
-        as i (id uuid, product_id uuid, unit_price numeric, quantity numeric, options uuid[])
-      join products p on p.tenant_id = app.store_id() and p.id = i.product_id and i.unit_price < p.sell_price - 0.0001`
-  return rows.flatMap((row) => {
-    const product = posProduct.parse(row)
-    const prices = [
-      product.sell_price,
-      product.wholesale_price ?? 0,
-      row.least,
-      ...product.price_tiers.map((tier) => tier.price),
-      ...product.units_json.map((pack) => packUnitPrice(pack) ?? 0),
-    ].filter((price) => price > 0)
-    // A price by the pack rarely comes out even: four decimals travel.
-    if (row.unit_price > Math.min(...prices) + Math.min(0, row.extra) - 0.0001) return []
-    const { price_tiers, units_json } = product
-    const meta = lines.find((line) => line.id === row.item)?.meta ?? {}
-    const start = (isWholesale ? product.wholesale_price : null) ?? product.sell_price
-    return {
-      itemId: row.item,
-      name: product.name,
-      current: { product_id: product.id, price: start, price_tiers, units_json },
-      price: round4(priceInPack(units_json, meta) ?? tierPrice(price_tiers, row.quantity, start)),
-    }
-  })
+  return missing.reduce((sum, amount) => sum + amount, 0) > 10 ** -store.decimals
 }
 
 /** One word of a supervisor is for one sale: two at the same moment can't both live on it. */

@@ -1,8 +1,7 @@
-import { randomUUID } from 'node:crypto'
 import { beforeAll, describe, expect, it } from 'vitest'
 import type { ProcedureArgs } from '#server/procedures/contract.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
-import { newCustomer, newProduct, saleOf, sell } from '#tests/harness/till.ts'
+import { newCustomer, newOption, newProduct, saleOf, sell } from '#tests/harness/till.ts'
 
 let shop: TestStore
 beforeAll(async () => {
@@ -31,7 +30,7 @@ const rowOf = async (store: TestStore, table: string, filters: Record<string, st
 describe('goods that come back', () => {
   it('are those of the named line, at its price, with what its modifiers added', async () => {
     const [coffee, milk] = [await newProduct(shop), await newProduct(shop)]
-    const modifiers = [{ option_id: randomUUID(), component_product_id: milk.id, component_qty: 2 }]
+    const modifiers = [await newOption(shop, coffee, { component_product_id: milk.id, component_qty: 2 })]
     const { p_sale, p_items } = saleOf([
       { product: coffee, quantity: 1, discount: 5 },
       { product: coffee, quantity: 1, extra: { meta: { modifiers } } },

@@ -1,5 +1,6 @@
+import { type PriceList, partsOf } from '#src/domain/cart/measure.ts'
 import type { Db } from '../database/connection.ts'
-import { bundleComponents, modifierComponents, type SaleInput, type SaleItemInput } from './sale-input.ts'
+import type { SaleInput, SaleItemInput } from './sale-input.ts'
 import { type Batch, drawBatches, goodsLeaving, type SaleProduct } from './sale-rules.ts'
 
 /** Refuses a sale made online; of one that has already happened it keeps the reason. */
@@ -16,30 +17,20 @@ export interface Goods {
 export async function takeGoods(
   db: Db,
   items: readonly SaleItemInput[],
+  prices: PriceList,
   late: boolean,
   object: Objection,
 ): Promise<Goods> {
   const sold = items.flatMap((item) => item.product_id ?? [])
-  const ingredients = await db.rows<{ parent: string; product_id: string; qty: number }>`
-    select parent_product_id as parent, component_product_id as product_id, qty
-      from product_components where kind = 'recipe' and parent_product_id = any(${sold}::uuid[])`
-  const recipes = Map.groupBy(ingredients, (row) => row.parent)
-  const parts = items.flatMap((item) => [
-    ...bundleComponents(item.meta?.bundle_components).map((part) => part.product_id),
-    ...modifierComponents(item.meta?.modifiers).map((part) => part.component_product_id),
-  ])
-  const ids = [...new Set([...sold, ...parts, ...ingredients.map((row) => row.product_id)])]
+  const parts = items.flatMap((item) => partsOf(item, prices).map((part) => part.product_id))
+  const ids = [...new Set([...sold, ...parts])]
   const rows = await db.rows<SaleProduct & { has_batches: boolean }>`
     select id, name, cost_price, is_service, is_active, track_batch, warranty_months,
            exists (select from product_batches b where b.product_id = p.id and b.qty > 0) as has_batches
       from products p where id = any(${ids}::uuid[]) order by id for no key update`
   const products = new Map(rows.map((product) => [product.id, product]))
-  for (const item of items) {
-    if (!item.product_id || !products.has(item.product_id))
-      object(`المنتج «${item.product_name}» لم يعد موجوداً`)
-  }
 
-  const goods = goodsLeaving(items, products, recipes)
+  const goods = goodsLeaving(items, products, prices)
   const isTracked = (id: string) => products.get(id)?.track_batch === true
   // Others may have come with a batch number too: their batches empty as well, and refuse nothing.
   const batched = new Set(

@@ -69,8 +69,6 @@ export const saleInput = z.object({
 })
 export type SaleInput = z.output<typeof saleInput>
 
-const component = z.object({ product_id: z.guid(), qty: amountAboveZero })
-const modifier = z.object({ component_product_id: z.guid(), component_qty: amountAboveZero.catch(1) })
 const chosenOption = z.object({ option_id: z.guid() })
 const ruleDiscount = z.object({
   rule_id: z.string().catch(''),
@@ -85,8 +83,6 @@ const listOf =
       ? (value.flatMap((member) => item.safeParse(member).data ?? []) as z.output<Item>[])
       : []
 
-export const bundleComponents = listOf(component)
-export const modifierComponents = listOf(modifier)
 export const chosenOptions = listOf(chosenOption)
 export const ruleDiscounts = listOf(ruleDiscount)
 

@@ -1,5 +1,7 @@
 import { describe, expect, it } from 'vitest'
+import type { KnownProduct } from '#src/domain/cart/measure.ts'
 import { type SaleInput, type SaleItemInput, saleInput, saleItemInput } from './sale-input.ts'
+import { measureSale } from './sale-measure.ts'
 import { type SaleFacts, saleObjections } from './sale-rules.ts'
 
 const id = '00000000-0000-4000-8000-000000000001'
@@ -7,9 +9,16 @@ const facts: SaleFacts = {
   settings: {},
   customer: null,
   coupon: null,
-  promotions: new Map(),
+  prices: {
+    products: new Map(),
+    options: new Map(),
+    isWholesale: false,
+    isTiered: false,
+    taxRates: [],
+    defaultTaxRate: 0,
+    decimals: 2,
+  },
   source: null,
-  underpriced: [],
   hasApproval: false,
   mayDiscount: false,
   isAdmin: false,
@@ -25,9 +34,9 @@ function objectionsTo(
   const line = saleItemInput.parse({ id, quantity: 1, unit_price: 10, total: 10, ...item })
   const total = header.total ?? line.total
   const sale = saleInput.parse({ id, subtotal: line.total, paid: Math.max(0, total), ...header, total })
-  return saleObjections(sale, [line], { ...facts, ...known })
-    .map(({ reason }) => reason)
-    .join()
+  const all = { ...facts, ...known }
+  const { objection } = measureSale(sale, [line], all)
+  return [...saleObjections(sale, [line], all), objection?.reason].filter(Boolean).join()
 }
 
 const saad = { name: 'سعد', balance: 90, credit_limit: 100, loyalty_points: 0 }
@@ -75,22 +84,22 @@ it.each([
 })
 
 describe('a discount that nobody typed', () => {
-  const promotion = (discount_type: string, discount_value: number, rules = {}) => ({
-    promotions: new Map([['p1', { id: 'p1', discount_type, discount_value, rules }]]),
-  })
-  const granted = (discount: number, unit_price = 10) => ({
-    source: { discount: 2, lines: [{ product_id: id, quantity: 2, unit_price, discount }] },
+  const granted = (discount: number, unit_price = 10, free_qty = 0) => ({
+    source: {
+      discount: 2,
+      customer_id: null,
+      lines: [{ product_id: id, quantity: 2, unit_price, discount, free_qty }],
+    },
   })
   const off = (amount: number, rule_id: string) => ({ meta: { rule_discounts: [{ rule_id, amount }] } })
   /** Of a line of 10: by what it was taken off, what the store knows of it, and whether it needs a supervisor. */
   it.each([
-    ['a promotion that ran', { discount: 1, total: 9, ...off(1, 'p1') }, promotion('percentage', 10), /^$/],
-    ['more than it gives', { discount: 3, total: 7, ...off(3, 'p1') }, promotion('percentage', 10), /موافقة/],
-    ['a free third of nothing', { discount: 10, total: 0, ...off(10, 'p1') }, promotion('bogo', 0), /موافقة/],
-    ['an invented rule', { discount: 1, total: 9, ...off(1, 'p2') }, promotion('percentage', 10), /موافقة/],
+    ['a promotion', { discount: 1, total: 9, ...off(1, 'p1') }, { isAdmin: true }, /العرض/],
     ['its document', { product_id: id, discount: 1, total: 9 }, granted(2), /^$/],
     ['beyond its document', { product_id: id, discount: 2, total: 8 }, granted(2), /موافقة/],
     ['the document of other goods', { discount: 1, total: 9 }, granted(2), /موافقة/],
+    ['pieces that its document gives', { product_id: id, free_qty: 1 }, granted(0, 10, 2), /^$/],
+    ['more of them', { product_id: id, free_qty: 2 }, granted(0, 10, 2), /موافقة/],
   ])('%s', (_case, item, known, objections) => {
     expect(objectionsTo(item, {}, known)).toMatch(objections)
   })
@@ -103,13 +112,25 @@ describe('a discount that nobody typed', () => {
   })
 
   it('a price below all others is named, unless the document has it for all the pieces', () => {
-    const current = { product_id: id, price: 12, price_tiers: [] }
-    const cheap = { underpriced: [{ itemId: id, name: 'حليب', price: 12, current }] }
-    expect(objectionsTo({ product_id: id }, {}, cheap)).toMatch(/حليب 12.00/)
-    expect(objectionsTo({ product_id: id }, {}, { ...cheap, mayDiscount: true })).toBe('')
-    expect(objectionsTo({ product_id: id }, {}, { ...cheap, ...granted(0) })).toBe('')
-    expect(objectionsTo({ product_id: id, quantity: 3, total: 30 }, {}, { ...cheap, ...granted(0) })).toMatch(
-      /حليب/,
-    )
+    const milk: KnownProduct = {
+      id,
+      name: 'حليب',
+      sell_price: 12,
+      wholesale_price: null,
+      price_tiers: [],
+      units_json: [],
+      tax_rate_id: null,
+      parts: [],
+      recipe: [],
+      offers: [],
+      hasChanged: false,
+    }
+    const dearer = { prices: { ...facts.prices, products: new Map([[id, milk]]) } }
+    expect(objectionsTo({ product_id: id }, {}, dearer)).toMatch(/حليب 12.00/)
+    expect(objectionsTo({ product_id: id }, {}, { ...dearer, mayDiscount: true })).toBe('')
+    expect(objectionsTo({ product_id: id }, {}, { ...dearer, ...granted(0) })).toBe('')
+    expect(
+      objectionsTo({ product_id: id, quantity: 3, total: 30 }, {}, { ...dearer, ...granted(0) }),
+    ).toMatch(/حليب/)
   })
 })

@@ -1,8 +1,9 @@
+import { hasPermission } from '#src/access/roles.ts'
 import { round4, roundMoney } from '#src/core/rounding.ts'
 import type { CouponTerms } from '#src/domain/cart/coupon.ts'
 import { isTransfer, saleTenders } from '#src/domain/sales/sale-tenders.ts'
 import type { Activity } from '../activity.ts'
-import { type Caller, can, isAdmin, momentOf } from '../caller.ts'
+import { type Caller, isAdmin, momentOf } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { Refusal } from '../refusal.ts'
 import { correctCounts } from './counts.ts'
@@ -13,12 +14,13 @@ import { firstOpenDay } from './ledger.ts'
 import { movePoints } from './loyalty.ts'
 import { invoiceMark, invoiceNumber, type LateNumber } from './numbers.ts'
 import { closeDocuments, documentsOfSale } from './paid-documents.ts'
-import { spendDiscountApproval, underpricedLines } from './price-rights.ts'
-import { runningPromotions } from './running-promotions.ts'
+import { spendDiscountApproval } from './price-rights.ts'
 import { bookSale } from './sale-booking.ts'
 import { type Goods, type Objection, sellSerials, takeGoods, unitCost } from './sale-goods.ts'
 import type { SaleInput, SaleItemInput } from './sale-input.ts'
-import { earnedPoints, missingApproval, needsApproval, type SaleFacts, saleObjections } from './sale-rules.ts'
+import { measureSale, missingApproval } from './sale-measure.ts'
+import { knownPrices, type PricingStore, priceListOf } from './sale-pricing.ts'
+import { earnedPoints, type SaleFacts, saleObjections } from './sale-rules.ts'
 import { correctClosedShift, shiftFor } from './shifts.ts'
 import { sourceDocument } from './source-documents.ts'
 import { moveStock } from './stock.ts'
@@ -82,8 +84,22 @@ export async function postSale(
       [id, 'عميل بانتظار المزامنة'],
     )
   }
-  for (const { reason, code, details } of saleObjections(context.sale, items, context.facts)) {
-    object(reason, code, details)
+  for (const reason of saleObjections(context.sale, items, context.facts)) object(reason)
+  const measured = measureSale(context.sale, items, context.facts)
+  if (measured.objection) {
+    const { reason, fault, code, details, due } = measured.objection
+    if (!late) throw new Refusal(reason, { code, details })
+    warn(
+      due > context.sale.total ? `الإجمالي ${context.sale.total} بدل ${due} — ${fault}` : fault,
+      'underpriced',
+    )
+  }
+  const { prices, source } = context.facts
+  for (const { product_id: id, product_name: name } of items) {
+    if (id && prices.products.has(id)) continue
+    const isOrdered = isServed && source?.lines.some((line) => line.product_id === id)
+    const complain = isOrdered ? warn : object
+    complain(`المنتج «${name}» لم يعد موجوداً`)
   }
 
   if (late && context.facts.daysOff > 1) {
@@ -93,7 +109,7 @@ export async function postSale(
 
   const asPaid = saleTenders(context.sale, context.decimals)
   const { sale, tenders } = await payExchange(db, context, asPaid, object)
-  const goods = await takeGoods(db, items, late || isServed, isServed ? warn : object)
+  const goods = await takeGoods(db, items, prices, late || isServed, isServed ? warn : object)
   const bookingDay = await firstOpenDay(db, day)
   if (bookingDay !== day) object('الفترة المالية مقفلة — لا يمكن الترحيل بهذا التاريخ', 'period_locked')
   const shiftId = await shiftFor(db, { shiftId: input.shift_id, userId, at, waited: late })
@@ -136,7 +152,7 @@ export async function postSale(
     warnings.push({ reason, action: 'stock_negative_offline' })
   }
   await sellSerials(db, sale, items, goods.products, day, object)
-  if (context.facts.hasApproval && needsApproval(sale, items, context.facts)) {
+  if (context.facts.hasApproval && measured.needsApproval) {
     if (!(await spendDiscountApproval(db))) object(missingApproval)
   }
   await countCouponAndPoints(db, sale, context.facts)
@@ -308,14 +324,16 @@ async function saleContext(
   const userId = (sale.offline_synced && sale.user_id) || caller.userId
   const madeAt = sale.created_at && momentOf(caller, sale.created_at)
   const orderId = sale.food_order?.order_id
-  const [source, row, promotions, underpriced, isServed] = await Promise.all([
+  const since = sale.offline_synced ? madeAt : null
+  const [source, row, known, isServed] = await Promise.all([
     sourceDocument(db, sale),
     saleFacts(db, caller, { ...sale, created_at: madeAt }, userId),
-    runningPromotions(db, sale, items),
-    underpricedLines(db, items, { isWholesale: sale.sale_channel === 'wholesale' }),
+    knownPrices(db, items, { customerId: sale.customer_id, since }),
     orderId ? db.value<boolean>`select exists (select from orders where id = ${orderId})` : false,
   ])
   if (!row) throw new Refusal('المتجر غير موجود', { status: 404 })
+  // What a queue brings was sold by its cashier's rights, whoever sends it.
+  const seller = userId === caller.userId ? caller : (row.seller ?? { role: '', permissions: {} })
   const partyOf = (id: string | null) => (id ? row.parties[id] : undefined)
   const named = [sale.customer_id, sale.credit_party_id].filter((id) => id !== null)
   // The till's own function: rounded in another way, a sum that lies on the half would differ from the receipt.
@@ -324,7 +342,7 @@ async function saleContext(
     sale: { ...sale, total: money(sale.total), credit_party_amount: money(sale.credit_party_amount) },
     missingParties: [...new Set(named)].filter((id) => !partyOf(id)),
     userId,
-    cashier: row.cashier,
+    cashier: row.seller?.name ?? null,
     at: row.at,
     isAhead: madeAt !== sale.created_at,
     day: row.day,
@@ -337,11 +355,10 @@ async function saleContext(
       customer: partyOf(sale.customer_id) ?? null,
       coupon: row.coupon,
       source,
-      promotions,
-      underpriced,
+      prices: priceListOf(row, row.settings, known),
       hasApproval: row.has_approval,
-      mayDiscount: can(caller, 'price_edit'),
-      isAdmin: isAdmin(caller),
+      mayDiscount: hasPermission(seller, 'price_edit'),
+      isAdmin: isAdmin(seller),
       daysOff: row.days_off,
       now: new Date(row.wall_clock),
     },
@@ -350,23 +367,24 @@ async function saleContext(
 
 /** One trip for all that the store knows of the sale's settings, customers, coupon and time. */
 function saleFacts(db: Db, caller: Caller, sale: SaleInput, userId: string) {
-  return db.row<{
+  type Row = PricingStore & {
     settings: Record<string, string>
     parties: Record<string, NonNullable<SaleFacts['customer']>>
     coupon: (CouponTerms & { id: string }) | null
     has_approval: boolean
-    cashier: string | null
-    country: string
-    decimals: number
+    seller: { name: string; role: string; permissions: Record<string, boolean> } | null
     branch_id: string
     at: string
     day: string
     days_off: number
     wall_clock: string
-  }>`
+  }
+  return db.row<Row>`
     select (select coalesce(jsonb_object_agg(key, value), '{}') from settings
              where key in ('require_supervisor_pin', 'credit_limit_mode', 'loyalty_enabled', 'loyalty_earn_rate',
-                           'loyalty_redeem_value', 'loyalty_redeem_rate', 'backdate_sales_enabled')) as settings,
+                           'loyalty_redeem_value', 'loyalty_redeem_rate', 'backdate_sales_enabled', 'tax_rate', 'country')) as settings,
+           (select coalesce(jsonb_agg(to_jsonb(t)), '[]') from (
+              select id, rate, is_default, is_active from tax_rates) t) as tax_rates,
            (select coalesce(jsonb_object_agg(id, to_jsonb(c)), '{}') from (
               select id, name, balance, credit_limit, loyalty_points from customers
                where id in (${sale.customer_id}, ${sale.credit_party_id}) order by id for no key update) c) as parties,
@@ -375,8 +393,9 @@ function saleFacts(db: Db, caller: Caller, sale: SaleInput, userId: string) {
            exists (select from approvals where cashier_id = ${caller.userId} and used_at is null
                     and action in ('pos_line_discount', 'pos_invoice_discount')
                     and created_at > app.now() - interval '12 hours') as has_approval,
-           (select coalesce(display_name, '') from staff where user_id = ${userId}) as cashier,
-           s.country, s.decimals, moment.at, app.local_date(moment.at) as day,
+           (select to_jsonb(p) from (select coalesce(display_name, '') as name, role, permissions
+                                       from staff where user_id = ${userId}) p) as seller,
+           s.country, s.decimals, s.business_type, s.overrides, moment.at, app.local_date(moment.at) as day,
            app.today() - app.local_date(moment.at) as days_off,
            to_char(app.now() at time zone s.time_zone, 'YYYY-MM-DD"T"HH24:MI:SS') as wall_clock,
            coalesce((select id from branches where id = ${sale.branch_id}), app.main_branch()) as branch_id
@@ -420,6 +439,7 @@ interface Warning {
 const warningActions: Readonly<Record<string, string>> = {
   out_of_stock: 'stock_negative_offline',
   expired: 'expired_batch_offline',
+  underpriced: 'sale_underpriced',
 }
 
 /** What the log keeps of the sale. A queued one passes rules that hold for all others, so the log tells it apart. */

@@ -1,11 +1,10 @@
-import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { type Caller, can } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { Refusal } from '../refusal.ts'
-import { spendDiscountApproval, underpricedLines } from './price-rights.ts'
+import { isBelowPrice, spendDiscountApproval } from './price-rights.ts'
 import type { SaleInput } from './sale-input.ts'
-import { missingApproval } from './sale-rules.ts'
+import { missingApproval } from './sale-measure.ts'
 
 /** What a stored document grants: its sale may have these prices and discounts, whoever rings it up. */
 export interface SourceDocument {
@@ -20,6 +19,8 @@ export interface SourceLine {
   unit_price: number
   /** Off the whole line. */
   discount: number
+  /** Given on top of the quantity. */
+  free_qty: number
   meta?: Record<string, unknown> | null | undefined
 }
 
@@ -59,8 +60,9 @@ export interface PaidDocument {
   atPresentPrices?: true
 }
 
-const rowsOf = (table: string, quantity: string, owner: string): Kind => {
-  const lines = `select 0 as discount, jsonb_agg(jsonb_build_object('product_id', product_id, 'quantity', ${quantity},
+const rowsOf = (table: string, quantity: string, owner: string, document: string): Kind => {
+  const lines = `select 0 as discount, (select customer_id from ${document} where id = (array_agg(l.${owner}))[1]) as customer_id,
+                        jsonb_agg(jsonb_build_object('product_id', product_id, 'quantity', ${quantity},
                         'unit_price', unit_price, 'meta', to_jsonb(l) -> 'meta')) as lines from ${table} l`
   return { read: `${lines} where ${owner} = $1`, readRows: `${lines} where id = any($1::uuid[])` }
 }
@@ -71,7 +73,7 @@ const rowsOf = (table: string, quantity: string, owner: string): Kind => {
  */
 const kinds = {
   quotation: {
-    read: `select 0 as discount, items_json as lines, valid_until from quotations where id = $1`,
+    read: `select 0 as discount, customer_id, items_json as lines, valid_until from quotations where id = $1`,
     // Marked as converted when it goes to the till: that alone doesn't mean that anybody has paid.
     paid: {
       table: 'quotations',
@@ -83,9 +85,9 @@ const kinds = {
     },
   },
   // Guests pay an order by the piece, in many sales: `food-order.ts`.
-  order: rowsOf('order_items', 'quantity', 'order_id'),
+  order: rowsOf('order_items', 'quantity', 'order_id', 'orders'),
   preorder: {
-    ...rowsOf('order_items', 'quantity', 'order_id'),
+    ...rowsOf('order_items', 'quantity', 'order_id', 'orders'),
     paid: {
       table: 'orders',
       number: 'order_number',
@@ -98,7 +100,7 @@ const kinds = {
     },
   },
   repair: {
-    ...rowsOf('repair_order_items', 'qty', 'repair_id'),
+    ...rowsOf('repair_order_items', 'qty', 'repair_id', 'repair_orders'),
     paid: {
       table: 'repair_orders',
       number: 'ticket_number',
@@ -144,7 +146,7 @@ const kinds = {
     },
   },
   held: {
-    read: `select 0 as discount, held_items as lines, meta #> '{handover,origin}' as origin
+    read: `select 0 as discount, meta ->> 'customer_id' as customer_id, held_items as lines, meta #> '{handover,origin}' as origin
              from sales where id = $1 and status = 'held'`,
   },
 } satisfies Record<string, Kind>
@@ -161,10 +163,13 @@ const lineShape = z.object({
   quantity: z.coerce.number().positive().default(1),
   unit_price: z.coerce.number().min(0).default(0),
   discount: z.coerce.number().min(0).default(0),
+  free_qty: z.coerce.number().min(0).default(0),
   meta: z.record(z.string(), z.unknown()).nullish().catch(null),
 })
 
 interface ReadDocument extends SourceDocument {
+  /** Whose prices it has. */
+  customerId: string | null
   validUntil: string | null
   origin: unknown
 }
@@ -173,6 +178,7 @@ async function readDocument(db: Db, statement: string, key: unknown): Promise<Re
   const [found] = await db.query<{
     discount: number
     lines: unknown
+    customer_id?: string | null
     valid_until?: string | null
     origin?: unknown
   }>(statement, [key])
@@ -181,6 +187,7 @@ async function readDocument(db: Db, statement: string, key: unknown): Promise<Re
   const lines = Array.isArray(found.lines) ? found.lines : []
   return {
     discount,
+    customerId: z.guid().safeParse(found.customer_id).data ?? null,
     validUntil,
     origin,
     lines: lines.flatMap((line) => lineShape.safeParse(line).data ?? []),
@@ -207,14 +214,17 @@ export async function withParkedSource(db: Db, sale: SaleInput): Promise<SaleInp
 /** What the sale's document still grants: each of its pieces is sold at its price once. */
 export async function sourceDocument(
   db: Db,
-  sale: Pick<SaleInput, 'source_document' | 'held_id' | 'created_at'>,
+  sale: Pick<SaleInput, 'source_document' | 'held_id' | 'customer_id' | 'created_at'>,
 ): Promise<SourceDocument | null> {
   const parked = sale.held_id && (await readDocument(db, kinds.held.read, sale.held_id))
   if (!parked) return grantedByDocument(db, sale)
-  // What had come to the document's lines was believed when the cart was parked; the row goes with the sale.
+  // It has its customer's prices for that customer alone.
+  const isForOther = parked.customerId !== null && parked.customerId !== sale.customer_id
   const { kind, id } = originShape.safeParse(parked.origin).data ?? {}
-  if (!kind || !id) return parked
+  if (!kind || !id) return isForOther ? null : parked
   const granted = await grantedByDocument(db, { ...sale, source_document: { kind, id } })
+  if (isForOther) return granted
+  // What had come to the document's lines was believed when the cart was parked; the row goes with the sale.
   const added = beyondGrant(parked.lines, await documentLines(db, kind, id))
   return { discount: granted?.discount ?? 0, lines: [...(granted?.lines ?? []), ...added] }
 }
@@ -245,9 +255,12 @@ async function grantedByDocument(
     const taken = Math.min(line.quantity, gone.get(line.product_id) ?? 0)
     gone.set(line.product_id, (gone.get(line.product_id) ?? 0) - taken)
     const quantity = line.quantity - taken
-    return quantity > 0 ? { ...line, quantity, discount: (line.discount * quantity) / line.quantity } : []
+    const share = quantity / line.quantity
+    return quantity > 0
+      ? { ...line, quantity, discount: line.discount * share, free_qty: line.free_qty * share }
+      : []
   })
-  return { lines, discount: gone.size > 0 ? 0 : document.discount }
+  return { ...document, lines, discount: gone.size > 0 ? 0 : document.discount }
 }
 
 /**
@@ -265,13 +278,12 @@ export async function grantPrices(
   const written = await (readRows
     ? readDocument(db, readRows, rows)
     : Promise.all(rows.map((id) => readDocument(db, read, id))))
-  const documents = await Promise.all([written].flat().map((document) => document && ownLines(db, document)))
-  const lines = documents.flatMap((own) => own ?? [])
-  const cheap = await underpricedLines(
-    db,
-    lines.map((line) => ({ ...line, id: randomUUID() })),
-  )
-  if (cheap.length > 0 || lines.some((line) => line.discount > 0)) await assertApproved(db)
+  for (const document of [written].flat()) {
+    if (!document) continue
+    const lines = await ownLines(db, document)
+    const isGiven = lines.some((line) => line.discount > 0 || line.free_qty > 0)
+    if (isGiven || (await isBelowPrice(db, lines, document))) return assertApproved(db)
+  }
 }
 
 /** What of a parked cart its document doesn't grant anyway. */
@@ -285,30 +297,35 @@ async function ownLines(db: Db, { lines, origin }: ReadDocument): Promise<Source
 function beyondGrant(lines: readonly SourceLine[], grant: readonly SourceLine[]): SourceLine[] {
   const left = grant.map((line) => ({ ...line }))
   return lines.flatMap((line) => {
-    let { quantity, discount } = line
+    let { quantity, discount, free_qty } = line
     for (const granted of left) {
       if (granted.product_id !== line.product_id || granted.unit_price > line.unit_price + 0.0001) continue
       const part = Math.min(quantity, granted.quantity)
       if (part <= 0) continue
-      const off = (granted.discount * part) / granted.quantity
+      const share = part / granted.quantity
+      const off = granted.discount * share
+      const free = granted.free_qty * share
       discount = Math.max(0, discount - off)
+      free_qty = Math.max(0, free_qty - free)
       granted.discount -= off
+      granted.free_qty -= free
       granted.quantity -= part
       quantity -= part
     }
-    const isMore = quantity > 0.0001 || discount > 0.0001
-    return isMore ? { ...line, quantity: quantity || line.quantity, discount } : []
+    const isMore = [quantity, discount, free_qty].some((part) => part > 0.0001)
+    return isMore ? { ...line, quantity: quantity || line.quantity, discount, free_qty } : []
   })
 }
 
-/** The same for prices of single customers: the till believes the lowest, whoever buys. */
+/** The same for prices of single customers: their sales may have them from then on. */
 export async function grantSpecialPrices(db: Db, caller: Caller, rows: readonly string[]): Promise<void> {
   if (can(caller, 'price_edit')) return
-  const prices = await db.rows<{ id: string; product_id: string; unit_price: number }>`
-    select id, product_id, price as unit_price from customer_prices where id = any(${rows}::uuid[]) and price > 0`
-  const lines = prices.map((price) => ({ ...price, quantity: 1, meta: null }))
-  const cheap = await underpricedLines(db, lines, { given: rows })
-  if (cheap.length > 0) await assertApproved(db)
+  const prices = await db.rows<{ customer_id: string; product_id: string; unit_price: number }>`
+    select customer_id, product_id, price as unit_price from customer_prices where id = any(${rows}::uuid[]) and price > 0`
+  for (const [customerId, own] of Map.groupBy(prices, (price) => price.customer_id)) {
+    const lines = own.map((price) => ({ ...price, quantity: 1 }))
+    if (await isBelowPrice(db, lines, { customerId, isOwn: true })) return assertApproved(db)
+  }
 }
 
 async function assertApproved(db: Db): Promise<void> {

@@ -56,7 +56,7 @@ export async function newCustomer(shop: TestStore, customer: Record<string, unkn
 
 type Sold = { product: TestProduct; quantity: number; discount?: number; extra?: Record<string, unknown> }
 
-/** The sale as the till sends it: 15 percent tax on top, paid in full unless said otherwise. */
+/** The sale as the till sends it: 15 percent tax on top, of a fee too, paid in full unless said otherwise. */
 export function saleOf(lines: readonly Sold[], header: Record<string, unknown> = {}) {
   const items = lines.map(({ product, quantity, discount = 0, extra }) => {
     const total = round4(product.sell_price * quantity - discount)
@@ -76,11 +76,13 @@ export function saleOf(lines: readonly Sold[], header: Record<string, unknown> =
   })
   const subtotal = items.reduce((sum, item) => sum + item.total, 0)
   const discount = Number(header.discount ?? 0)
-  const tax = round4((subtotal - discount) * 0.15)
-  const total = round4(subtotal - discount + tax + Number(header.extra_fee ?? 0))
+  const fee = Number(header.extra_fee ?? 0)
+  const onGoods = round4((subtotal - discount) * 0.15)
+  const tax = round4(onGoods + fee * 0.15)
+  const total = round4(subtotal - discount + tax + fee)
   const taxed = items.map((item) => ({
     ...item,
-    tax_amount: subtotal > 0 ? round4((item.total / subtotal) * tax) : 0,
+    tax_amount: subtotal > 0 ? round4((item.total / subtotal) * onGoods) : 0,
   }))
   return {
     p_sale: {
@@ -101,3 +103,17 @@ export function saleOf(lines: readonly Sold[], header: Record<string, unknown> =
 
 export const sell = (till: ApiClient, sale: ReturnType<typeof saleOf>) =>
   till.rpc('post_sale', sale as ProcedureArgs['post_sale']) as Promise<Answer>
+
+/** An option that the dish is offered with, as a line's `meta.modifiers` names it. */
+export async function newOption(
+  shop: TestStore,
+  dish: TestProduct,
+  option: { price_delta?: number; component_product_id?: string; component_qty?: number } = {},
+) {
+  const insert = async (table: string, row: object) =>
+    (await shop.owner.insert(table, row as Record<string, unknown>))[0] as { id: string }
+  const group = await insert('modifier_groups', { name: 'إضافات', max_select: 3 })
+  await insert('product_modifier_groups', { product_id: dish.id, group_id: group.id })
+  const { id } = await insert('modifier_options', { group_id: group.id, name: 'خيار', ...option })
+  return { option_id: id, group_id: group.id, group_name: 'إضافات', name: 'خيار', price_delta: 0, ...option }
+}

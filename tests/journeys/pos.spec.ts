@@ -191,7 +191,6 @@ test('a turned tablet keeps the cart, the typed text and what stands in an open 
 
 test('whatever an extension puts into the till works there', async ({ shop, page }) => {
   await page.addInitScript((id) => localStorage.setItem('every-slot', id), shop.product.id)
-  // An owner, since no promotion of the store stands behind the discount.
   await signIn(page, shop.store)
 
   await page.getByRole('tab', { name: 'صناديق' }).click()
@@ -209,6 +208,16 @@ test('whatever an extension puts into the till works there', async ({ shop, page
   await page.getByRole('button', { name: 'الخط', exact: true }).click()
   await expect(page.getByRole('dialog')).toBeVisible()
   await page.keyboard.press('Escape')
+
+  // No promotion of the store stands behind the discount: it can be seen, and not sold.
+  await page.keyboard.press('F2')
+  await page.getByRole('dialog').getByRole('button', { name: 'تأكيد البيع' }).click()
+  await expect(page.getByRole('status')).toContainText('العرض لا يسري الآن')
+  await page.keyboard.press('Escape')
+  await page.getByRole('toolbar').getByRole('button', { name: 'كمية', exact: true }).click()
+  await page.keyboard.type('2')
+  await page.keyboard.press('Enter')
+  await expect(lines(page)).toContainText('20.00')
 
   await page.keyboard.press('F2')
   await page.getByRole('dialog').getByRole('button', { name: 'تأكيد البيع' }).click()

@@ -107,6 +107,7 @@ export const activityActionLabels: Readonly<Record<string, string>> = {
   supervisor_pin_failed: 'محاولة PIN مشرف خاطئة',
   account_deletion_requested: 'طلب إغلاق الحساب وحذف البيانات',
   price_changed: 'تغيير سعر أو خصم',
+  sale_underpriced: 'خصم أو سعر أقل من المستحق',
   customer_terms: 'تعديل شروط عميل',
   document_paid_short: 'مستند دُفع ناقصاً',
   loyalty_adjust: 'تعديل نقاط الولاء',

@@ -15,7 +15,7 @@ const labelled =
   /^(delete|settings_updated|settings\.features|price_changed|product_(added|updated)|products_imported|customer_terms|branch_(created|updated)|shift_\w+)$/
 
 /** What a sale from the queue would have been refused for: `number: reason · reason`. */
-const warned = /^(sync|stock_negative_offline|expired_batch_offline)$/
+const warned = /^(sync|stock_negative_offline|expired_batch_offline|sale_underpriced)$/
 
 /** What stands by itself among figures and names. */
 const ownWords = new Set([

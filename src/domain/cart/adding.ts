@@ -1,7 +1,8 @@
 import { round4 } from '#src/core/rounding.ts'
 import type { PosProduct } from '../catalogue/records.ts'
 import { type CartState, changedLine, wholeNumbers, withLine } from './cart-state.ts'
-import { type CartLine, newCartLine, tierPrice } from './line.ts'
+import { type CartLine, newCartLine } from './line.ts'
+import { ownPrices, startingPrice } from './unit-price.ts'
 
 export type AddItemOptions = {
   qty?: number
@@ -13,7 +14,7 @@ export type AddItemOptions = {
   bundleSets?: number
 }
 
-/** Lines with one key are one line: the same product with the same modifiers and note, by the piece or in one pack. */
+/** Lines with one key are one line: the same product with the same modifiers and note, by the piece, in one pack or by its price label. */
 export function lineMergeKey(productId: string, meta: CartLine['meta'], note: string | null): string {
   const chosen = Array.isArray(meta.modifiers) ? meta.modifiers : []
   const modifiers = chosen
@@ -22,7 +23,8 @@ export function lineMergeKey(productId: string, meta: CartLine['meta'], note: st
     .sort()
     .join(',')
   const words = note?.trim() ?? ''
-  const product = typeof meta.pack === 'string' ? `${productId}::u=${meta.pack}` : productId
+  const unit = meta.by_price === true ? 'by-price' : meta.pack
+  const product = typeof unit === 'string' ? `${productId}::u=${unit}` : productId
   return modifiers || words ? `${product}::m=${modifiers}::n=${words}` : product
 }
 
@@ -51,10 +53,11 @@ export function planAddition(cart: Priced, product: PosProduct, options: AddItem
 
   const found = cart.items[index]
   const quantity = round4((found?.quantity ?? 0) + qty)
-  const base = (useWholesale ? product.wholesale_price : null) ?? product.sell_price
+  const base = startingPrice(product, useWholesale)
   const special = cart.customerPrices.get(product.id) ?? null
-  const tiered = cart.tieredPricingEnabled ? tierPrice(product.price_tiers, quantity, base) : base
-  const automatic = special !== null && special > 0 ? special : tiered
+  const terms = { isWholesale: useWholesale, isTiered: cart.tieredPricingEnabled }
+  const { byPiece } = ownPrices(product, { quantity, meta }, terms)
+  const automatic = special !== null && special > 0 ? special : byPiece
   const isForced = priceOverride !== null
   const words = note?.trim() || null
   const isBundle = bundleSets !== undefined

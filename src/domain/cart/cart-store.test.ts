@@ -20,6 +20,16 @@ const tiers = [
   { qty: 50, price: 8 },
 ]
 
+const cheese = {
+  group_id: 'g',
+  group_name: 'إضافات',
+  option_id: 'cheese',
+  name: 'جبن',
+  price_delta: 3,
+  component_product_id: null,
+  component_qty: 1,
+}
+
 beforeEach(() => {
   cart().clear()
   cart().setResolver(null)
@@ -277,25 +287,48 @@ it('a coupon follows the cart: another customer’s prices change what it takes 
   expect(cartCoupon(cart())).toEqual({ coupon: null, discount: 0, refusal: 'الحد الأدنى للفاتورة 15' })
 })
 
-it('takes over prices that have changed since, but none that somebody typed', () => {
+it('takes over what the server says of its sale, and nothing else', () => {
   cart().addItem(product('tea'), { qty: 12 })
   cart().addItem(product('rice'), { priceOverride: 9 })
-  cart().addItem(product('pizza'), { priceOverride: 13, meta: { modifiers_base: 10 } })
+  cart().addItem(product('pizza'), { priceOverride: 13, meta: { modifiers: [cheese], modifiers_base: 10 } })
   cart().addItem(product('water'), { qty: 6, priceOverride: 1, meta: { pack: 'شدة × 6' } })
-  const units_json = [{ name: 'شدة', factor: 6, price: 7.5, barcode: null }]
-  const risen = ['tea', 'rice', 'pizza', 'water'].map((product_id) => ({
-    product_id,
-    price: 12,
-    price_tiers: tiers,
-    units_json,
-  }))
-  cart().takePrices(risen)
+  cart().applyRuleDiscounts([{ ruleId: 'over', amount: 1, label: 'عرض' }])
+  cart().addItem(product('cheese'), { qty: 1.2, meta: { by_price: true } })
+  const sold = cart().items
+  cart().removeItem(1)
+  const price = (unit: number) => ({ unit, start: 12, price_tiers: tiers })
+  const correct = (position: number, off: object) => ({
+    position,
+    product_id: sold[position]?.productId ?? null,
+    ...off,
+  })
+  cart().takeCorrections(sold, {
+    lines: [
+      correct(0, { price: price(9), tax: { tax_rate_id: 'low', rate: 5 } }),
+      correct(1, { price: price(99) }),
+      correct(2, { options: [{ ...cheese, price_delta: 4 }] }),
+      correct(3, { price: price(1.25), parts: [] }),
+      correct(4, { price: price(12) }),
+    ],
+    rules: ['over'],
+  })
   expect(lines()).toEqual([
     ['tea', 12, 9],
-    ['rice', 1, 9],
-    ['pizza', 1, 15],
+    ['pizza', 1, 14],
     ['water', 6, 1.25],
+    ['cheese', 1, 12],
   ])
+  expect(line()).toMatchObject({ taxRateId: 'low', taxRate: 5, meta: {} })
+  expect(cart().invoiceRuleDiscounts).toEqual([])
   cart().updateQty(0, 2)
   expect(line().unitPrice).toBe(12)
+})
+
+it('sells what is left of an opened pack by the piece', () => {
+  cart().addItem(product('water'), { qty: 12, priceOverride: 1, meta: { pack: 'شدة × 6' } })
+  cart().updateQty(0, 7)
+  expect(lines()).toEqual([['water', 7, 1]])
+  cart().updateQty(0, 5)
+  expect(lines()).toEqual([['water', 5, product('water').sell_price]])
+  expect(line().meta).toEqual({})
 })

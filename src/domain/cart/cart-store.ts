@@ -16,16 +16,10 @@ import {
   wholeNumbers,
   withLine,
 } from './cart-state.ts'
+import { type SaleCorrections, withCorrection } from './corrections.ts'
 import type { CartCoupon } from './coupon.ts'
 import type { BatchPick, CartLine } from './line.ts'
-import {
-  type CurrentPrice,
-  priceRequest,
-  withCurrentPrice,
-  withQuantity,
-  withResolvedPrice,
-  withSpecialPrice,
-} from './repricing.ts'
+import { priceRequest, withQuantity, withResolvedPrice, withSpecialPrice } from './repricing.ts'
 import { planRuleDiscounts, type RuleDiscountRequest } from './rule-discounts.ts'
 
 export type LinePatch = {
@@ -71,8 +65,8 @@ type CartActions = {
   resolveTaxRates(rates: readonly TaxRate[], defaultRate: number): void
   applyCustomerPrices(prices: SpecialPrices): void
   clearCustomerPrices(): void
-  /** Products whose prices have changed since they were added. */
-  takePrices(prices: readonly CurrentPrice[]): void
+  /** What the server has said of the sale of these lines: it changes what is off, and nothing else. */
+  takeCorrections(sold: readonly CartLine[], corrections: SaleCorrections): void
   /** Fails when a price cannot be had; the lines then keep theirs. */
   applyPriceList(pricing: CustomerPricing): Promise<void>
 }
@@ -226,16 +220,16 @@ export const cartStore = createStore<CartState & CartActions>()((set, get) => {
 
     clearCustomerPrices: () => get().applyCustomerPrices(new Map()),
 
-    takePrices(prices) {
-      const current = new Map(prices.map((price) => [price.product_id, price]))
-      const { items, tieredPricingEnabled } = get()
-      const changed = changedLines(items, (line) => {
-        const price = current.get(line.productId)
-        return price ? withCurrentPrice(line, price, tieredPricingEnabled) : line
+    takeCorrections(sold, { lines, rules }) {
+      const corrections = new Map(lines.map((line) => [sold[line.position]?.lineId, line]))
+      const { items, applyRuleDiscounts } = get()
+      const corrected = changedLines(items, (line) => {
+        const correction = corrections.get(line.lineId)
+        return correction ? withCorrection(line, correction) : line
       })
-      if (changed === items) return
-      set({ items: changed })
-      for (const line of changed) if (current.has(line.productId)) repriceBehind(line.lineId)
+      if (corrected !== items) set({ items: corrected })
+      applyRuleDiscounts(rules.map((ruleId) => ({ ruleId, amount: 0, label: '' })))
+      for (const line of corrected) if (corrections.get(line.lineId)?.price) repriceBehind(line.lineId)
     },
 
     async applyPriceList({ customerId, listName, specials }) {

@@ -1,56 +1,30 @@
-import { z } from 'zod'
-import { priceInPack } from '../catalogue/packs.ts'
+import { priceWithModifiers, readModifierChoices } from '../catalogue/modifiers.ts'
+import { fillsPack } from '../catalogue/packs.ts'
 import type { PriceRequest } from '../catalogue/pricing.ts'
-import { priceTier, unitPack } from '../catalogue/records.ts'
 import { type CartState, changedLine, type SpecialPrices } from './cart-state.ts'
 import { type CartLine, effectiveUnitPrice, tierPrice } from './line.ts'
 
 const startingPrice = (line: CartLine) => (line.basePrice > 0 ? line.basePrice : line.unitPrice)
 
-/** What a product starts from today, as the server names it. */
-export const currentPrice = z.object({
-  product_id: z.string(),
-  price: z.number(),
-  price_tiers: z.array(priceTier),
-  units_json: z.array(unitPack).optional(),
-})
-export type CurrentPrice = z.output<typeof currentPrice>
-
 /** The line with another quantity and what that costs. Which pieces it is made of has to be said again. */
-export const withQuantity = (line: CartLine, quantity: number, tieredPricing: boolean): CartLine =>
-  changedLine(line, {
+export function withQuantity(line: CartLine, quantity: number, tieredPricing: boolean): CartLine {
+  const pieces = fillsPack({ quantity, meta: line.meta }) ? line : bySinglePiece(line)
+  return changedLine(pieces, {
     quantity,
-    unitPrice: line.manualPrice ? line.unitPrice : effectiveUnitPrice(line, quantity, tieredPricing),
+    unitPrice: pieces.manualPrice ? pieces.unitPrice : effectiveUnitPrice(pieces, quantity, tieredPricing),
     batchPicks: [],
     serialIds: [],
   })
+}
 
-/** The line at its product's new price. A price that somebody typed stays: it needs a supervisor, not a change. */
-export function withCurrentPrice(
-  line: CartLine,
-  { price, price_tiers, units_json = [] }: CurrentPrice,
-  tieredPricing: boolean,
-): CartLine {
-  const { modifiers_base: base } = line.meta
-  if (typeof base === 'number') {
-    // A dish with options counts as typed, because they cost something on top of its price.
-    const meta = { ...line.meta, modifiers_base: price }
-    return changedLine(line, {
-      basePrice: price,
-      unitPrice: Math.max(0, price + line.unitPrice - base),
-      meta,
-    })
-  }
-  if (line.manualPrice) {
-    return changedLine(line, { unitPrice: priceInPack(units_json, line.meta) ?? line.unitPrice })
-  }
-  return changedLine(line, {
-    basePrice: price,
-    priceTiers: price_tiers,
-    unitPrice: tieredPricing ? tierPrice(price_tiers, line.quantity, price) : price,
-    customerPrice: null,
-    priceLabel: null,
-  })
+/** A pack that was opened: what is left of it costs what single pieces do. */
+function bySinglePiece(line: CartLine): CartLine {
+  const { pack: _, ...meta } = line.meta
+  const choices = readModifierChoices(meta)
+  const isPlain = choices.length === 0
+  const unitPrice = isPlain ? startingPrice(line) : priceWithModifiers(startingPrice(line), choices)
+  const base = isPlain ? {} : { modifiers_base: startingPrice(line) }
+  return { ...line, unitPrice, manualPrice: !isPlain, meta: { ...meta, ...base } }
 }
 
 /** The line at the chosen customer's own price, else at what it costs by itself. A typed price stays. */

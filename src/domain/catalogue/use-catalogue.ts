@@ -1,4 +1,4 @@
-import { keepPreviousData, useQuery } from '@tanstack/react-query'
+import { keepPreviousData, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useCallback } from 'react'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
@@ -11,6 +11,7 @@ import {
   useIsOffline,
   useSyncStatus,
 } from '#src/core/sync-status.ts'
+import { storeSettings } from '../settings/store-settings.ts'
 import { posCategoriesApi, posProductsApi, posTaxRatesApi } from './pos-catalogue.ts'
 import { productsByIds } from './product-lookup.ts'
 import { applyQueuedStockToList, useQueuedStock } from './queued-stock.ts'
@@ -133,6 +134,17 @@ export function usePosCategories() {
     },
     networkMode: 'always',
   })
+}
+
+/** Reads again what the till taxes by: a refused sale has said that it is another by now. */
+export function useRenewTaxes(): () => Promise<unknown> {
+  const api = useApi()
+  const queries = useQueryClient()
+  return () =>
+    Promise.allSettled([
+      queries.refetchQueries({ queryKey: queryKeys.list('tax_rates') }),
+      storeSettings.reload(api),
+    ])
 }
 
 export function usePosTaxRates() {

@@ -51,7 +51,7 @@ export function presentHandover(): Handover | undefined {
 }
 
 /** Gives a cart that comes back what belongs to it; call it when the lines are in the till. */
-export function restoreHandover(fields: Handover | undefined, heldId: string | null = null): void {
+export function restoreHandover(fields: Partial<Handover> | undefined, heldId: string | null = null): void {
   handoffStore.getState().set({ ...noHandover, ...fields, heldId })
   const { invoiceDiscount, origin } = handoffStore.getState()
   if (invoiceDiscount > 0) applyDocumentDiscount(invoiceDiscount, origin?.refLabel ?? null)

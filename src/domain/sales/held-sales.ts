@@ -47,6 +47,7 @@ const heldSale = z.object({
   meta: z
     .object({
       sale_id: z.string(),
+      customer_id: z.string().nullish(),
       food_order: heldFoodOrder.optional(),
       handover: handover.optional().catch(undefined),
     })
@@ -63,6 +64,8 @@ export type HeldCart = {
   items: readonly Record<string, unknown>[]
   /** Of the cart. Two tills that take the same cart back sell it once. */
   saleId: string
+  /** Whose prices it has. */
+  customerId?: string | null
   foodOrder?: FoodOrderDraft
   handover?: Handover | undefined
   userId?: string | null
@@ -81,7 +84,7 @@ export const heldSalesApi = {
   },
 
   async hold(api: ApiClient, held: HeldCart): Promise<void> {
-    const { id, subtotal, label, items, saleId, foodOrder, handover, userId } = held
+    const { id, subtotal, label, items, saleId, customerId, foodOrder, handover, userId } = held
     await api.insert('sales', {
       id,
       invoice_number: `HOLD-${id.slice(0, 8).toUpperCase()}`,
@@ -90,7 +93,7 @@ export const heldSalesApi = {
       total: round4(subtotal),
       notes: label,
       held_items: items,
-      meta: { sale_id: saleId, food_order: foodOrder, handover },
+      meta: { sale_id: saleId, customer_id: customerId, food_order: foodOrder, handover },
       created_at: presentTime().toISOString(),
       ...(isUuid(userId) && { user_id: userId }),
     })
@@ -117,6 +120,8 @@ export type HeldSale = {
   items: readonly CartLine[]
   /** Goes back into the cart with the lines. */
   saleId: string
+  /** Whose prices the lines have. */
+  customerId?: string | null
   foodOrder?: FoodOrderDraft
   /** The document that the cart belongs to, its customer, and what capabilities have noted of it. */
   handover?: Handover | undefined

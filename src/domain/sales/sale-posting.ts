@@ -2,8 +2,6 @@ import { z } from 'zod'
 import type { ProcedureArgs } from '#server/procedures/contract.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError, offlineOperationMessage } from '#src/core/api-error.ts'
-import { cartStore } from '../cart/cart-store.ts'
-import { currentPrice } from '../cart/repricing.ts'
 import { leaveClosedShift } from '../shifts/closed-elsewhere.ts'
 import { takeOrderChanges } from './order-changes.ts'
 
@@ -81,7 +79,6 @@ export const salePostingApi = {
     // A queue may hand on what an older version of the application wrote; the server reads what it can of it.
     const args = { p_sale: sale, p_items: items } as unknown as ProcedureArgs['post_sale']
     const reply = await api.rpc('post_sale', args).catch((error) => {
-      takeNewPrices(error)
       takeOrderChanges(error, String(sale.id))
       throw error
     })
@@ -95,10 +92,4 @@ export const salePostingApi = {
     }
     return posted
   },
-}
-
-/** Prices that rose while the goods lay in the cart: the refusal names them, and the cashier sees the new total. */
-function takeNewPrices(error: unknown): void {
-  if (!(error instanceof ApiError) || error.code !== 'price_changed') return
-  cartStore.getState().takePrices(z.array(currentPrice).safeParse(error.details).data ?? [])
 }

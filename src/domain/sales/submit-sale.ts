@@ -8,6 +8,8 @@ import { withinTime } from '#src/offline/failures.ts'
 import { browserHost } from '#src/offline/host.ts'
 import { computeIntegrityHash } from '#src/offline/integrity-hash.ts'
 import { isWaitingHere } from '#src/offline/outbox-counts.ts'
+import { cartStore } from '../cart/cart-store.ts'
+import { type SaleCorrections, saleCorrections } from '../cart/corrections.ts'
 import { buildSaleItemsPayload, buildSalePayload, type SubmitSaleInput } from './sale-payload.ts'
 import { salePostingApi } from './sale-posting.ts'
 import { type SaleUnderWay, salesUnderWay, whileSelling } from './sales-under-way.ts'
@@ -82,12 +84,26 @@ async function postOrQueue(
 export const isUndecided = (error: unknown): error is ApiError =>
   error instanceof ApiError && (error.isNetwork || error.isUnauthorized)
 
+/** What a refused sale has to say otherwise; null for every other failure. */
+export const correctionsIn = (error: unknown): SaleCorrections | null =>
+  error instanceof ApiError && error.code === 'price_changed'
+    ? (saleCorrections.safeParse(error.details).data ?? null)
+    : null
+
 const waitsForCustomer = ({ customerId }: CartSale) =>
   withinTime(browserHost, isWaitingHere(customerId), diskLimitMs).catch(() => false)
 
-export async function postOnline(api: ApiClient, { sale, items }: SaleUnderWay): Promise<SubmitSaleResult> {
+export async function postOnline(
+  api: ApiClient,
+  { sale, items, input }: SaleUnderWay,
+): Promise<SubmitSaleResult> {
   const posting = salePostingApi.postSale(api, sale, items)
-  const posted = await withinTime(browserHost, posting, answerLimitMs)
+  const posted = await withinTime(browserHost, posting, answerLimitMs).catch((error) => {
+    // What changed while the goods lay in the cart: the cashier sees the new total, and the next press goes through.
+    const corrections = correctionsIn(error)
+    if (corrections) cartStore.getState().takeCorrections(input.items, corrections)
+    throw error
+  })
   return {
     saleId: posted.saleId,
     invoiceNumber: posted.invoiceNumber,

@@ -41,6 +41,7 @@ export const texts: Record<string, string> = {
   'محاولة PIN مشرف خاطئة': 'Wrong supervisor PIN',
   'طلب إغلاق الحساب وحذف البيانات': 'Account closure requested',
   'تغيير سعر أو خصم': 'Price or discount changed',
+  'خصم أو سعر أقل من المستحق': 'Discount or price below what was due',
   'تعديل شروط عميل': 'Customer terms changed',
   'تحويل مخزون': 'Stock transferred',
   '{} حدث': '{} {1:event|events}',

@@ -1,6 +1,7 @@
 import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { parseNumber } from '#src/core/numbers.ts'
+import type { SaleCorrections } from '../../cart/corrections.ts'
 import { type CartLine, newCartLine } from '../../cart/line.ts'
 import { type CartTotals, computeCartTotals } from '../../cart/totals.ts'
 import { bundleAvailableSets, parseBundleComponents } from '../../catalogue/bundles.ts'
@@ -52,6 +53,27 @@ export async function availableStock(api: ApiClient, product: PosProduct): Promi
   )
   return bundleAvailableSets(components, (id) => parts.find((part) => part.id === id))
 }
+
+/** The goods as the server has them, where the refused sale said otherwise. */
+export const correctedReplacements = (
+  replacements: readonly Replacement[],
+  { lines }: SaleCorrections,
+): Replacement[] =>
+  replacements.map((replacement, place) => {
+    const found = lines.find(({ position }) => position === place)
+    if (!found) return replacement
+    const { price, tax, parts } = found
+    const { product } = replacement
+    return {
+      ...replacement,
+      unitPrice: price?.unit ?? replacement.unitPrice,
+      product: {
+        ...product,
+        tax_rate_id: tax ? tax.tax_rate_id : product.tax_rate_id,
+        attrs: parts ? { ...product.attrs, bundle_components: parts } : product.attrs,
+      },
+    }
+  })
 
 export function replacementTotals(
   replacements: readonly Replacement[],

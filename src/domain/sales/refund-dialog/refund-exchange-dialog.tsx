@@ -20,13 +20,16 @@ import { LoadingBlock } from '#src/ui/states.tsx'
 import { DialogSums, SummaryRow } from '#src/ui/summary.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { useAction } from '#src/ui/use-action.ts'
-import { usePosTaxRates } from '../../catalogue/use-catalogue.ts'
+import type { SaleCorrections } from '../../cart/corrections.ts'
+import { usePosTaxRates, useRenewTaxes } from '../../catalogue/use-catalogue.ts'
 import { usePosTaxSettings } from '../../settings/pos-settings.ts'
 import { planRefund, type RefundableSale, settleExchange } from '../refund-plan.ts'
 import { type RefundInput, type RefundResult, refundsApi } from '../refunds.ts'
 import type { SaleLookupRow } from '../sale-records.ts'
+import { correctionsIn } from '../submit-sale.ts'
 import { refundOfflineMessage, useFindSale, useRefundOffline } from './find-sale.ts'
 import {
+  correctedReplacements,
   goodsHandedIn,
   needsSerials,
   type Replacement,
@@ -81,7 +84,11 @@ function OpenDialog({
   const bought = replacementTotals(replacements, taxRates, taxRate)
   const isExchange = mode === 'exchange'
 
-  const giveBack = useGiveBack(sale, bought, found.readAgain)
+  const renewTaxes = useRenewTaxes()
+  const giveBack = useGiveBack(sale, bought, found.readAgain, async (corrections) => {
+    setReplacements((now) => correctedReplacements(now, corrections))
+    if (corrections.lines.some((line) => line.tax)) await renewTaxes()
+  })
   // The refund stands, or nobody knows whether it does: until that is settled it must not be changed.
   const isFixed = giveBack.refund !== null || giveBack.isUnsure
   const paidBack = giveBack.refund ?? plan
@@ -364,6 +371,7 @@ function useGiveBack(
   sale: RefundableSale | null,
   bought: ReturnType<typeof replacementTotals>,
   onRefused: () => Promise<void>,
+  onCorrected: (corrections: SaleCorrections) => Promise<void>,
 ) {
   const api = useApi()
   const [refund, setRefund] = useState<RefundResult | null>(null)
@@ -389,7 +397,12 @@ function useGiveBack(
       const posted = refund ?? (await takeBack(request.refund, key))
       if (!request.isExchange || !sale) return { refund: posted, warnings: [] }
       setRefund(posted)
-      const sold = await sellReplacement(api, { id: posted.id, refundedSaleId: sale.id }, bought, saleId)
+      const replaced = { id: posted.id, refundedSaleId: sale.id }
+      const sold = await sellReplacement(api, replaced, bought, saleId).catch(async (error) => {
+        const corrections = correctionsIn(error)
+        if (corrections) await onCorrected(corrections)
+        throw error
+      })
       if (!sold.pending) void zatcaService.signSafe(api, 'sale', sold.saleId)
       return { refund: posted, warnings: sold.warnings }
     },

@@ -11,6 +11,7 @@ import { ProductSearchPicker } from '#src/ui/product-picker.tsx'
 import { SearchBox } from '#src/ui/search-input.tsx'
 import { SectionTitle, SummaryRow } from '#src/ui/summary.tsx'
 import { toast } from '#src/ui/toast.tsx'
+import { startingPrice } from '../../cart/unit-price.ts'
 import { serialAvailabilityApi } from '../../catalogue/availability.ts'
 import { posProductsApi } from '../../catalogue/pos-catalogue.ts'
 import type { PosProduct } from '../../catalogue/records.ts'
@@ -49,7 +50,7 @@ export function Replacements({ replacements, total, onChange }: ReplacementsProp
     } else if (quantity > 1) {
       patch(product, { quantity })
     } else {
-      const unitPrice = (wholesale ? product.wholesale_price : null) ?? product.sell_price
+      const unitPrice = startingPrice(product, wholesale)
       set([...latest.current, { product, quantity, unitPrice, serials: [] }])
     }
   }

@@ -1,5 +1,6 @@
 import type { BusinessGroup } from '#src/access/business-types.ts'
 import { withEnglish } from '#src/core/language/language.ts'
+import { startingPrice } from '#src/domain/cart/unit-price.ts'
 import { isBundleProduct, isTesterProduct } from '#src/domain/catalogue/bundles.ts'
 import type { PosProduct } from '#src/domain/catalogue/records.ts'
 import type { PosFeatures } from '#src/domain/settings/pos-settings.ts'
@@ -46,7 +47,7 @@ export const wholeStock = (quantity: number): string =>
   quantity > 0 && quantity < 1 ? String(Math.round(quantity * 100) / 100) : quantity.toFixed(0)
 
 export const displayPrice = (product: PosProduct, features: Pick<PosFeatures, 'wholesale'>): number =>
-  (features.wholesale ? product.wholesale_price : null) ?? product.sell_price
+  startingPrice(product, features.wholesale)
 
 export function pictureOf({ image_url, image_path }: PosProduct): string | null {
   return image_url || (image_path?.startsWith('data:') ? image_path : null)

@@ -172,6 +172,17 @@ describe('a shop in Riyadh', () => {
     expect(used).toMatchObject({ used_count: 1 })
   })
 
+  it('what changed while the goods lay in the cart is refused once, and the next press goes through', async () => {
+    const { cashier, store } = shop
+    await ringUp(cashier, (await newProduct(store)).id, 2)
+    const [rate] = (await store.owner.insert('tax_rates', { name: 'مخفضة', rate: 20 })) as { id: string }[]
+    await store.owner.update('products', { sell_price: 120 }, { id: `eq.${product}` })
+    await store.owner.update('products', { tax_rate_id: rate?.id }, { id: `eq.${product}` })
+    await expect(pay(cashier, {})).rejects.toMatchObject({ code: 'price_changed' })
+    const sold = await soldBy(cashier, {})
+    expect(sold.outcome).toMatchObject({ total: 120 * 1.2 + 20 * 1.15, warnings: [] })
+  })
+
   it('a back-dated sale stands on its own day, on paper too', async () => {
     const { cashier, store } = shop
     const sold = await soldBy(cashier, { saleDate: '2026-12-20' })

@@ -5,10 +5,11 @@ import { useApi } from '#src/core/runtime.tsx'
 import { cartStore, useCart } from '#src/domain/cart/cart-store.ts'
 import type { CartLine } from '#src/domain/cart/line.ts'
 import type { SerialNumber } from '#src/domain/catalogue/stock-records.ts'
-import { usePosTaxRates } from '#src/domain/catalogue/use-catalogue.ts'
+import { usePosTaxRates, useRenewTaxes } from '#src/domain/catalogue/use-catalogue.ts'
 import type { Customer } from '#src/domain/customers/records.ts'
 import { handoffStore } from '#src/domain/sales/cart-handoff.ts'
 import { useDefaultReceiptOptions } from '#src/domain/sales/receipt-template.ts'
+import { correctionsIn } from '#src/domain/sales/submit-sale.ts'
 import { confirmDialog } from '#src/ui/confirm.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { afterCheckout } from './after-checkout.ts'
@@ -57,6 +58,7 @@ export function useCheckout({
   )
 
   const taxRates = usePosTaxRates()
+  const renewTaxes = useRenewTaxes()
   const items = useCart((cart) => cart.items)
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is scanned while a payment begins has no rate yet
   useEffect(() => {
@@ -127,6 +129,7 @@ export function useCheckout({
     } catch (error) {
       setUnsure(error instanceof UnsureSale ? error : null)
       toast.error(error)
+      if (correctionsIn(error)?.lines.some((line) => line.tax)) await renewTaxes()
       return false
     } finally {
       running.current = false

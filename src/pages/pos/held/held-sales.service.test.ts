@@ -66,6 +66,8 @@ function losingAnswers(): ApiClient {
 it('a cart comes back with its restaurant order, and the one in the till is parked', async () => {
   await add(milk, 2)
   cartStore.getState().patchFoodOrder({ orderType: 'delivery', address: 'حي النرجس' })
+  const customerId = newId()
+  cartStore.setState({ priceCustomerId: customerId })
   expect(await hold()).toBe('طلب 1')
   cartStore.setState({ priceCustomerId: newId() })
   await add(milk, 1)
@@ -75,6 +77,8 @@ it('a cart comes back with its restaurant order, and the one in the till is park
   const { foodOrder, priceCustomerId } = cartStore.getState()
   expect(foodOrder).toMatchObject({ orderType: 'delivery', address: 'حي النرجس' })
   expect(priceCustomerId).toBeNull()
+  // Whose prices it has.
+  expect(handoffStore.getState().customerId).toBe(customerId)
   expect(held()).toEqual(['طلب 2'])
 })
 

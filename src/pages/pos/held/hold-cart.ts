@@ -28,14 +28,14 @@ export const comingBack = new Set<string>()
  */
 export async function holdCart(api: ApiClient, lines: readonly CartLine[]): Promise<string> {
   const { held, add, assignId } = heldSalesStore.getState()
-  const { saleId, foodOrder } = cartStore.getState()
+  const { saleId, foodOrder, priceCustomerId: customerId } = cartStore.getState()
   const label = `طلب ${held.length + 1}`
   const waiting = `pending-${Date.now()}`
   const handover = presentHandover()
   const id = newId()
   const backedBy = handoffStore.getState().heldId ?? id
   const heldAt = presentTime()
-  add({ id: waiting, label, items: [...lines], saleId, foodOrder, handover, backedBy, heldAt })
+  add({ id: waiting, label, items: [...lines], saleId, customerId, foodOrder, handover, backedBy, heldAt })
   try {
     await heldSalesApi.hold(api, {
       id,
@@ -43,6 +43,7 @@ export async function holdCart(api: ApiClient, lines: readonly CartLine[]): Prom
       subtotal: cartSubtotal(lines),
       items: lines.map(cartLineToJson),
       saleId,
+      customerId,
       foodOrder,
       handover,
       userId: useAppStore.getState().session?.user.id,
@@ -89,6 +90,7 @@ const fromRow = (row: HeldSaleRow): HeldSale => ({
   label: row.notes?.trim() || row.invoice_number || 'طلب معلّق',
   items: cartLinesFromJson(row.held_items),
   saleId: row.meta?.sale_id ?? newId(),
+  customerId: row.meta?.customer_id,
   foodOrder: row.meta?.food_order,
   handover: row.meta?.handover,
   heldAt: new Date(row.created_at ?? Date.now()),

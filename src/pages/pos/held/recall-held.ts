@@ -57,7 +57,11 @@ const recall = serial(async (api: ApiClient, sale: HeldSale): Promise<boolean> =
     cartStore.getState().patchFoodOrder({ ...foodOrder, seen: orderId ? seen : null })
   }
   // Its row backs the prices until the cart is sold, and goes with the sale.
-  restoreHandover(handover, isOnlyHere(sale) ? sale.backedBy : sale.id)
+  const { customerId } = sale
+  restoreHandover(
+    { ...handover, ...(customerId && { customerId }) },
+    isOnlyHere(sale) ? sale.backedBy : sale.id,
+  )
   if (notes.length > 0) toast.warning(notes.join('\n'))
   return true
 })

@@ -65,8 +65,9 @@ async function sell(goods: ScannedGoods, add: AddProduct): Promise<string | null
     toast.error(goods.refusal)
     return null
   }
-  const { product, qty, pack } = goods
-  const refusal = await add(product, pack ? packAddition(pack) : { qty })
+  const { product, qty, pack, isPriced } = goods
+  const byPiece = { qty, ...(isPriced && { meta: { by_price: true } }) }
+  const refusal = await add(product, pack ? packAddition(pack) : byPiece)
   if (refusal === null && pack) toast.success(packAdded(product, pack))
   return refusal
 }

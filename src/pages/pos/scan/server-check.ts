@@ -8,6 +8,7 @@ import { changedLine, changedLines } from '#src/domain/cart/cart-state.ts'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
 import { type CartLine, effectiveUnitPrice } from '#src/domain/cart/line.ts'
 import { withQuantity } from '#src/domain/cart/repricing.ts'
+import { startingPrice } from '#src/domain/cart/unit-price.ts'
 import { isBundleProduct } from '#src/domain/catalogue/bundles.ts'
 import { priceInPack } from '#src/domain/catalogue/packs.ts'
 import { productsByIds } from '#src/domain/catalogue/product-lookup.ts'
@@ -101,11 +102,11 @@ export function mendLines(
 /** A typed price stays, and so does a customer's own. */
 function withNewPrice(line: CartLine, sold: PosProduct, now: PosProduct, known: Knowledge): CartLine {
   if (line.manualPrice) {
-    const isOfPack = priceInPack(sold.units_json, line.meta) === line.unitPrice
-    const unitPrice = isOfPack ? priceInPack(now.units_json, line.meta) : null
+    const isOfPack = priceInPack(sold.units_json, line) === line.unitPrice
+    const unitPrice = isOfPack ? priceInPack(now.units_json, line) : null
     return changedLine(line, { unitPrice: unitPrice ?? line.unitPrice })
   }
-  const basePrice = (known.wholesale ? now.wholesale_price : null) ?? now.sell_price
+  const basePrice = startingPrice(now, known.wholesale)
   const isSame = JSON.stringify(sold.price_tiers) === JSON.stringify(now.price_tiers)
   const priceTiers = isSame ? line.priceTiers : now.price_tiers
   const next = changedLine(line, { basePrice, priceTiers })

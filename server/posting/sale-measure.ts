@@ -1,0 +1,247 @@
+import { roundMoney } from '#src/core/rounding.ts'
+import type { StoredSettings } from '#src/core/settings/setting-kinds.ts'
+import { storeSetting } from '#src/core/settings/store-settings-table.ts'
+import type { LineCorrection, SaleCorrections } from '#src/domain/cart/corrections.ts'
+import { type CouponTerms, couponDiscount } from '#src/domain/cart/coupon.ts'
+import {
+  lostOnTheWay,
+  type MeasuredLine,
+  measureLine,
+  type PriceList,
+  totalOf,
+} from '#src/domain/cart/measure.ts'
+import { startingPrice } from '#src/domain/cart/unit-price.ts'
+import { ruleDiscounts, type SaleInput, type SaleItemInput } from './sale-input.ts'
+import type { SourceDocument } from './source-documents.ts'
+
+/** What the price of a sale and the right to go below it follow from. */
+export interface PriceFacts {
+  settings: StoredSettings
+  prices: PriceList
+  coupon: CouponTerms | null
+  /** The stored document that the cart was taken over from. */
+  source: SourceDocument | null
+  /** A supervisor's word for this cashier's discounts that no sale has used up yet. */
+  hasApproval: boolean
+  mayDiscount: boolean
+  isAdmin: boolean
+}
+
+export interface PriceObjection {
+  /** For the cashier, who can still do something about it. */
+  reason: string
+  /** The same of a sale that has happened. */
+  fault: string
+  code: 'price_changed' | 'sale_refused'
+  /** For the till to take over. */
+  details?: SaleCorrections
+  /** What the sale should have cost. */
+  due: number
+}
+
+export interface SaleMeasure {
+  objection: PriceObjection | null
+  /** The sale gives away what this cashier may give on a supervisor's word alone: a discount, a price, free pieces. */
+  needsApproval: boolean
+}
+
+export const missingApproval = 'الخصم اليدوي يحتاج صلاحية أو موافقة مشرف'
+export const wrongSums = 'مبالغ الفاتورة لا تتطابق مع بنودها — أعد احتسابها ثم حاول مجدداً'
+
+type Line = MeasuredLine & {
+  item: SaleItemInput
+  position: number
+  /** Sold below every price that this sale may have. */
+  short: number
+  /** Taken off by hand. */
+  typed: number
+  /** Taken off in the name of a promotion. */
+  claimed: number
+}
+
+/**
+ * Works the sale out anew and says what is missing from its total. Rights, approvals and the sale's document allow prices,
+ * discounts and free pieces; nothing allows another tax, other parts or a promotion that doesn't run.
+ */
+export function measureSale(
+  sale: SaleInput,
+  items: readonly SaleItemInput[],
+  facts: PriceFacts,
+): SaleMeasure {
+  const { prices, settings, source } = facts
+  const granted = grantedLines(items, source)
+  const lines = items.map((item, position): Line => {
+    const measured = measureLine(item, prices)
+    const grant = granted.get(item.id)
+    const least = Math.min(measured.least, (grant?.price ?? Number.POSITIVE_INFINITY) * item.quantity)
+    const claimed = claimedDiscount(item.meta, item.discount)
+    return {
+      ...measured,
+      item,
+      position,
+      short: least - measured.sold > lostOnTheWay ? least - measured.sold : 0,
+      typed: Math.max(0, item.discount - claimed - (grant?.discount ?? 0)),
+      claimed,
+    }
+  })
+  const claimed = claimedDiscount(sale.meta, sale.discount)
+  const discount = sale.discount - claimed
+  const promised = Math.min(discount, promisedDiscount(sale, items, facts))
+  // A rate that has changed since may have been the one of the fee.
+  const isRateKnown = !lines.some(({ product }) => product?.hasChanged)
+  const due = (without: (line: Line) => number, taken: number) =>
+    totalOf(
+      lines.map((line) => ({
+        net: line.item.total + line.claimed + without(line),
+        taxRate: Math.max(line.item.tax_rate, line.taxRate),
+      })),
+      { discount: taken, fee: sale.extra_fee },
+      { ...prices, defaultTaxRate: isRateKnown ? prices.defaultTaxRate : 0 },
+    )
+  const isShort = (total: number) => total - sale.total > 1.001 * 10 ** -prices.decimals
+
+  const asAllowed = due(() => 0, discount)
+  const inFull = due(({ short, typed }) => short + typed, promised)
+  const isFree = items.some(({ id, free_qty }) => free_qty > (granted.get(id)?.free ?? 0) + lostOnTheWay)
+  const isDiscounted = () => isShort(due(({ typed }) => typed, promised))
+  const needsApproval =
+    !facts.isAdmin &&
+    (facts.mayDiscount
+      ? storeSetting('require_supervisor_pin', settings) && isDiscounted()
+      : isShort(inFull) || isFree)
+
+  const mayNot = needsApproval && !facts.hasApproval
+  const isWrong =
+    isShort(asAllowed) ||
+    claimed > 0 ||
+    lines.some((line) => line.claimed > 0 || line.off.parts || line.off.optionParts)
+  if (!mayNot && !isWrong) return { objection: null, needsApproval }
+  const total = mayNot ? inFull : asAllowed
+  return { objection: { ...objectionTo(sale, lines, mayNot, facts), due: total }, needsApproval }
+}
+
+/**
+ * What comes off the whole sale without anybody's word. The promotions that run belong here and to the lines' own
+ * discounts, worked out by the function that the till asks in its `pos.pricing` slot; until there is one, nothing is
+ * believed that was taken off in the name of a promotion.
+ */
+function promisedDiscount(
+  sale: SaleInput,
+  items: readonly SaleItemInput[],
+  { settings, coupon, source, prices }: PriceFacts,
+): number {
+  const subtotal = items.reduce((sum, item) => sum + item.total, 0)
+  const byCoupon = sale.coupon_code && coupon ? couponDiscount(coupon, subtotal) : 0
+  const byPoints = sale.loyalty_redeem * pointValue(settings)
+  return roundMoney(Math.min(subtotal, byCoupon + byPoints + (source?.discount ?? 0)), prices.decimals)
+}
+
+export const pointValue = (settings: StoredSettings): number =>
+  storeSetting('loyalty_enabled', settings) ? storeSetting('loyalty_redeem_value', settings) : 0
+
+/** The discount that a handed-over cart carries for its whole document. */
+const documentRule = 'handoff_discount'
+
+const claimedDiscount = (meta: SaleInput['meta'], discount: number): number =>
+  Math.min(
+    discount,
+    ruleDiscounts(meta?.rule_discounts)
+      .filter((rule) => rule.rule_id !== documentRule)
+      .reduce((sum, rule) => sum + rule.amount, 0),
+  )
+
+interface Grant {
+  /** A unit's; without end where the document doesn't hold all the pieces. */
+  price: number
+  discount: number
+  free: number
+}
+
+/** What the document grants each line. */
+function grantedLines(items: readonly SaleItemInput[], source: SourceDocument | null): Map<string, Grant> {
+  const granted = new Map<string, Grant>()
+  if (!source) return granted
+  const left = new Map(source.lines.map((line) => [line, line.quantity]))
+  // The same product may stand there at several prices: the cheapest piece is that of the cheapest line.
+  const byPrice = (a: { unit_price: number }, b: { unit_price: number }) => a.unit_price - b.unit_price
+  const linesOf = Map.groupBy(source.lines.toSorted(byPrice), (line) => line.product_id)
+  for (const item of items.toSorted(byPrice)) {
+    let open = item.quantity
+    const grant: Grant = { price: 0, discount: 0, free: 0 }
+    for (const line of linesOf.get(item.product_id ?? '') ?? []) {
+      const part = Math.min(open, left.get(line) ?? 0)
+      if (part <= 0) continue
+      open -= part
+      left.set(line, (left.get(line) ?? 0) - part)
+      grant.price += (line.unit_price * part) / item.quantity
+      grant.discount += (line.discount * part) / line.quantity
+      grant.free += (line.free_qty * part) / line.quantity
+    }
+    granted.set(item.id, { ...grant, price: open > 0.0001 ? Number.POSITIVE_INFINITY : grant.price })
+  }
+  return granted
+}
+
+/** Names what is off, so that the till can put it on its lines and the next press goes through. */
+function objectionTo(
+  sale: SaleInput,
+  lines: readonly Line[],
+  mayNot: boolean,
+  { prices }: PriceFacts,
+): Omit<PriceObjection, 'due'> {
+  const found = lines.flatMap((line) => {
+    const correction = correctionOf(line, mayNot && line.short > 0, prices)
+    return whatIsOff(correction) ? { line, correction } : []
+  })
+  const rules = [sale, ...lines.map(({ item }) => item)].flatMap(({ meta }) =>
+    ruleDiscounts(meta?.rule_discounts).flatMap(({ rule_id }) => (rule_id === documentRule ? [] : rule_id)),
+  )
+  if (found.length === 0 && rules.length === 0) {
+    const reason = mayNot ? missingApproval : wrongSums
+    return { reason, fault: reason, code: 'sale_refused' }
+  }
+  const details = { lines: found.map(({ correction }) => correction), rules: [...new Set(rules)] }
+  const objection = { code: 'price_changed', details } as const
+  const nameOf = ({ product, item }: Line) => product?.name ?? item.product_name
+  if (found.length === 0) {
+    return { ...objection, reason: 'العرض لا يسري الآن — أُزيل خصمه من السلة', fault: 'خصم عرض لا يسري' }
+  }
+  const fault = found.map(({ line, correction }) => `${nameOf(line)} (${whatIsOff(correction)})`).join('، ')
+  if (found.some(({ correction }) => whatIsOff(correction) !== priceAlone)) {
+    const reason = `تغيّرت بنود منذ أُضيفت إلى السلة: ${fault} — راجع الإجمالي ثم أكّد مرة أخرى`
+    return { ...objection, reason, fault }
+  }
+  const named = found.map(({ line }) => `${nameOf(line)} ${line.price.toFixed(Math.max(2, prices.decimals))}`)
+  const reason = `الأسعار الحالية: ${named.join('، ')} — البيع بأقل منها يحتاج صلاحية أو موافقة مشرف`
+  return { ...objection, reason, fault }
+}
+
+const priceAlone = 'السعر'
+
+const whatIsOff = ({ price, options, tax, parts }: LineCorrection): string =>
+  [price && priceAlone, options && 'الإضافات', tax && 'الضريبة', parts && 'المكوّنات']
+    .filter(Boolean)
+    .join('، ')
+
+function correctionOf(line: Line, isTooCheap: boolean, prices: PriceList): LineCorrection {
+  const { product, off, position, item, options, taxRate } = line
+  const hasOptionsOff = off.optionParts || (isTooCheap && off.optionPrices)
+  return {
+    position,
+    product_id: item.product_id,
+    ...(isTooCheap &&
+      off.price &&
+      product && {
+        price: {
+          unit: line.price,
+          start: startingPrice(product, prices.isWholesale),
+          price_tiers: product.price_tiers,
+        },
+      }),
+    ...(hasOptionsOff && {
+      options: options.map(({ id, products: _, ...option }) => ({ option_id: id, ...option })),
+    }),
+    ...(off.tax && { tax: { tax_rate_id: product?.tax_rate_id ?? null, rate: taxRate } }),
+    ...(off.parts && { parts: [...(product?.parts ?? [])] }),
+  }
+}
