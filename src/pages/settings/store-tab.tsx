@@ -1,8 +1,9 @@
 import { useBusinessType } from '#src/access/use-access.ts'
 import { useAppStore, useFeatures } from '#src/core/app-store.ts'
 import { useCountry } from '#src/core/current-country.ts'
+import { usePosTaxRates } from '#src/domain/catalogue/use-catalogue.ts'
 import { SectionCard } from '#src/ui/card.tsx'
-import { SelectField, TextField } from '#src/ui/fields.tsx'
+import { SelectField, TextField, type TextFieldProps } from '#src/ui/fields.tsx'
 import { Icon } from '#src/ui/icon.tsx'
 import { Badge } from '#src/ui/notice.tsx'
 import { BusinessTypeCard } from './business-type-card.tsx'
@@ -58,7 +59,7 @@ export function StoreTab({ onCustomize, ...fields }: SettingsFields & { onCustom
       </SectionCard>
       <SectionCard icon="percent" title="الضريبة">
         <div className="grid gap-4 sm:grid-cols-2">
-          <TextField {...field('tax_rate')} ltr inputMode="decimal" />
+          <TaxRateField {...field('tax_rate')} />
           <TextField {...field('tax_number')} {...numeric} />
           <TextField {...field('cr_number')} {...numeric} />
           <TextField {...field('company_address')} />
@@ -69,6 +70,21 @@ export function StoreTab({ onCustomize, ...fields }: SettingsFields & { onCustom
             : 'تُطبع بيانات السجل التجاري والرقم الضريبي اختيارياً في ترويسة الفاتورة عند تعبئتها، ويمكن إبقاء نسبة الضريبة 0% عند عدم الخضوع للضريبة.'}
         </p>
       </SectionCard>
+    </div>
+  )
+}
+
+/** It is the default template's rate too, which only a template of the standard kind can change. */
+function TaxRateField(field: TextFieldProps) {
+  const fixed = usePosTaxRates().data?.find(({ is_default, kind }) => is_default && kind !== 'standard')
+  return (
+    <div className="flex flex-col gap-1">
+      <TextField {...field} ltr inputMode="decimal" disabled={fixed !== undefined} />
+      {fixed && (
+        <p className="text-hint text-xs">
+          {`القالب الافتراضي «${fixed.name}» نسبته صفر — عيّن قالباً آخر افتراضياً لتغييرها`}
+        </p>
+      )}
     </div>
   )
 }

@@ -32,4 +32,8 @@ export const texts: Record<string, string> = {
   'الحد الأدنى غير صالح': 'Invalid minimum stock',
   'تاريخ الانتهاء غير مقروء': 'Unreadable expiry date',
   'الضمان غير صالح': 'Invalid warranty',
+  'الكمية أكبر من رصيد الفرع الرئيسي ({}) — في الفروع الأخرى {}، حوّلها إليه أولاً':
+    'More than the main branch has ({}) — {} in other branches: transfer them there first',
+  'الكمية أكبر من رصيد هذا الفرع ({}) — في الفروع الأخرى {}، حوّلها إليه أولاً':
+    'More than this branch has ({}) — {} in other branches: transfer them there first',
 }

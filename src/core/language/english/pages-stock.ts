@@ -150,4 +150,7 @@ export const texts: Record<string, string> = {
   'حذف الفرع': 'Delete branch',
   'دفعة جديدة': 'New batch',
   'تحويل جديد': 'New transfer',
+  'إيقاف الفرع': 'Stop branch',
+  'في «{}» {} صنف بكمية {}. لا تُنقل إليه ولا منه بضاعة وهو موقوف — حوّل ما فيه أولاً. هل تريد إيقافه؟':
+    '“{}” holds {} {2:product|products}, {} in all. While it is stopped no goods move in or out — transfer them first. Stop it?',
 }

@@ -34,4 +34,5 @@ export const texts: Record<string, string> = {
   'ما كتبته هنا لم يُحفظ بعد.': 'What you wrote here has not been saved yet.',
   'متابعة الكتابة': 'Keep writing',
   'اكتب التاريخ هكذا: 2026/03/04': 'Write the date like this: 2026/03/04',
+  '«{}» مضاف مسبقاً': '“{}” is already there',
 }

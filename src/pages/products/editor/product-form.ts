@@ -250,9 +250,10 @@ export const productFormErrors = (form: ProductForm, loaded?: ProductForm): Form
   name: form.name.trim() === '' && 'هذا الحقل مطلوب',
   sell: form.sell.trim() === '' ? 'السعر مطلوب' : priceFault(form.sell),
   cost: priceFault(form.cost),
-  stock: form.stock !== loaded?.stock && quantityFault(form.stock),
-  minStock: form.minStock !== loaded?.minStock && quantityFault(form.minStock),
-  maxStock: isImpossible(form.maxStock, parseQuantity) && 'أدخل كمية صحيحة',
+  // A service has none of these, and its form doesn't show what was typed there before.
+  stock: !form.isService && form.stock !== loaded?.stock && quantityFault(form.stock),
+  minStock: !form.isService && form.minStock !== loaded?.minStock && quantityFault(form.minStock),
+  maxStock: !form.isService && isImpossible(form.maxStock, parseQuantity) && 'أدخل كمية صحيحة',
   wholesale: isImpossible(form.wholesale) && 'أدخل سعر صحيح',
   minOrder: isImpossible(form.minOrder, parseQuantity) && 'أدخل كمية صحيحة',
   tiers:
