@@ -33,9 +33,9 @@ export interface DocumentAmounts {
 }
 
 /**
- * Turns exact amounts into an invoice that adds up in halalas everywhere: lines to groups, groups to their tax, both to
- * the total. The till rounds once at the end, so what a group is taxed on may move by one halala to meet its total; a
- * total that no taxable amount leads to leaves a rounding difference, on the side where the tax is the receipt's.
+ * Turns exact amounts into an invoice that adds up in halalas everywhere and says the tax that the receipt says. The till
+ * rounds that tax once, over all rates: here each rate has its part of it, which the authority lets differ by one halala
+ * from what the taxable amount comes to. What no such parts lead to is left as a rounding difference.
  */
 export function documentAmounts(
   lines: readonly DocumentLine[],
@@ -43,42 +43,49 @@ export function documentAmounts(
 ): DocumentAmounts {
   const members = Map.groupBy(lines.keys(), (index) => `${lines[index]?.category}${lines[index]?.rate}`)
   const exact = (index: number) => (lines[index]?.net ?? 0) * 100
-  const groups = [...members.values()].map((indexes): TaxGroup & { indexes: number[] } => {
-    const { category, rate, reason } = lines[indexes[0] ?? 0] as DocumentLine
-    const taxable = Math.round(indexes.reduce((sum, index) => sum + exact(index), 0))
-    return { category, rate, reason, taxable, tax: taxOf(taxable, rate), indexes }
-  })
-  const sum = () => groups.reduce((all, group) => all + group.taxable + group.tax, 0)
-  const taxes = () => groups.reduce((all, group) => all + group.tax, 0)
-  const wanted = Math.round(receipt.total * 100)
+  const indexes = [...members.values()]
+  const total = Math.round(receipt.total * 100)
+  const receiptTax = Math.round(receipt.tax * 100)
 
-  const largest = groups.toSorted((a, b) => b.taxable - a.taxable)[0]
-  if (largest) {
-    const open = wanted - sum() + largest.taxable + largest.tax
-    const distance = (taxable: number) => Math.abs(open - taxable - taxOf(taxable, largest.rate))
-    const openTax = receipt.tax * 100 - taxes() + largest.tax
-    const taxDistance = (taxable: number) => Math.abs(openTax - taxOf(taxable, largest.rate))
-    const { taxable } = largest
-    const near = [taxable, taxable + 1, Math.max(0, taxable - 1)]
-    largest.taxable =
-      near.toSorted((a, b) => distance(a) - distance(b) || taxDistance(a) - taxDistance(b))[0] ?? taxable
-    largest.tax = taxOf(largest.taxable, largest.rate)
-  }
+  const goods = indexes.map((group) => group.reduce((sum, index) => sum + exact(index), 0))
+  const worth = goods.reduce((sum, part) => sum + part, 0)
+  const paid = total - receiptTax
+  const taxables = spread(goods, Math.abs(paid - worth) <= mostByRounding ? paid : Math.round(worth))
+  const rates = indexes.map((group) => lines[group[0] ?? 0]?.rate ?? 0)
+  const due = taxables.map((taxable, position) => (taxable * (rates[position] ?? 0)) / 100)
+  const taxed = [...rates.keys()].filter((position) => (rates[position] ?? 0) > 0)
+  const taxes = rates.map(() => 0)
+  spread(
+    taxed.map((position) => due[position] ?? 0),
+    receiptTax,
+  ).forEach((tax, place) => {
+    const position = taxed[place] ?? 0
+    const exactTax = due[position] ?? 0
+    taxes[position] = Math.abs(tax - exactTax) <= 1 ? tax : Math.round(exactTax)
+  })
 
   const parts = lines.map(() => 0)
-  for (const { indexes, taxable } of groups) {
-    spread(indexes.map(exact), taxable).forEach((part, position) => {
-      parts[indexes[position] ?? 0] = part
+  for (const [position, group] of indexes.entries()) {
+    spread(group.map(exact), taxables[position] ?? 0).forEach((part, place) => {
+      parts[group[place] ?? 0] = part
     })
   }
+  const net = taxables.reduce((sum, taxable) => sum + taxable, 0)
+  const tax = taxes.reduce((sum, part) => sum + part, 0)
   return {
     lines: parts,
-    groups: groups.map(({ indexes, ...group }) => group),
-    net: groups.reduce((all, group) => all + group.taxable, 0),
-    tax: taxes(),
-    rounding: wanted - sum(),
+    groups: indexes.map((group, position) => {
+      const { category, rate, reason } = lines[group[0] ?? 0] as DocumentLine
+      return { category, rate, reason, taxable: taxables[position] ?? 0, tax: taxes[position] ?? 0 }
+    }),
+    net,
+    tax,
+    rounding: total - net - tax,
   }
 }
+
+/** How far apart rounding alone can bring goods and receipt, in halalas. */
+const mostByRounding = 2
 
 export const taxOf = (taxable: number, rate: number): number => Math.round((taxable * rate) / 100)
 

@@ -24,19 +24,21 @@ interface Link extends Unit {
 }
 
 /**
- * The document of a sale or refund, signed unless it is already; null when there is nothing to sign. The unit's row is the
- * lock on its counter and its chain: it is held from reading the last document to writing the next, and both are kept
- * together or not at all.
+ * The document of a sale or refund, signed unless it is already; null when there is nothing to sign. A refused one stays on
+ * record, and another follows it when somebody asks for that by naming it: `refusedId`. The unit's row is the lock on its
+ * counter and its chain: it is held from reading the last document to writing the next, and both are kept together or not
+ * at all.
  */
-export async function signOnce(db: Db, source: Source): Promise<ChainedDocument | null> {
+export async function signOnce(db: Db, source: Source, refusedId?: string): Promise<ChainedDocument | null> {
   const changed = source.kind === 'refund' && (await unsignedSaleOf(db, source.id))
   if (changed) await signOnce(db, { kind: 'sale', id: changed })
   const unit = await db.row<Link>`
     select u.*, (select secrets from platform.einvoicing_certificates where id = u.certificate_id) as secrets
       from platform.einvoicing_units u for update of u`
-  const known = await db.row<ChainedDocument>`
-    select status, qr, false as "isNew" from zatca_invoices where sale_id = ${source.id} or refund_id = ${source.id}`
-  if (known) return known
+  const known = await db.row<ChainedDocument & { id: string }>`
+    select id, status, qr, false as "isNew" from zatca_invoices where sale_id = ${source.id} or refund_id = ${source.id}
+     order by icv desc limit 1`
+  if (known && !(known.status === 'rejected' && known.id === refusedId)) return known
   if (!unit?.secrets) {
     throw new Refusal('المتجر غير مرتبط بالفوترة الإلكترونية — اربط شهادة زاتكا من الإعدادات أولاً', {
       status: 409,

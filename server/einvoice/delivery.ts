@@ -22,7 +22,7 @@ export function claim(db: Db, { kind, id }: Source): Promise<Claimed | undefined
        set held_until = now() + make_interval(secs => ${holdSeconds})
       from zatca_invoices i, platform.einvoicing_certificates c
      where q.kind = ${kind} and q.source_id = ${id} and (held_until is null or held_until < now())
-       and (i.sale_id = ${id} or i.refund_id = ${id}) and c.id = q.certificate_id
+       and (i.sale_id = ${id} or i.refund_id = ${id}) and i.status <> 'rejected' and c.id = q.certificate_id
     returning i.signed_xml as xml, i.invoice_hash as hash, i.uuid, i.subtype = ${standard} as "isStandard", c.environment,
               c.id as "certificateId", c.secrets`
 }
@@ -45,7 +45,7 @@ export async function recordVerdict(db: Db, source: Source, sent: Claimed, verdi
     update zatca_invoices
        set status = ${verdict.status}, errors = ${JSON.stringify(verdict.errors)}, warnings = ${JSON.stringify(verdict.warnings)},
            signed_xml = coalesce(${verdict.clearedXml ?? null}, signed_xml), qr = coalesce(${qr}, qr)
-     where sale_id = ${source.id} or refund_id = ${source.id}
+     where (sale_id = ${source.id} or refund_id = ${source.id}) and uuid = ${sent.uuid}
     returning qr, invoice_number, exists (
       select from platform.einvoicing_units where certificate_id = ${sent.certificateId}) as "isCurrent"`
   if (verdict.status === 'pending') {

@@ -141,10 +141,11 @@ it('what the authority does not answer for waits and goes later, once', async ()
   expect((await seen(shop)).taken).toHaveLength(2)
 })
 
-it('a refused document is final, and the owner is told why', async () => {
+it('a refused document stays, and another follows it when a person asks; the owner is told why', async () => {
   const shop = await openShop('sandbox')
   await mood(shop, 'refusing')
-  await zatcaService.sign(shop.owner, 'sale', await sold(shop))
+  const sale = await sold(shop)
+  await zatcaService.sign(shop.owner, 'sale', sale)
   await expectStatuses(shop, 'rejected')
   const [row] = await zatcaService.listInvoices(shop.owner, { status: 'rejected' })
   const detail = await zatcaService.getInvoiceXml(shop.owner, row?.id ?? '')
@@ -152,6 +153,29 @@ it('a refused document is final, and the owner is told why', async () => {
   expect(
     await shop.owner.select('merchant_notifications', { filters: { source: 'eq.zatca' } }),
   ).toMatchObject([{ body: 'The buyer does not exist' }])
+
+  const again = () => zatcaService.sign(shop.owner, 'sale', sale, row?.id)
+  await again()
+  await expectStatuses(shop, 'rejected', 'rejected')
+  // Asked about the first, there is a second already: nothing is made that nobody wants.
+  await again()
+  await mood(shop, 'open')
+  const [second] = await zatcaService.listInvoices(shop.owner, { limit: 1 })
+  const asked = () => zatcaService.sign(shop.owner, 'sale', sale, second?.id)
+  await Promise.all([asked(), asked()])
+  await expectStatuses(shop, 'rejected', 'rejected', 'reported')
+  const made = await documents(shop)
+  expect(faultsInChain(made)).toEqual([])
+  const fixed = ['cbc:ID', 'cbc:IssueDate', 'cbc:IssueTime'].map((name) => `/inv:Invoice/${name}`)
+  const said = made.map(({ signed_xml }) => fixed.map((path) => readInvoice(signed_xml).text(path)).join())
+  expect(new Set(said).size).toBe(1)
+  await expect(shop.owner.rpc('void_sale', { p_sale_id: sale })).rejects.toThrow('381')
+
+  await mood(shop, 'refusing')
+  const unwanted = await sold(shop)
+  await zatcaService.sign(shop.owner, 'sale', unwanted)
+  await expectStatuses(shop, 'rejected', 'rejected', 'reported', 'rejected')
+  await shop.owner.rpc('void_sale', { p_sale_id: unwanted })
 })
 
 it('a till that never asks leaves no sale without its document; a voided sale has none', async () => {

@@ -39,9 +39,9 @@ export async function issueDocument(
   { database, authority }: EInvoicing,
   caller: Caller,
   source: Source,
-  patience?: Patience,
+  { patience, refusedId }: { patience?: Patience; refusedId?: string | undefined } = {},
 ): Promise<Issued | null> {
-  const signed = await signerOf(caller.storeId)(database, caller, source)
+  const signed = await signerOf(caller.storeId)(database, caller, source, refusedId)
   if (!signed) return null
   const { document, claimed } = signed
   const known = { status: document.status, already_signed: !document.isNew, qr: document.qr }
@@ -60,9 +60,9 @@ export async function issueDocument(
   return answerWithin(known.qr ? patience.withCode : patience.withoutCode, delivery, known)
 }
 
-const signAndClaim = (database: Database, caller: Caller, source: Source) =>
+const signAndClaim = (database: Database, caller: Caller, source: Source, refusedId?: string) =>
   database.as(caller, 'procedures', async (db) => {
-    const document = await signOnce(db, source)
+    const document = await signOnce(db, source, refusedId)
     return document && { document, claimed: await claim(db, source) }
   })
 

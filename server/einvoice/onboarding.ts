@@ -110,7 +110,7 @@ async function sendTrials(
           seller,
           buyer:
             subtype === standard
-              ? { name: seller.name, vatNumber: seller.vatNumber, address: seller.address.street }
+              ? { name: seller.name, vatNumber: trialBuyer, address: seller.address.street }
               : null,
           paymentCode: '10',
           changes: type === '388' ? null : { number: 'TRIAL-1', reason: trialLine.name },
@@ -129,6 +129,9 @@ async function sendTrials(
     }
   }
 }
+
+/** Of the authority's own samples: nobody sells to himself. */
+const trialBuyer = '399999999800003'
 
 // untranslated: stands in the document
 const trialLine: DocumentLine = {

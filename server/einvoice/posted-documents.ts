@@ -1,4 +1,5 @@
 import { storeSetting } from '#src/core/settings/store-settings-table.ts'
+import { isSaudiVatNumber, plainDigits } from '#src/domain/einvoice/unit.ts'
 import type { Db } from '../database/connection.ts'
 import type { DocumentLine, TaxCategory } from './amounts.ts'
 import { type DocumentInput, simplified, standard } from './document-xml.ts'
@@ -40,8 +41,8 @@ export async function postedDocument(db: Db, source: Source, mayBeStandard: bool
   const posted = source.kind === 'sale' ? await postedSale(db, source.id) : await postedRefund(db, source.id)
   if (!posted) return null
   const { row, changes } = posted
-  const vatNumber = row.buyer?.vat_number?.replace(/\s/g, '') ?? ''
-  const buyer = row.buyer && /^\d{15}$/.test(vatNumber) ? { ...row.buyer, vatNumber } : null
+  const vatNumber = plainDigits(row.buyer?.vat_number ?? '')
+  const buyer = row.buyer && isSaudiVatNumber(vatNumber) ? { ...row.buyer, vatNumber } : null
   const isStandard = buyer && mayBeStandard && (row.invoice_subtype ?? standard) === standard
   const [date = '', time = ''] = row.moment.split(' ')
   return {
@@ -132,7 +133,7 @@ async function postedRefund(db: Db, id: string) {
   const row = await db.row<PostedRow & { invoice_number: string; reason: string | null }>`
     select s.status, r.refund_number as number, to_char(r.created_at at time zone app.time_zone(), 'YYYY-MM-DD HH24:MI:SS') as moment,
            r.total, r.tax, 'cash' as payment_method, s.invoice_number, r.reason,
-           (select subtype from zatca_invoices where sale_id = s.id) as invoice_subtype,
+           (select subtype from zatca_invoices where sale_id = s.id order by icv desc limit 1) as invoice_subtype,
            (select jsonb_build_object('name', name, 'vat_number', vat_number, 'address', address)
               from customers where id = s.customer_id) as buyer,
            (select coalesce(jsonb_agg(line), '[]') from (

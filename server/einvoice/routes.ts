@@ -12,14 +12,20 @@ import { sendPending } from './sender.ts'
 const patience = { withCode: 300, withoutCode: 1500 }
 
 const code = z.object({ otp: z.string().regex(/^\d{6}$/) })
-const source = z.object({ kind: z.enum(['sale', 'refund']), id: z.guid() })
+const wanted = z.object({
+  kind: z.enum(['sale', 'refund']),
+  id: z.guid(),
+  /** The refused document that a new one is to follow. */
+  refused_id: z.guid().optional(),
+})
 
 /** What the tills and the settings ask of e-invoicing, to be mounted at `/auth/v1/zatca`. */
 export function einvoiceRoutes(identity: Identity, einvoicing: EInvoicing): Hono {
   return new Hono()
     .post('/sign', async (c) => {
       const caller = await signedIn(identity, c)
-      const issued = await issueDocument(einvoicing, caller, await readBody(c, source), patience)
+      const { refused_id: refusedId, ...source } = await readBody(c, wanted)
+      const issued = await issueDocument(einvoicing, caller, source, { patience, refusedId })
       if (!issued) throw notFound('المستند غير موجود أو غير مكتمل')
       return c.json(issued)
     })

@@ -7,6 +7,7 @@ import {
   importedFields,
   importedStock,
 } from '#src/domain/catalogue/imported-product.ts'
+import { placeRefusal } from '#src/domain/stock/place-rules.ts'
 import { recordActivity } from '../activity.ts'
 import type { Db } from '../database/connection.ts'
 import { adjustStock } from './adjustments.ts'
@@ -15,8 +16,16 @@ import { moveStock } from './stock.ts'
 
 export type SentRow = Omit<ImportedRow, 'fields'> & { fields: unknown }
 
+interface KnownProduct {
+  barcode: string | null
+  is_service: boolean
+  stock_qty: number
+  /** Of that in the main branch, from where an import takes what a product has too much. */
+  in_main: number
+}
+
 interface Known {
-  products: Map<string, { barcode: string | null; is_service: boolean; stock_qty: number }>
+  products: Map<string, KnownProduct>
   /** Who has each barcode of the rows. */
   owners: Map<string, string>
   categories: Set<string>
@@ -43,7 +52,7 @@ export async function importProducts(
     }
     const parsed = importedFields.safeParse(row.fields)
     const reason = parsed.success
-      ? rowRefusal(row, parsed.data, known)
+      ? rowRefusal(row, parsed.data, known, stockMode)
       : (parsed.error.issues[0]?.message ?? 'البيانات غير صالحة')
     if (reason || !parsed.success) {
       failed.push({ id: row.id, reason: reason ?? '' })
@@ -74,13 +83,10 @@ async function whatIsKnown(db: Db, rows: readonly SentRow[]): Promise<Known> {
   const fields = rows.map((row) => (row.fields ?? {}) as Partial<ImportedFields>)
   const barcodes = fields.flatMap(({ barcode }) => (typeof barcode === 'string' ? barcode.trim() || [] : []))
   // Locked in the order of their ids, like everywhere: the stock difference is taken from what is there now.
-  const products = await db.rows<{
-    id: string
-    barcode: string | null
-    is_service: boolean
-    stock_qty: number
-  }>`
-    select id, barcode, is_service, stock_qty from products where id = any(${ids}::uuid[]) order by id for no key update`
+  const products = await db.rows<KnownProduct & { id: string }>`
+    select id, barcode, is_service, stock_qty, coalesce((select qty from branch_stock
+             where product_id = p.id and branch_id = app.main_branch()), 0) as in_main
+      from products p where id = any(${ids}::uuid[]) order by id for no key update`
   // The till looks for packs last: a product with the barcode of one would hide it.
   const owners = await db.rows<{ id: string; barcode: string }>`
     select p.id, pack ->> 'barcode' as barcode from products p cross join lateral jsonb_array_elements(p.units_json) pack
@@ -95,13 +101,33 @@ async function whatIsKnown(db: Db, rows: readonly SentRow[]): Promise<Known> {
 }
 
 /** Why this row can't be written, or nothing. */
-function rowRefusal(row: SentRow, fields: ImportedFields, known: Known): string | null {
+function rowRefusal(
+  row: SentRow,
+  fields: ImportedFields,
+  known: Known,
+  stockMode: ImportStockMode,
+): string | null {
   if (row.action === 'update' && !known.products.has(row.id)) return 'المنتج لم يعد موجوداً'
   const barcode = fields.barcode?.trim()
   const owner = barcode ? known.owners.get(barcode) : undefined
   if (owner && owner !== row.id) return 'الباركود مستخدم لمنتج آخر'
   if (fields.category_id && !known.categories.has(fields.category_id)) return 'القسم غير موجود'
-  return importedStock.safeParse(row.stock_qty).error?.issues[0]?.message ?? null
+  const fault = importedStock.safeParse(row.stock_qty).error?.issues[0]?.message
+  const product = known.products.get(row.id)
+  if (fault || !product) return fault ?? null
+  const place = { inPlace: product.in_main, total: product.stock_qty, isMain: true }
+  const taken = -stockDifference(row, product, stockMode)
+  return taken > 0 ? placeRefusal(taken, place) : null
+}
+
+/** What the file adds to a known product. */
+function stockDifference(
+  { stock_qty }: Pick<SentRow, 'stock_qty'>,
+  product: KnownProduct,
+  stockMode: ImportStockMode,
+): number {
+  if (stock_qty == null || product.is_service) return 0
+  return round4(stockMode === 'set' ? stock_qty - product.stock_qty : stock_qty)
 }
 
 async function createProducts(db: Db, rows: readonly ImportedRow[]): Promise<void> {
@@ -149,13 +175,12 @@ async function adjustToFile(
   known: Known,
   { stockMode, at }: { stockMode: ImportStockMode; at: string },
 ): Promise<void> {
-  const adjustments = rows.flatMap(({ id, stock_qty }) => {
-    const product = known.products.get(id)
-    if (stock_qty == null || !product || product.is_service) return []
-    const difference = round4(stockMode === 'set' ? stock_qty - product.stock_qty : stock_qty)
+  const adjustments = rows.flatMap((row) => {
+    const product = known.products.get(row.id)
+    const difference = product ? stockDifference(row, product, stockMode) : 0
     if (difference === 0) return []
     return {
-      productId: id,
+      productId: row.id,
       type: difference > 0 ? ('add' as const) : ('remove' as const),
       quantity: Math.abs(difference),
     }

@@ -7,7 +7,7 @@ import { leavingGoods } from './batches.ts'
 import { account, bookingDayOf, postEntry, settle } from './ledger.ts'
 import { nextNumber } from './numbers.ts'
 import { bookMoney, exceedsBalance } from './party-payment.ts'
-import { placeOf } from './places.ts'
+import { assertLiesThere, placeOf } from './places.ts'
 import { bookCostDifference, moveStock } from './stock.ts'
 import { tenderMethod } from './tenders.ts'
 
@@ -104,6 +104,11 @@ export async function returnToSupplier(
 
   const branchId = await placeOf(db, null)
   const lines = request.items.map((item) => ({ ...item, id: randomUUID() }))
+  await assertLiesThere(
+    db,
+    branchId,
+    lines.map(({ product_id: productId, quantity }) => ({ productId, quantity })),
+  )
   const leaving = await leavingGoods(
     db,
     branchId,

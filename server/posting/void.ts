@@ -23,7 +23,7 @@ export async function voidSale(db: Db, caller: Caller, saleId: string, reason: s
   if (!sale || sale.status === 'held') throw notFound('الفاتورة غير موجودة')
   // Asked once the sale is locked: a refund may just have ended.
   const since = await db.row<{ signed: boolean; refunded: boolean }>`
-    select exists (select from zatca_invoices where sale_id = ${saleId}) as signed,
+    select exists (select from zatca_invoices where sale_id = ${saleId} and status <> 'rejected') as signed,
            exists (select from refunds where sale_id = ${saleId}) as refunded`
   const refusal =
     (sale.status === 'voided' && 'الفاتورة ملغاة مسبقاً') ||

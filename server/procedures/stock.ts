@@ -1,5 +1,4 @@
 import { z } from 'zod'
-import { formatQtyCompact } from '#src/core/numbers.ts'
 import { round4 } from '#src/core/rounding.ts'
 import { recordActivity } from '../activity.ts'
 import { amount, amountAboveZero, text } from '../arguments.ts'
@@ -7,7 +6,7 @@ import { momentOf } from '../caller.ts'
 import { adjustStock } from '../posting/adjustments.ts'
 import { openBatches } from '../posting/batches.ts'
 import { beginCount, completeCount } from '../posting/counts.ts'
-import { placeOf } from '../posting/places.ts'
+import { assertLiesThere, placeOf } from '../posting/places.ts'
 import { createTransfer, executeTransfer } from '../posting/transfers.ts'
 import { procedure } from '../procedure.ts'
 import { notFound, Refusal } from '../refusal.ts'
@@ -30,18 +29,10 @@ export const post_stock_adjustment = procedure({
   run: async (db, { p_adj: { product_id: productId, type, reason, ...adjustment } }, caller) => {
     const quantity = round4(adjustment.quantity)
     const branchId = await placeOf(db, adjustment.branch_id)
-    const product = await db.row<{ name: string; in_place: number; is_main: boolean }>`
-      select p.name, coalesce(s.qty, 0) as in_place, ${branchId} = app.main_branch() as is_main
-        from products p left join branch_stock s on s.product_id = p.id and s.branch_id = ${branchId}
-       where p.id = ${productId} and not p.is_service for no key update of p`
+    const product = await db.row<{ name: string }>`
+      select name from products where id = ${productId} and not is_service for no key update`
     if (!product) throw notFound('المنتج غير موجود')
-    // For the main branch the whole stock counts, which `moveStock` tests.
-    if (type !== 'add' && !product.is_main && quantity > product.in_place) {
-      throw new Refusal(`الكمية أكبر من رصيد هذا الفرع (${formatQtyCompact(product.in_place)})`, {
-        status: 409,
-        code: 'out_of_stock',
-      })
-    }
+    if (type !== 'add') await assertLiesThere(db, branchId, [{ productId, quantity }])
     const [after] = await adjustStock(db, [{ productId, type, quantity }], {
       branchId,
       reason,

@@ -72,11 +72,14 @@ create table zatca_invoices (
   created_at timestamptz not null default app.now(),
   primary key (tenant_id, id),
   unique (tenant_id, icv),
-  unique (tenant_id, sale_id),
-  unique (tenant_id, refund_id),
   foreign key (tenant_id, sale_id) references sales,
   foreign key (tenant_id, refund_id) references refunds
 );
+-- One document at a time: another can only follow those that were refused.
+create unique index zatca_of_sale on zatca_invoices (tenant_id, sale_id, (case status when 'rejected' then icv else 0 end))
+  where sale_id is not null;
+create unique index zatca_of_refund on zatca_invoices (tenant_id, refund_id, (case status when 'rejected' then icv else 0 end))
+  where refund_id is not null;
 create index zatca_by_number on zatca_invoices (tenant_id, invoice_number);
 create index zatca_unreported on zatca_invoices (tenant_id, status) where status <> 'reported';
 

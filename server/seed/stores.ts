@@ -105,10 +105,9 @@ async function accountInUse(db: Db, userId: string, newStore: string): Promise<s
 async function seedTaxRates(db: Db, standard: number): Promise<void> {
   await db.query(
     `insert into tax_rates (name, rate, kind, zatca_code, is_default)
-     select name, rate, kind, code, is_default from (values
+     values
        ('ضريبة القيمة المضافة', $1::numeric, 'standard', 'S', true), ('صفرية', 0, 'zero', 'Z', false),
-       ('معفاة', 0, 'exempt', 'E', false)) as r (name, rate, kind, code, is_default)
-      where kind <> 'standard' or rate > 0`,
+       ('معفاة', 0, 'exempt', 'E', false)`,
     [standard],
   )
 }

@@ -5,6 +5,7 @@ import { nextNumber } from '../posting/numbers.ts'
 import { type DocumentKind, grantPrices, grantSpecialPrices } from '../posting/source-documents.ts'
 import { moveStock } from '../posting/stock.ts'
 import { forbidden } from '../refusal.ts'
+import { publishDefaultRate } from './default-tax-rate.ts'
 import { keepPictures } from './pictures.ts'
 import { acceptSettings } from './setting-rows.ts'
 
@@ -83,6 +84,7 @@ export const tableHooks: Readonly<Record<string, TableHooks>> = {
       throw forbidden()
     },
   },
+  tax_rates: { insert: publishDefaultRate, update: publishDefaultRate },
   customers: {
     insert: (_db, rows) => {
       // A sale that arrived first has left a stand-in under the same identifier: now the customer is complete.

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { useAppStore } from '#src/core/app-store.ts'
 import { storeSettings } from '#src/domain/settings/store-settings.ts'
-import { database, newStore } from '#tests/harness/store.ts'
+import { database, newStore, type TestStore } from '#tests/harness/store.ts'
 import { newCustomer, newProduct, saleOf, sell } from '#tests/harness/till.ts'
 
 it('invoices take their prefix and counter from the settings, which never fall below the last number given', async () => {
@@ -20,6 +20,49 @@ it('invoices take their prefix and counter from the settings, which never fall b
   await storeSettings.set(store.owner, 'invoice_counter', '90000')
   await storeSettings.set(store.owner, 'invoice_counter', '501')
   expect(await sold()).toBe('NR-000502')
+})
+
+it('the default tax rate is one, whether its setting or its template is written', async () => {
+  const store = await newStore()
+  const save = (value: string) => store.owner.insert('settings', { key: 'tax_rate', value }, { upsert: true })
+  const read = async () => {
+    const [setting] = await store.owner.select('settings', { filters: { key: 'eq.tax_rate' } })
+    const rates = await store.owner.select('tax_rates', { filters: { is_default: 'is.true' } })
+    return {
+      setting: (setting as { value: string }).value,
+      rates: rates.map((row) => (row as { rate: number }).rate),
+    }
+  }
+  const byKind = (kind: string) => ({ kind: `eq.${kind}` })
+  await save('٧.٥')
+  expect(await read()).toEqual({ setting: '7.5', rates: [7.5] })
+  await store.owner.update('tax_rates', { rate: 16 }, byKind('standard'))
+  expect(await read()).toEqual({ setting: '16', rates: [16] })
+
+  await store.owner.update('tax_rates', { is_default: true }, byKind('zero'))
+  expect(await read()).toEqual({ setting: '0', rates: [0] })
+  await expect(save('15')).rejects.toThrow('نسبته صفر')
+  await expect(store.owner.delete('tax_rates', byKind('zero'))).rejects.toThrow('القالب الافتراضي')
+  // Only older stores have none.
+  await store.owner.update('tax_rates', { is_default: false }, byKind('zero'))
+  await save('5')
+  expect(await read()).toEqual({ setting: '5', rates: [5] })
+})
+
+it('a Saudi store takes no wrong VAT number, and leaves alone what stands there', async () => {
+  const save = (store: TestStore, value: string) =>
+    store.owner.insert('settings', { key: 'tax_number', value }, { upsert: true })
+  const store = await newStore()
+  await expect(save(store, '300000000000004')).rejects.toMatchObject({ code: 'invalid_vat_number' })
+  expect(await save(store, '٣٠٠٠٠٠ ٠٠٠٠٠٠ ٠٠٣')).toMatchObject([{ value: '300000000000003' }])
+  await save(store, '')
+  await database().platform((db) =>
+    db.query(`update store.settings set value = '12' where tenant_id = $1 and key = 'tax_number'`, [
+      store.id,
+    ]),
+  )
+  await save(store, '12')
+  await save(await newStore({ country: 'KW' }), '12')
 })
 
 it('puts every changed setting on record, with what it was', async () => {

@@ -1,14 +1,16 @@
 import { type AnySetting, intOrDefault, settingText } from '#src/core/settings/setting-kinds.ts'
 import { storeSettingsTable } from '#src/core/settings/store-settings-table.ts'
+import { isSaudiVatNumber, plainDigits, vatNumberFault } from '#src/domain/einvoice/unit.ts'
 import { mayWriteSetting } from '../access.ts'
 import { recordActivity } from '../activity.ts'
 import type { Caller } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
-import { forbidden } from '../refusal.ts'
+import { forbidden, Refusal } from '../refusal.ts'
+import { takeDefaultRate } from './default-tax-rate.ts'
 import type { Row } from './hooks.ts'
 import { keepPictures } from './pictures.ts'
 
-/** Checks settings that are about to be written, keeps counters from falling, and puts what changes on record. */
+/** Checks settings that are about to be written, keeps what hangs on them in step, and puts what changes on record. */
 export async function acceptSettings(db: Db, rows: Row[], caller: Caller): Promise<void> {
   if (rows.some((row) => !mayWriteSetting(caller, String(row.key)))) throw forbidden()
   const logos = rows.filter((row) => row.key === 'store_logo')
@@ -19,11 +21,22 @@ export async function acceptSettings(db: Db, rows: Row[], caller: Caller): Promi
   const stored = Object.fromEntries(before.map(({ key, value }) => [key, value]))
   for (const row of rows) {
     const key = String(row.key)
+    if (key === 'tax_rate') row.value = await takeDefaultRate(db, String(row.value ?? ''))
+    if (key === 'tax_number') row.value = await takeVatNumber(db, String(row.value ?? ''), stored[key])
     if (!counters.has(key)) continue
     const last = key === 'invoice_counter' ? await lastInvoice(db) : intOrDefault(stored[key] ?? '', 0)
     row.value = String(Math.max(last, intOrDefault(String(row.value ?? ''), 0)))
   }
   await recordChanges(db, rows, stored)
+}
+
+/** Receipts and documents of a Saudi store are worth nothing with a wrong one. What stood there before may stay. */
+async function takeVatNumber(db: Db, typed: string, before: string | null | undefined): Promise<string> {
+  const country = await db.value<string>`select country from stores where id = app.store_id()`
+  if (country !== 'SA' || typed === (before ?? '') || typed.trim() === '') return typed
+  const number = plainDigits(typed)
+  if (!isSaudiVatNumber(number)) throw new Refusal(vatNumberFault, { code: 'invalid_vat_number' })
+  return number
 }
 
 /** The last numbers given, which every device may send after a newer one has been given elsewhere. */

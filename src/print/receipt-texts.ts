@@ -1,6 +1,8 @@
 // untranslated file: receipts have a language of their own, whatever the language of the screen
+
 import { currentBrand, receiptBrandLines } from '#src/core/brand/brand.ts'
 import { localMidnight } from '#src/core/dates.ts'
+import { isSaudiVatNumber, plainDigits } from '#src/domain/einvoice/unit.ts'
 import type { ReceiptPlace } from '#src/extensions/receipt-contribution.ts'
 import type { ReceiptContext, ReceiptItem, ReceiptModel } from './receipt-model.ts'
 import type { ReceiptLanguage } from './receipt-settings.ts'
@@ -80,9 +82,9 @@ export function paymentMethodLabel(method: string, lang: ReceiptLanguage = 'ar')
   return label ? receiptLabel(lang, label) : method
 }
 
-/** A buyer with a VAT number gets a tax invoice instead of a simplified one. */
+/** A buyer with a VAT number gets a tax invoice instead of a simplified one, as his signed document is. */
 export function hasBuyerVatNumber({ customerVat }: Pick<ReceiptModel, 'customerVat'>): boolean {
-  return /^\d{15}$/.test((customerVat ?? '').replace(/\s/g, ''))
+  return isSaudiVatNumber(plainDigits(customerVat ?? ''))
 }
 
 export function receiptDocTitle(

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { readBarcode } from '#tests/harness/read-barcode.ts'
-import { code128Encode, fitsCode128, quietZone } from './code128.ts'
+import { code128Encode, code128Width, fitsCode128, quietZone } from './code128.ts'
 
 /** Another program's reader on the bars, two dots a module. */
 function scan(text: string): string {
@@ -25,7 +25,7 @@ it.each([
   [printable.slice(32, 64), 387],
   [printable.slice(64), 376],
 ])('a reader finds %s in its bars', (text, width) => {
-  expect(code128Encode(text).width).toBe(width)
+  expect([code128Encode(text).width, code128Width(text)]).toEqual([width, width])
   expect(scan(text)).toBe(text)
 })
 

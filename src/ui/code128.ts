@@ -24,6 +24,9 @@ export interface Code128 {
 /** Latin letters, digits and signs. Anything else would be printed as another code than the product has. */
 export const fitsCode128 = (text: string): boolean => /^[ -~]*$/.test(text)
 
+/** In modules, without drawing it: start, check and stop are symbols too, and the last one has a bar more. */
+export const code128Width = (text: string): number => 11 * (text.length + 3) + 2
+
 export function code128Encode(text: string): Code128 {
   if (!fitsCode128(text)) throw new Error('الباركود يحوي حروفاً لا يمكن طباعتها كخطوط')
   const values = [startB, ...Array.from(text, (character) => character.charCodeAt(0) - 32)]

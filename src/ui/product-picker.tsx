@@ -50,8 +50,8 @@ export function ProductSearchPicker<Product extends PickerProduct, Unit = unknow
 }: ProductSearchPickerProps<Product, Unit>) {
   type Hit = { product: Product; unit?: Unit }
   const money = useMoney()
-  const allowed = ({ id, is_service }: Product) =>
-    !excludeIds.includes(id) && !(excludeServices && is_service)
+  const isThere = ({ id }: Product) => excludeIds.includes(id)
+  const isGoods = ({ is_service }: Product) => !(excludeServices && is_service)
   return (
     <Combobox<Hit>
       {...rest}
@@ -62,15 +62,20 @@ export function ProductSearchPicker<Product extends PickerProduct, Unit = unknow
       emptyText={null}
       search={async (text) => {
         const products = await source.search(text, 12)
-        return products.filter(allowed).map((product) => ({ product }))
+        return products
+          .filter((product) => isGoods(product) && !isThere(product))
+          .map((product) => ({ product }))
       }}
       byCode={async (code) => {
         const product = await source.byBarcode(code)
         const hit = product ? { product } : await source.byUnitBarcode(code)
-        return hit && allowed(hit.product) ? hit : null
+        return hit && isGoods(hit.product) ? hit : null
       }}
       onNothing={() => toast.warning('لا يوجد صنف بهذا الاسم أو الباركود')}
-      onPick={({ product, unit }) => onPick(product, unit)}
+      onPick={({ product, unit }) =>
+        // The list leaves it out; a scanned code still finds it.
+        isThere(product) ? toast.warning(`«${product.name}» مضاف مسبقاً`) : onPick(product, unit)
+      }
       itemKey={({ product }) => product.id}
       itemText={({ product }) => product.name}
     >

@@ -115,15 +115,20 @@ function faultsInSums({ text, texts }: ReadInvoice): string[] {
   const sum = (path: string) => halalas(path).reduce((all, amount) => all + amount, 0)
   const total = '//cac:LegalMonetaryTotal'
   const rates = texts('//cac:TaxSubtotal/cac:TaxCategory/cbc:Percent').map(Number)
-  const taxes = halalas('//cac:TaxSubtotal/cbc:TaxableAmount').map((taxable, index) =>
-    Math.round((taxable * (rates[index] ?? 0)) / 100),
-  )
+  const taxes = halalas('//cac:TaxSubtotal/cbc:TaxAmount')
+  const taxables = halalas('//cac:TaxSubtotal/cbc:TaxableAmount')
+  // What the authority leaves at each rate.
+  const isOff = taxes.some((tax, index) => {
+    const due = ((taxables[index] ?? 0) * (rates[index] ?? 0)) / 100
+    return due === 0 ? tax !== 0 : Math.abs(tax - due) > 1
+  })
   const quantities = texts('//cbc:InvoicedQuantity').map(Number)
   const prices = texts('//cac:Price/cbc:PriceAmount').map(Number)
   const nets = halalas('//cac:InvoiceLine/cbc:LineExtensionAmount')
   const rules: [string, number, number][] = [
     ['lines', sum('//cac:InvoiceLine/cbc:LineExtensionAmount'), sum(`${total}/cbc:LineExtensionAmount`)],
     ['groups', sum('//cac:TaxSubtotal/cbc:TaxableAmount'), sum(`${total}/cbc:TaxExclusiveAmount`)],
+    ['taxes that their rates come to', Number(isOff), 0],
     ['tax', taxes.reduce((all, tax) => all + tax, 0), halalas('//cac:TaxTotal/cbc:TaxAmount')[0] ?? 0],
     [
       'total',

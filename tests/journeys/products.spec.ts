@@ -86,6 +86,12 @@ test('a new shop enters its first products by hand, with a picture and variants,
   // Sold meanwhile: the editor takes the new quantity, and writes only the difference to it.
   await rows.filter({ hasText: 'حزام جلد' }).getByRole('button', { name: 'تعديل' }).click()
   await expect(field(page, 'الكمية')).toHaveValue('11')
+  // A switch that was pressed by mistake and taken back writes off nothing.
+  for (const isStocked of [0, 1]) {
+    await page.getByText(/^خدمة تعديل/).click()
+    await expect(field(page, 'الكمية')).toHaveCount(isStocked)
+  }
+  await expect(field(page, 'الكمية')).toHaveValue('11')
   await field(page, 'الكمية').fill('15')
   await field(page, 'الباركود').fill('6281000')
   await page.getByRole('button', { name: 'حفظ التعديلات' }).click()

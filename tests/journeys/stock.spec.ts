@@ -70,6 +70,22 @@ test('at a desk a count is typed down the list, and what the server missed it ge
   await expect(field('سكر')).toHaveValue('9')
   await page.unroute('**/inventory_count_items?*')
 
+  // A number that merely stands there is no count; typed again it is one, also a single digit over itself.
+  const saved: string[] = []
+  page.on('request', (request) => {
+    if (request.method() === 'PATCH') saved.push(request.postData() ?? '')
+  })
+  await field('أرز').focus()
+  await field('سكر').focus()
+  await page.keyboard.type('9')
+  await field('أرز').focus()
+  await expect.poll(() => saved.length).toBe(1)
+  await field('سكر').focus()
+  await page.keyboard.type('9')
+  await field('أرز').focus()
+  await expect.poll(() => saved.length).toBe(2)
+  expect(saved.every((text) => text.includes('"actual_qty":9'))).toBe(true)
+
   await page.getByRole('button', { name: 'إتمام الجرد' }).click()
   await expect(page.getByText('يوجد 1 منتج لم يتم جرده')).toBeVisible()
   await page.getByRole('button', { name: 'إتمام', exact: true }).click()

@@ -18,6 +18,10 @@ import {
 const countryOf = (stored: StoredSettings, store: StoreRecord) =>
   countryProfile(resolveCountryCode(store.country, stored.country))
 
+const taxRate = figure('نسبة الضريبة %', 'نسبة الضريبة', (stored, store) =>
+  String(countryOf(stored, store).defaultTaxRate),
+)
+
 /**
  * What every device of the store shares and the settings page edits. Screens, receipts and the server's procedures read
  * these through `storeSetting`, so that all go by the same default.
@@ -29,11 +33,12 @@ export const storeSettingsTable = {
     'العملة الأساسية',
     (stored, store) => store.currency || countryOf(stored, store).currency,
   ),
+  /** Kept equal to the rate of the default tax template, by the server. */
   tax_rate: {
-    ...figure('نسبة الضريبة %', 'نسبة الضريبة', (stored, store) =>
-      String(countryOf(stored, store).defaultTaxRate),
-    ),
+    ...taxRate,
     neverEmpty: true,
+    fault: (typed: string) =>
+      numberOrDefault(typed, 0) > 100 ? 'نسبة الضريبة غير صحيح' : (taxRate.fault?.(typed) ?? null),
   },
   tax_number: namedWords('الرقم الضريبي', ({ vat_number }) => vat_number ?? ''),
   cr_number: words('رقم السجل التجاري'),

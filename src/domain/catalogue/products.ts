@@ -301,6 +301,14 @@ export const productsApi = {
       limit,
     }),
 
+  /** A few that have a price, of one category or of all: to show what a change would make of them. */
+  priced: (api: ApiClient, categoryId: string, limit: number): Promise<ProductRecord[]> =>
+    records(api, {
+      filters: { ...active, sell_price: 'gt.0', ...(categoryId && { category_id: `eq.${categoryId}` }) },
+      order: newestFirst,
+      limit,
+    }),
+
   /** The products that differ only in colour and size. */
   async variantFamily(api: ApiClient, baseName: string): Promise<ProductRecord[]> {
     const base = baseName.trim()

@@ -1,6 +1,7 @@
 import { keepPreviousData, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useCallback } from 'react'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { useAppStore } from '#src/core/app-store.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { useApi } from '#src/core/runtime.tsx'
@@ -150,8 +151,10 @@ export function useRenewTaxes(): () => Promise<unknown> {
 export function usePosTaxRates() {
   const api = useApi()
   const offline = useIsOffline()
+  // The default template's rate is a setting too, which every open page follows: a new one has all rates read again.
+  const standard = useAppStore((state) => state.settings.tax_rate)
   return useQuery({
-    queryKey: queryKeys.list('tax_rates', { offline }),
+    queryKey: queryKeys.list('tax_rates', { offline, standard }),
     queryFn: async () => {
       const rows = await snapshotWhen(offline)?.taxRates()
       return rows ? validateRows(taxRate, rows) : posTaxRatesApi.all(api)

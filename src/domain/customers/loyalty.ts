@@ -1,4 +1,4 @@
-import { numericSetting } from '../settings/numeric-setting.ts'
+import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 
 export type LoyaltySettings = {
   enabled: boolean
@@ -9,11 +9,7 @@ export type LoyaltySettings = {
 }
 
 export const loyaltySettings = (settings: Record<string, string>): LoyaltySettings => ({
-  enabled: ['1', 'true'].includes(settings.loyalty_enabled ?? ''),
-  earnRate: numericSetting(settings, 'loyalty_earn_rate', 0),
-  pointValue: numericSetting(
-    settings,
-    settings.loyalty_redeem_value === undefined ? 'loyalty_redeem_rate' : 'loyalty_redeem_value',
-    0,
-  ),
+  enabled: storeSetting('loyalty_enabled', settings),
+  earnRate: storeSetting('loyalty_earn_rate', settings),
+  pointValue: storeSetting('loyalty_redeem_value', settings),
 })

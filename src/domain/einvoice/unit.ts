@@ -1,3 +1,5 @@
+import { normalizeDigits } from '#src/core/numbers.ts'
+
 /** A store's e-invoicing unit as its owner describes it to the tax authority. */
 export interface ZatcaConfig {
   organization_name: string
@@ -20,6 +22,10 @@ export interface ZatcaConfig {
 
 export type ZatcaDocumentStatus = 'cleared' | 'reported' | 'warning' | 'pending' | 'rejected'
 
+/** Official numbers may be typed in any digits, and in groups. */
+export const plainDigits = (text: string): string => normalizeDigits(text).replace(/\s/g, '')
+
+/** Of a plain number. */
 export const isSaudiVatNumber = (text: string): boolean => /^3\d{13}3$/.test(text)
 
 export const vatNumberFault = 'الرقم الضريبي السعودي يجب أن يتكون من 15 رقماً يبدأ وينتهي بالرقم 3'

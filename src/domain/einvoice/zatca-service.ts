@@ -179,8 +179,9 @@ export const zatcaService = {
     return parsed.data
   },
 
-  sign: (api: ApiClient, kind: Kind, id: string): Promise<ZatcaSignResult> =>
-    call(api, '/sign', { kind, id }, zatcaSignResult),
+  /** With `refusedId`, the document that the authority has refused is followed by another, made anew. */
+  sign: (api: ApiClient, kind: Kind, id: string, refusedId?: string): Promise<ZatcaSignResult> =>
+    call(api, '/sign', { kind, id, refused_id: refusedId }, zatcaSignResult),
 
   /** For a document that was just posted. Never fails and never keeps a receipt waiting: the server signs it anyway. */
   async signSafe(api: ApiClient, kind: Kind, id: string): Promise<ZatcaSignResult | null> {

@@ -160,7 +160,7 @@ export const refundsApi = {
   },
 
   async zatcaByRefund(api: ApiClient, refundId: string): Promise<ZatcaDocumentRef | null> {
-    const columns = 'id,icv,doc_type,status,subtype,uuid,signed_xml'
+    const columns = 'id,icv,doc_type,status,subtype,uuid,signed_xml,errors'
     return (await zatcaDocument(api, columns, { refund_id: `eq.${refundId}` })) as ZatcaDocumentRef | null
   },
 }

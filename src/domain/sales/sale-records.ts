@@ -155,4 +155,6 @@ export type ZatcaDocumentRef = {
   subtype: string | null
   uuid: string | null
   signed_xml: string | null
+  /** Why it was refused. */
+  errors?: readonly { message: string }[]
 }

@@ -105,9 +105,11 @@ async function oneSale(api: ApiClient, filters: Filters): Promise<SaleListRow | 
   return (await toSaleListRows(api, rows))[0] ?? null
 }
 
-/** One row of the tax authority's register; null without one, and when it cannot be read. */
+/** The newest fitting row of the tax authority's register; null without one, and when it cannot be read. */
 export async function zatcaDocument(api: ApiClient, select: string, filters: Filters): Promise<unknown> {
-  const rows = await api.select('zatca_invoices', { select, filters, limit: 1 }).catch(() => [])
+  const rows = await api
+    .select('zatca_invoices', { select, filters, order: 'icv.desc', limit: 1 })
+    .catch(() => [])
   return rows[0] ?? null
 }
 
@@ -182,7 +184,7 @@ export const salesApi = {
   },
 
   async zatcaBySale(api: ApiClient, saleId: string): Promise<ZatcaDocumentRef | null> {
-    const columns = 'id,icv,status,subtype,uuid,signed_xml'
+    const columns = 'id,icv,status,subtype,uuid,signed_xml,errors'
     return (await zatcaDocument(api, columns, { sale_id: `eq.${saleId}` })) as ZatcaDocumentRef | null
   },
 }

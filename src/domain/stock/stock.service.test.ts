@@ -76,7 +76,8 @@ describe('an adjustment', () => {
   })
 
   it.each([
-    ['more than the store has', 11, false, /لا تكفي/],
+    ['more than the store has', 11, false, /الفرع الرئيسي \(7\)/],
+    ['what lies in another branch', 8, false, /في الفروع الأخرى 3، حوّلها/],
     ['more than another branch has', 4, true, /رصيد هذا الفرع \(3\)/],
     ['nothing', 0, false, /أكبر من صفر/],
   ])('does not take away %s', async (_case, quantity, fromWarehouse, reason) => {

@@ -35,6 +35,12 @@ export function useBranchBalances(branchId: string, productIds: readonly string[
   })
 }
 
+/** What the main branch holds of some products: adjustments and returns to suppliers take from there. */
+export function useMainBalances(productIds: readonly string[]): Map<string, number> | undefined {
+  const main = useBranches().data?.find(({ is_main }) => is_main)
+  return useBranchBalances(main?.id ?? '', productIds).data
+}
+
 export function useStockAdjustments(list: ListPage & { range: DateRange }) {
   const api = useApi()
   return useQuery({

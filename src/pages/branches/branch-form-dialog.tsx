@@ -1,5 +1,6 @@
 import { ApiError } from '#src/core/api-error.ts'
 import { changedFields } from '#src/core/changed-fields.ts'
+import { formatQtyCompact } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import type { Branch } from '#src/domain/catalogue/stock-records.ts'
 import { type BranchInput, branchesApi } from '#src/domain/stock/branches.ts'
@@ -33,6 +34,17 @@ export function BranchFormDialog({ branch, onClose }: { branch: Branch | null; o
       branch
         ? branchesApi.update(api, branch.id, changedFields(input, branch))
         : branchesApi.create(api, input, key),
+    async confirm({ is_active }) {
+      if (is_active || !branch?.is_active) return null
+      const held = (await branchesApi.summary(api)).get(branch.id)
+      if (!held?.products) return null
+      return {
+        title: 'إيقاف الفرع',
+        body: `في «${branch.name}» ${held.products} صنف بكمية ${formatQtyCompact(held.qty)}. لا تُنقل إليه ولا منه بضاعة وهو موقوف — حوّل ما فيه أولاً. هل تريد إيقافه؟`,
+        confirmLabel: 'إيقاف',
+        danger: true,
+      }
+    },
     success: branch ? 'تم تحديث الفرع' : 'تم إنشاء الفرع',
     refresh: [['branches'], ['rpc', 'branch_stock_summary']],
     onDone: onClose,

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { changedFields } from '#src/core/changed-fields.ts'
+import { useCountry } from '#src/core/current-country.ts'
 import { parseNumber } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { useActivePriceLists } from '#src/domain/catalogue/price-lists.ts'
@@ -7,6 +8,7 @@ import { useProductFeatures } from '#src/domain/catalogue/product-features.ts'
 import { type CustomerInput, customersApi } from '#src/domain/customers/customers.ts'
 import { type CustomerRecord, validatePhone } from '#src/domain/customers/records.ts'
 import { customerQueries } from '#src/domain/customers/use-customers.ts'
+import { isSaudiVatNumber, plainDigits } from '#src/domain/einvoice/unit.ts'
 import { attributeChanges, mergeExtensionValues } from '#src/extensions/extension-values.ts'
 import { ExtensionSlot } from '#src/extensions/slot-host.tsx'
 import type { ExtensionValues } from '#src/extensions/slots.ts'
@@ -14,6 +16,8 @@ import { useHasSlot } from '#src/extensions/use-extensions.ts'
 import { SelectField, TextAreaField, TextField } from '#src/ui/fields.tsx'
 import { AmountField, QuantityField } from '#src/ui/figure-field.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
+import { Notice } from '#src/ui/notice.tsx'
+import { toast } from '#src/ui/toast.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 
 export interface CustomerFormDialogProps {
@@ -58,6 +62,10 @@ export function CustomerFormDialog({ existing: newest, onClose }: CustomerFormDi
       terms: wholesale && terms.trim() !== '' && !isDays(parseNumber(terms)) && 'أدخل عدد أيام صحيحاً',
     }),
   )
+  const { isSaudi } = useCountry()
+  const vatNumber = plainDigits(form.values.vatNumber)
+  const isPrivate = isSaudi && vatNumber !== '' && !isSaudiVatNumber(vatNumber)
+  const [isWritingVat, setWritingVat] = useState(false)
   const save = useAction({
     call({ attrs: kept = {}, ...input }: CustomerInput) {
       const changed = attributeChanges(stored, kept)
@@ -68,7 +76,11 @@ export function CustomerFormDialog({ existing: newest, onClose }: CustomerFormDi
     },
     failure: 'تعذّر حفظ العميل، حاول مجددًا',
     refresh: customerQueries,
-    onDone: onClose,
+    onDone() {
+      // Saved with the cursor still in the field, nobody has read it there.
+      if (isPrivate && isWritingVat) toast.info(simplifiedText)
+      onClose()
+    },
   })
 
   function submit(): void {
@@ -108,7 +120,10 @@ export function CustomerFormDialog({ existing: newest, onClose }: CustomerFormDi
         inputMode="numeric"
         label="الرقم الضريبي (للفواتير الضريبية B2B)"
         {...form.field('vatNumber')}
+        onFocus={() => setWritingVat(true)}
+        onBlur={() => setWritingVat(false)}
       />
+      {isPrivate && !isWritingVat && <Notice kind="warning">{simplifiedText}</Notice>}
       <TextField label="العنوان" {...form.field('address')} />
       <TextAreaField rows={2} label="ملاحظات" {...form.field('notes')} />
       <div className="grid gap-4 sm:auto-cols-fr sm:grid-flow-col">
@@ -146,5 +161,8 @@ export function CustomerFormDialog({ existing: newest, onClose }: CustomerFormDi
     </FormDialog>
   )
 }
+
+const simplifiedText =
+  'ليس رقماً ضريبياً سعودياً (15 رقماً يبدأ وينتهي بالرقم 3): تصدر لهذا العميل فواتير مبسّطة لا ضريبية.'
 
 const isDays = (value: number | null) => value !== null && Number.isInteger(value) && value >= 0

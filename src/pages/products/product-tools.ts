@@ -6,8 +6,7 @@ type Tools = {
   BarcodeLabelDialog: ComponentType<{ product: ProductRecord; onClose: () => void }>
   ShelfLabelsDialog: ComponentType<{ onClose: () => void }>
   QuickBulkEntryDialog: ComponentType<{ onClose: () => void }>
-  /** `products` are examples of what the new prices would be. */
-  BulkRevalueDialog: ComponentType<{ products: readonly ProductRecord[]; onClose: () => void }>
+  BulkRevalueDialog: ComponentType<{ onClose: () => void }>
 }
 
 const files = import.meta.glob<Tools>('./{import,labels,bulk}/*-{screen,dialog}.tsx')

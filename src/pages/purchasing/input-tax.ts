@@ -1,23 +1,21 @@
-import { useAppStore, useMoney } from '#src/core/app-store.ts'
+import { useMoney } from '#src/core/app-store.ts'
 import { roundMoney } from '#src/core/rounding.ts'
-import { numericSetting } from '#src/domain/settings/numeric-setting.ts'
+import { usePosTaxSettings } from '#src/domain/settings/pos-settings.ts'
 import { costDecimals, isFigure } from './order-lines.ts'
 
 /** `rate` in percent. */
 export const inputTax = (goods: number, rate: number, isInclusive: boolean): number =>
   (goods * rate) / (isInclusive ? 100 + rate : 100)
 
-const useTaxRate = (): number => useAppStore((state) => numericSetting(state.settings, 'tax_rate', 0))
-
 /** Costs are kept without tax; the supplier was owed for it as well. */
 export function useCostWithTax(): (cost: number) => number {
-  const rate = useTaxRate()
+  const { taxRate: rate } = usePosTaxSettings()
   return (cost) => roundMoney(cost + inputTax(cost, rate, false), costDecimals(cost))
 }
 
 /** The tax on goods of this worth by the store's rate, as the text of a field. */
 export function useProposedTax(goods: number, isInclusive: boolean): string {
-  const rate = useTaxRate()
+  const { taxRate: rate } = usePosTaxSettings()
   const { decimals } = useMoney()
   return roundMoney(inputTax(goods, rate, isInclusive), decimals).toFixed(decimals)
 }

@@ -3,6 +3,8 @@ import { useMoney } from '#src/core/app-store.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { type SupplierReturnInput, supplierReturnsApi } from '#src/domain/purchasing/supplier-returns.ts'
 import { purchasingQueries, useAllSuppliers } from '#src/domain/purchasing/use-purchasing.ts'
+import { placeRefusal } from '#src/domain/stock/place-rules.ts'
+import { useMainBalances } from '#src/domain/stock/use-stock.ts'
 import { TextAreaField } from '#src/ui/fields.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
 import type { LineColumn } from '#src/ui/line-table.tsx'
@@ -45,6 +47,7 @@ export function NewSupplierReturnDialog({ onClose }: { onClose: () => void }) {
     supplierId: !supplierId && 'يجب اختيار المورد',
     tax: taxFault(tax ?? ''),
   }))
+  const inPlace = useMainBalances(lines.map(({ product }) => product.id))
   const goods = lines.reduce((sum, line) => sum + lineAmount(line), 0)
   const proposedTax = useProposedTax(goods, true)
   const withTax = useCostWithTax()
@@ -63,6 +66,11 @@ export function NewSupplierReturnDialog({ onClose }: { onClose: () => void }) {
     if (!lines.every(isWhole)) {
       form.refuse({})
       return void toast.error('يجب تعبئة بيانات كل المنتجات')
+    }
+    const short = lines.find((line) => shortage(line, inPlace))
+    if (short) {
+      form.refuse({})
+      return void toast.error(`«${short.product.name}»: ${shortage(short, inPlace)}`)
     }
     void create.run({
       supplierId: form.values.supplierId,
@@ -85,14 +93,16 @@ export function NewSupplierReturnDialog({ onClose }: { onClose: () => void }) {
         head: 'الصنف',
         width: 180,
         grow: 3,
-        show: ({ product }) => <BoughtProductName product={product} />,
+        show: ({ product }) => <BoughtProductName product={product} available={inPlace?.get(product.id)} />,
       },
       {
         key: 'qty',
         head: 'الكمية',
         field: 'qty',
         kind: 'quantity',
-        error: ({ qty }) => isRefused && !(figure(qty) > 0) && 'أدخل كمية صحيحة',
+        error: (line) =>
+          isRefused &&
+          (figure(line.qty) > 0 ? shortage(line, inPlace) && 'أكبر من المتاح' : 'أدخل كمية صحيحة'),
       },
       {
         key: 'price',
@@ -108,7 +118,7 @@ export function NewSupplierReturnDialog({ onClose }: { onClose: () => void }) {
         show: (line) => <span className="num font-semibold">{money.number(lineAmount(line))}</span>,
       },
     ],
-    [isRefused, money],
+    [isRefused, money, inPlace],
   )
 
   return (
@@ -160,6 +170,13 @@ export function NewSupplierReturnDialog({ onClose }: { onClose: () => void }) {
       />
     </FormDialog>
   )
+}
+
+/** Goods go back from the main branch. Without its balances the server alone looks. */
+function shortage({ product, qty }: ReturnedLine, inPlace: ReadonlyMap<string, number> | undefined) {
+  const held = inPlace?.get(product.id)
+  if (held === undefined) return null
+  return placeRefusal(figure(qty), { inPlace: held, total: product.stock_qty, isMain: true })
 }
 
 const isWhole = ({ qty, price }: ReturnedLine): boolean => figure(qty) > 0 && isFigure(price)

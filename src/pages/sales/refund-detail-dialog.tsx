@@ -67,7 +67,7 @@ export function RefundDetailDialog({ refund, onClose }: { refund: RefundListRow;
       }
       footer={
         <>
-          {canSign && (
+          {canSign && !document && (
             <Button variant="primary" loading={signing.busy} onClick={() => void signing.run()}>
               توقيع وإرسال لزاتكا (381)
             </Button>
@@ -99,6 +99,7 @@ export function RefundDetailDialog({ refund, onClose }: { refund: RefundListRow;
             title={`إشعار دائن موثّق (زاتكا ٢ — ${document.doc_type || '381'})`}
             states={documentStates}
             fileName={refund.refund_number || `CN-${refund.invoice_number ?? id.slice(0, 8)}`}
+            again={canSign && signing}
           />
         )}
         <SectionHeading>العناصر المرتجعة:</SectionHeading>

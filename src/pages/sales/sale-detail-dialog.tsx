@@ -44,11 +44,16 @@ export function SaleDetailDialog({
   const seesEntries = useCanAccess('/journal-entries').allowed && isPageReady('/journal-entries')
   const { invoice_number: number, offline_pending: pending } = sale
   const lines = useSaleItems(sale)
-  const { document, canSign, signing } = useEInvoice('sale', pending ? null : sale.id, isRefundable(sale), {
-    signed: `تم توثيق الفاتورة ${number} لدى زاتكا بنجاح`,
-    prepared: (status) => `تم إنشاء التوقيع الرقمي للفاتورة (${status})`,
-    failure: 'تعذّر توقيع الفاتورة لزاتكا',
-  })
+  const { document, isDocumented, canSign, signing } = useEInvoice(
+    'sale',
+    pending ? null : sale.id,
+    isRefundable(sale),
+    {
+      signed: `تم توثيق الفاتورة ${number} لدى زاتكا بنجاح`,
+      prepared: (status) => `تم إنشاء التوقيع الرقمي للفاتورة (${status})`,
+      failure: 'تعذّر توقيع الفاتورة لزاتكا',
+    },
+  )
   const device = deviceCodeFromInvoice(number)
   return (
     <Modal
@@ -105,14 +110,14 @@ export function SaleDetailDialog({
               size="sm"
               variant="danger"
               loading={busy}
-              disabled={document !== null || sale.status === 'pending'}
-              title={document ? signedRefusal : sale.status === 'pending' ? awaitedRefusal : undefined}
+              disabled={isDocumented || sale.status === 'pending'}
+              title={isDocumented ? signedRefusal : sale.status === 'pending' ? awaitedRefusal : undefined}
               onClick={() => onVoid(sale)}
             >
               إلغاء الفاتورة
             </Button>
           )}
-          {canSign && (
+          {canSign && !document && (
             <Button size="sm" loading={signing.busy} onClick={() => void signing.run()}>
               توقيع وإرسال لزاتكا
             </Button>
@@ -146,6 +151,7 @@ export function SaleDetailDialog({
             title={`موثّقة إلكترونياً (زاتكا ٢ — ${document.subtype === '0100000' ? 'ضريبية B2B' : 'مبسّطة B2C'})`}
             states={documentStates}
             fileName={number}
+            again={canSign && signing}
           />
         )}
         <SaleItems sale={sale} {...lines} />

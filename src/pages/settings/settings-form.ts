@@ -1,5 +1,6 @@
 import { useAppStore } from '#src/core/app-store.ts'
 import { currentBrand } from '#src/core/brand/brand.ts'
+import { currentCountry } from '#src/core/current-country.ts'
 import { deviceSettingsTable } from '#src/core/settings/device-settings-table.ts'
 import {
   type AnySetting,
@@ -15,6 +16,7 @@ import {
   type WeightBarcodeFormat,
   weightValueDigits,
 } from '#src/domain/catalogue/weight-barcode.ts'
+import { isSaudiVatNumber, plainDigits, vatNumberFault } from '#src/domain/einvoice/unit.ts'
 import { isDeviceLocalSetting, storeSettings } from '#src/domain/settings/store-settings.ts'
 
 /** Every setting that the page edits, as a row of one table: what a field is called, holds, defaults to and refuses. */
@@ -85,11 +87,17 @@ export function followSettings(form: SettingsForm, read: SettingsForm, newer: Se
   return { ...newer, ...Object.fromEntries(typed.map((field) => [field, form[field]])) }
 }
 
-/** By field; empty when the form may be saved. */
-export function validateSettingsForm(form: SettingsForm): SettingsErrors {
+/** By field; empty when the form may be saved. `read` is what the store has now. */
+export function validateSettingsForm(form: SettingsForm, read?: SettingsForm): SettingsErrors {
   const faults = rows.map(([key, row]) => [key, row.fault?.(form[key])])
-  return Object.fromEntries([...faults, ...weightFaults(form)].filter(([, fault]) => fault))
+  const taxNumber = form.tax_number !== read?.tax_number && taxNumberFault(form.tax_number)
+  return Object.fromEntries(
+    [...faults, ['tax_number', taxNumber], ...weightFaults(form)].filter(([, fault]) => fault),
+  )
 }
+
+const taxNumberFault = (typed: string) =>
+  currentCountry().isSaudi && typed.trim() !== '' && !isSaudiVatNumber(plainDigits(typed)) && vatNumberFault
 
 function weightFaults(form: SettingsForm): [keyof WeightFields, string | false][] {
   const prefix = form.weight_prefix.trim()

@@ -150,6 +150,6 @@ function useSettingsTab() {
 /** How many marked fields wait on a tab: they may be out of sight. */
 function faultsOn(tab: SettingsTab, errors: SettingsErrors): number {
   const tabOf = (field: string) =>
-    field === 'tax_rate' ? 'store' : field.startsWith('weight_') ? 'pos' : 'invoices'
+    field.startsWith('tax_') ? 'store' : field.startsWith('weight_') ? 'pos' : 'invoices'
   return Object.entries(errors).filter(([field, message]) => message && tabOf(field) === tab).length
 }

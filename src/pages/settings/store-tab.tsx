@@ -1,6 +1,8 @@
+import type { ComponentProps } from 'react'
 import { useBusinessType } from '#src/access/use-access.ts'
 import { useAppStore, useFeatures } from '#src/core/app-store.ts'
 import { useCountry } from '#src/core/current-country.ts'
+import { usePosTaxRates } from '#src/domain/catalogue/use-catalogue.ts'
 import { SectionCard } from '#src/ui/card.tsx'
 import { SelectField, TextField } from '#src/ui/fields.tsx'
 import { QuantityField } from '#src/ui/figure-field.tsx'
@@ -59,7 +61,7 @@ export function StoreTab({ onCustomize, ...fields }: SettingsFields & { onCustom
       </SectionCard>
       <SectionCard icon="percent" title="الضريبة">
         <div className="grid gap-4 sm:grid-cols-2">
-          <QuantityField {...field('tax_rate')} unit="%" />
+          <TaxRateField {...field('tax_rate')} />
           <TextField {...field('tax_number')} {...numeric} />
           <TextField {...field('cr_number')} {...numeric} />
           <TextField {...field('company_address')} />
@@ -70,6 +72,21 @@ export function StoreTab({ onCustomize, ...fields }: SettingsFields & { onCustom
             : 'تُطبع بيانات السجل التجاري والرقم الضريبي اختيارياً في ترويسة الفاتورة عند تعبئتها، ويمكن إبقاء نسبة الضريبة 0% عند عدم الخضوع للضريبة.'}
         </p>
       </SectionCard>
+    </div>
+  )
+}
+
+/** It is the default template's rate too, which only a template of the standard kind can change. */
+function TaxRateField(field: ComponentProps<typeof QuantityField>) {
+  const fixed = usePosTaxRates().data?.find(({ is_default, kind }) => is_default && kind !== 'standard')
+  return (
+    <div className="flex flex-col gap-1">
+      <QuantityField {...field} unit="%" disabled={fixed !== undefined} />
+      {fixed && (
+        <p className="text-hint text-xs">
+          {`القالب الافتراضي «${fixed.name}» نسبته صفر — عيّن قالباً آخر افتراضياً لتغييرها`}
+        </p>
+      )}
     </div>
   )
 }

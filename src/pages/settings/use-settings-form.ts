@@ -39,7 +39,7 @@ export function useSettingsForm() {
 
   /** Answers whether the form may be saved, and marks what stands in the way. */
   function check(): boolean {
-    const found = validateSettingsForm(form)
+    const found = validateSettingsForm(form, state.read)
     setErrors(found)
     return Object.keys(found).length === 0
   }

@@ -2,8 +2,10 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { useAppStore } from '#src/core/app-store.ts'
 import { normalizeDigits } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
+import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import {
   isSaudiVatNumber,
+  plainDigits,
   productionFaults,
   unitIncompleteText,
   vatNumberFault,
@@ -36,7 +38,7 @@ function startValues(settings: Readonly<Record<string, string>>, summary: ZatcaS
   return {
     organization_name: settings.business_name ?? '',
     organization_unit: mainBranch,
-    vat_number: settings.tax_number ?? settings.vat_number ?? '',
+    vat_number: storeSetting('tax_number', settings),
     cr_number: settings.cr_number ?? '',
     invoice_type_flag: '1100',
     environment: 'mock',
@@ -72,14 +74,11 @@ function savedValues({ device }: ZatcaStatusSummary): Partial<UnitValues> {
   return Object.fromEntries(fields.flatMap((field) => (known[field] ? [[field, known[field]]] : [])))
 }
 
-/** Numbers may be typed in any digits, and in groups. */
-const digits = (text: string) => normalizeDigits(text).replace(/\s/g, '')
-
 const configOf = (values: UnitValues): ZatcaConfig => ({
   organization_name: values.organization_name.trim(),
   organization_unit: values.organization_unit.trim() || mainBranch,
-  vat_number: digits(values.vat_number),
-  cr_number: digits(values.cr_number),
+  vat_number: plainDigits(values.vat_number),
+  cr_number: plainDigits(values.cr_number),
   invoice_type_flag: values.invoice_type_flag,
   environment: values.environment,
   national_address: {
@@ -87,9 +86,9 @@ const configOf = (values: UnitValues): ZatcaConfig => ({
     city: values.city.trim(),
     district: values.district.trim(),
     street: values.street.trim(),
-    building_no: digits(values.building_no),
-    additional_no: digits(values.additional_no),
-    postal_code: digits(values.postal_code),
+    building_no: plainDigits(values.building_no),
+    additional_no: plainDigits(values.additional_no),
+    postal_code: plainDigits(values.postal_code),
   },
 })
 
@@ -127,7 +126,7 @@ export function ZatcaUnitForm({ summary, reload, draft, onDraft }: ZatcaUnitForm
   function isReady(): boolean {
     if (form.check()) return true
     // The faults stand under their fields, which may be out of sight.
-    if (isSaudiVatNumber(digits(form.values.vat_number))) toast.error(unitIncompleteText)
+    if (isSaudiVatNumber(plainDigits(form.values.vat_number))) toast.error(unitIncompleteText)
     return false
   }
 

@@ -1,5 +1,5 @@
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
-import { formatQty, parseNumber } from '#src/core/numbers.ts'
+import { type KeyboardEvent, type SyntheticEvent, useEffect, useRef, useState } from 'react'
+import { formatQty, normalizeDigits, parseNumber } from '#src/core/numbers.ts'
 import type { InventoryCountItemRow } from '#src/domain/stock/counts.ts'
 import { FigureInput, QuantityField } from '#src/ui/figure-field.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
@@ -25,18 +25,37 @@ const storedText = ({ actual_qty }: InventoryCountItemRow) => (actual_qty === nu
 
 const badQuantity = 'الكمية الفعلية لا يمكن أن تكون سالبة'
 
+/**
+ * Tells a quantity that somebody wrote from one that merely stood there, also where both are the same number and a code
+ * was scanned behind it. A digit over itself changes nothing that `onChange` would tell.
+ */
+function useWrittenQuantity(stored: string) {
+  const written = useRef(new Set<string>())
+  return {
+    onInput({ currentTarget, nativeEvent }: SyntheticEvent<HTMLInputElement>): void {
+      const { inputType = '' } = nativeEvent as InputEvent
+      if (!inputType.startsWith('delete')) written.current.add(normalizeDigits(currentTarget.value.trim()))
+    },
+    isCount: (quantity: string) => quantity !== '' && (quantity !== stored || written.current.has(quantity)),
+    forget: () => written.current.clear(),
+  }
+}
+
 /** In its row, for whoever sits at a desk with a list: Enter and the arrows go from row to row. */
 export function CountQuantityField({ item, calls }: CountQuantityProps) {
   const stored = storedText(item)
   /** Null shows what is stored. */
   const [typed, setTyped] = useState<string | null>(null)
   const [refused, setRefused] = useState(false)
+  const written = useWrittenQuantity(stored)
 
   async function save(): Promise<void> {
     if (typed === null) return
     const { quantity, code } = readCountEntry(typed, calls.isKnown)
     if (code) calls.scan(code)
-    if (quantity === stored || quantity === '') {
+    const isCount = written.isCount(quantity)
+    written.forget()
+    if (!isCount) {
       calls.forget(item)
       setRefused(false)
       return setTyped(null)
@@ -73,7 +92,10 @@ export function CountQuantityField({ item, calls }: CountQuantityProps) {
       aria-label={`الكمية الفعلية: ${item.product_name}`}
       aria-invalid={refused || undefined}
       value={typed ?? stored}
-      onChange={(event) => setTyped(event.target.value)}
+      onInput={(event) => {
+        written.onInput(event)
+        setTyped(event.currentTarget.value)
+      }}
       onBlur={() => void save()}
       onKeyDown={onKeyDown}
       className="h-8 min-h-8 w-28 scroll-mt-12 py-0 text-right"
@@ -83,6 +105,7 @@ export function CountQuantityField({ item, calls }: CountQuantityProps) {
 
 /** For whoever walks along the shelves: the next scan confirms this quantity and goes on to the next item. */
 export function CountQuantityDialog({ item, calls, onClose }: CountQuantityProps & { onClose: () => void }) {
+  const written = useWrittenQuantity(storedText(item))
   const form = useForm({ quantity: storedText(item) }, ({ quantity: typed }) => {
     const { quantity, code } = readCountEntry(typed, calls.isKnown)
     const actual = parseNumber(quantity)
@@ -94,8 +117,7 @@ export function CountQuantityDialog({ item, calls, onClose }: CountQuantityProps
       const { quantity, code } = readCountEntry(typed, calls.isKnown)
       // Scanned once more: the field waits for the quantity.
       if (code && item.barcodes.includes(code)) return form.set({ quantity })
-      const isTouched = quantity !== '' && quantity !== storedText(item)
-      if (isTouched && !(await calls.enter(item, parseNumber(quantity) ?? 0))) return
+      if (written.isCount(quantity) && !(await calls.enter(item, parseNumber(quantity) ?? 0))) return
       onClose()
       if (code) calls.scan(code)
     },
@@ -121,6 +143,7 @@ export function CountQuantityDialog({ item, calls, onClose }: CountQuantityProps
         enterKeyHint="done"
         label="الكمية الفعلية"
         inputClassName="h-14 font-bold text-2xl"
+        onInput={written.onInput}
         {...form.field('quantity')}
       />
     </FormDialog>

@@ -9,6 +9,7 @@ import {
   stockAdjustmentsApi,
 } from '#src/domain/stock/adjustments.ts'
 import { BranchField } from '#src/domain/stock/branch-field.tsx'
+import { placeRefusal } from '#src/domain/stock/place-rules.ts'
 import { stockQueries, useBranchBalances, useBranches } from '#src/domain/stock/use-stock.ts'
 import { TextAreaField } from '#src/ui/fields.tsx'
 import { QuantityField } from '#src/ui/figure-field.tsx'
@@ -42,22 +43,17 @@ export function NewAdjustmentDialog({ onClose }: { onClose: () => void }) {
       const quantity = parseQuantity(typed)
       if (!product) return { product: 'اختر منتجاً أولاً' }
       if (quantity === null || quantity <= 0) return { quantity: 'أدخل كمية صحيحة أكبر من صفر' }
-      if (type === 'add' || available === undefined || quantity <= available) return null
-      const held = formatQtyCompact(available)
-      return {
-        quantity: inMainStock
-          ? `الكمية أكبر من المخزون المتاح (${held})`
-          : `الكمية أكبر من رصيد هذا الفرع (${held})`,
-      }
+      if (type === 'add' || inPlace === undefined) return null
+      return { quantity: placeRefusal(quantity, { inPlace, total: product.stock_qty, isMain: inMainStock }) }
     },
   )
   const { product, type, branchId } = form.values
 
-  const inMainStock = !branchId || branches.some((branch) => branch.id === branchId && branch.is_main)
-  const balances = useBranchBalances(inMainStock ? '' : branchId, product ? [product.id] : [])
-  const inBranch = product ? balances.data?.get(product.id) : undefined
+  const mainId = branches.find((branch) => branch.is_main)?.id ?? ''
+  const inMainStock = !branchId || branchId === mainId
+  const balances = useBranchBalances(branchId || mainId, product ? [product.id] : [])
   /** Absent while it is read: the server looks again in any case. */
-  const available = inMainStock ? product?.stock_qty : inBranch
+  const inPlace = product ? balances.data?.get(product.id) : undefined
 
   const post = useAction({
     call: (input: StockAdjustmentInput, key) => stockAdjustmentsApi.post(api, input, key),
@@ -86,7 +82,7 @@ export function NewAdjustmentDialog({ onClose }: { onClose: () => void }) {
     >
       {product ? (
         <ChosenProduct product={product} clearLabel="تغيير" onClear={() => form.set({ product: null })}>
-          {inMainStock ? (
+          {inMainStock && (inPlace === undefined || inPlace === product.stock_qty) ? (
             <>
               المخزون الحالي: <span className="num">{formatQtyCompact(product.stock_qty)}</span>{' '}
               {product.unit}
@@ -94,7 +90,7 @@ export function NewAdjustmentDialog({ onClose }: { onClose: () => void }) {
           ) : (
             <>
               رصيد الفرع:{' '}
-              <span className="num">{inBranch === undefined ? '…' : formatQtyCompact(inBranch)}</span>{' '}
+              <span className="num">{inPlace === undefined ? '…' : formatQtyCompact(inPlace)}</span>{' '}
               {product.unit} • الإجمالي: <span className="num">{formatQtyCompact(product.stock_qty)}</span>
             </>
           )}

@@ -113,7 +113,9 @@ export async function printRawViaBridge(
         'أدخل عنوان IP لطابعة الشبكة (مثل 192.168.1.200) أو اختر «بلوتوث» لطابعات الجوال المحمولة',
       )
     }
-    await hardware.printTcp({ host, port: target.printerPort || 9100, dataBase64, openDrawer })
+    await hardware
+      .printTcp({ host, port: target.printerPort || 9100, dataBase64, openDrawer })
+      .catch(sayWhatIsWrong(host))
     return { ok: true, bytes: bytes.length, mode: 'native-tcp' }
   }
   const answer = await sendJob(
@@ -129,7 +131,9 @@ export async function kickDrawer({ pin = 0, ...target }: BridgeKickOptions): Pro
   const hardware = nativeHardware()
   const host = target.printerHost?.trim()
   if (hardware?.printTcp && host) {
-    await hardware.printTcp({ host, port: target.printerPort || 9100, dataBase64: '', openDrawer: true })
+    await hardware
+      .printTcp({ host, port: target.printerPort || 9100, dataBase64: '', openDrawer: true })
+      .catch(sayWhatIsWrong(host))
     return
   }
   await sendJob('/kick', { pin }, target, 'تعذّر فتح درج النقدية')
@@ -157,8 +161,19 @@ async function sendJob(
   })
   const said = await answer.json().catch(() => ({}))
   if (answer.ok && said?.ok === true) return said
-  throw new Error(said?.error || `${failure} (${answer.status})`)
+  return sayWhatIsWrong(body.printerHost ?? '')(new Error(said?.error || `${failure} (${answer.status})`))
 }
+
+/** A printer that is off comes back as the network's own word, such as `connect EHOSTUNREACH 192.168.1.200:9100`. */
+const sayWhatIsWrong =
+  (host: string) =>
+  (failure: Error): never => {
+    const isAway = /\bE(HOSTUNREACH|HOSTDOWN|NETUNREACH|CONNREFUSED|CONNRESET|TIMEDOUT|NOTFOUND|PIPE)\b/
+    if (!host || !isAway.test(failure.message)) throw failure
+    throw new Error(`الطابعة ${host} لا تردّ — تأكد أنها تعمل وموصولة بالشبكة وأن عنوانها صحيح`, {
+      cause: failure,
+    })
+  }
 
 const absentText =
   'وكيل الطباعة لا يردّ على هذا الجهاز — شغّله ثم أعد المحاولة، وإن سألك المتصفح عن الوصول إليه فاسمح به'

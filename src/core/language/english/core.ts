@@ -1,4 +1,5 @@
 export const texts: Record<string, string> = {
+  'نسبة الضريبة غير صحيح': 'The tax rate is not valid',
   'إعداد المنصّة غير متاح (config.json)': 'The platform configuration is unavailable (config.json)',
 
   // Failures of the backend

@@ -35,4 +35,9 @@ export const texts: Record<string, string> = {
   'الضمان غير صالح': 'Invalid warranty',
   'لم يعد هذا الصنف في الجرد — ربما حُذف الجرد':
     'This product is no longer in the count — the count may have been deleted',
+  'الكمية أكبر من رصيد الفرع الرئيسي ({}) — في الفروع الأخرى {}، حوّلها إليه أولاً':
+    'More than the main branch has ({}) — {} in other branches: transfer them there first',
+  'الكمية أكبر من رصيد هذا الفرع ({}) — في الفروع الأخرى {}، حوّلها إليه أولاً':
+    'More than this branch has ({}) — {} in other branches: transfer them there first',
+  'الكمية أكبر من المخزون المتاح ({})': 'More than is in stock ({})',
 }

@@ -63,4 +63,6 @@ export const texts: Record<string, string> = {
   'اختر المنتج وأدخل سعراً صحيحاً': 'Choose a product and enter a valid price',
   'تعديل العميل': 'Edit customer',
   'إضافة عميل': 'Add customer',
+  'ليس رقماً ضريبياً سعودياً (15 رقماً يبدأ وينتهي بالرقم 3): تصدر لهذا العميل فواتير مبسّطة لا ضريبية.':
+    'Not a Saudi VAT number (15 digits, the first and last a 3): this customer gets simplified invoices, not tax invoices.',
 }

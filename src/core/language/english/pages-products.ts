@@ -1,4 +1,12 @@
 export const texts: Record<string, string> = {
+  'تمت إضافة {} {} دفعة واحدة بنجاح — منها {} بلا رصيد': '{} added at once, {} of them without stock',
+  'الكاشير يبيع ما له رصيد فقط: الكمية الفارغة تعني بلا رصيد.':
+    'The till sells only what is in stock: an empty quantity means none.',
+  'لم يُستورد': 'Not imported',
+  'الباركود أطول من أن يُقرأ من ملصق بهذا المقاس — اختر مقاساً أكبر أو باركوداً أقصر.':
+    'The barcode is too long to be read from a label of this size — choose a larger label or a shorter barcode.',
+  'باركود {} صنف أطول من أن يُقرأ من ملصق بهذا المقاس، مثل «{}» — اختر مقاساً أكبر.':
+    '{} {1:barcode is|barcodes are} too long to be read from a label of this size, such as that of “{}” — choose a larger label.',
   'اختر القسم': 'Choose a category',
   'تم إضافة {} منتج بنجاح': '{} {1:product|products} added',
   // List

@@ -93,4 +93,5 @@ export const texts: Record<string, string> = {
   'تعذّر إنشاء المرتجع': 'Could not create the return',
   'تعديل المورد': 'Edit supplier',
   'إضافة مورد': 'Add supplier',
+  'أكبر من المتاح': 'More than available',
 }

@@ -155,4 +155,9 @@ export const texts: Record<string, string> = {
   'تاريخ الاعتماد': 'Decided on',
 
   'مرتجع فاتورة': 'Return of invoice',
+  'رفضت هيئة الزكاة والضريبة هذا المستند أيضاً — راجع السبب': 'ZATCA has refused this document too — see why',
+  'رفضت هيئة الزكاة والضريبة المستند': 'Refused by ZATCA',
+  'صحّح ما رفضته الهيئة، كبيانات العميل، ثم أصدر المستند من جديد.':
+    'Put right what was refused, such as the customer’s data, then issue the document again.',
+  'إصدار من جديد': 'Issue again',
 }

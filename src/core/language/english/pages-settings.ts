@@ -355,4 +355,6 @@ export const texts: Record<string, string> = {
     '. Your choice holds for this device and is kept at once, like the “Display size” button at the till.',
   'الكثافة على هذا الجهاز': 'Size on this device',
   'افتراضي النشاط ({})': 'Usual ({})',
+  'القالب الافتراضي «{}» نسبته صفر — عيّن قالباً آخر افتراضياً لتغييرها':
+    'The default template “{}” is taxed at 0% — make another one the default to change this',
 }

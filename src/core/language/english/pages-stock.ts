@@ -8,7 +8,7 @@ export const texts: Record<string, string> = {
   'ابحث عن منتج': 'Find a product',
   'اكتب اسم المنتج أو الباركود': 'Product name or barcode',
   'اختر منتجاً أولاً': 'Choose a product first',
-  'الكمية أكبر من المخزون المتاح ({})': 'More than is in stock ({})',
+
   'المخزون الحالي': 'In stock',
   'رصيد الفرع': 'In this branch',
   'الافتراضي (الفرع الرئيسي)': 'Default (main branch)',
@@ -148,4 +148,7 @@ export const texts: Record<string, string> = {
   'حذف الفرع': 'Delete branch',
   'دفعة جديدة': 'New batch',
   'تحويل جديد': 'New transfer',
+  'إيقاف الفرع': 'Stop branch',
+  'في «{}» {} صنف بكمية {}. لا تُنقل إليه ولا منه بضاعة وهو موقوف — حوّل ما فيه أولاً. هل تريد إيقافه؟':
+    '“{}” holds {} {2:product|products}, {} in all. While it is stopped no goods move in or out — transfer them first. Stop it?',
 }

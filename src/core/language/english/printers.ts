@@ -188,4 +188,6 @@ export const texts: Record<string, string> = {
   'رقم الباركود': 'Barcode number',
   'أو اكتب / الصق رقم الباركود يدوياً...': 'Or type or paste the barcode…',
   إدخال: 'Enter',
+  'الطابعة {} لا تردّ — تأكد أنها تعمل وموصولة بالشبكة وأن عنوانها صحيح':
+    'Printer {} does not answer — check that it is on, connected to the network, and that its address is right',
 }

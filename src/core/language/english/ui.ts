@@ -45,4 +45,5 @@ export const texts: Record<string, string> = {
   'حذف {}': 'Delete {}',
   'إغلاق {}': 'Close {}',
   'فاتورة معلّقة': 'Pending invoice',
+  '«{}» مضاف مسبقاً': '“{}” is already there',
 }

@@ -2,6 +2,7 @@ import { useCallback, useMemo } from 'react'
 import { useHasPermission } from '#src/access/use-access.ts'
 import { useSupervisorApproval } from '#src/auth/supervisor-pin.tsx'
 import { useAppStore } from '#src/core/app-store.ts'
+import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
 import type { CartLine } from '#src/domain/cart/line.ts'
 import { toast } from '#src/ui/toast.tsx'
@@ -29,7 +30,7 @@ export function useLineActions(openPrompt: (kind: PromptKind, lineId: string) =>
     async (kind: PromptKind, line: CartLine): Promise<boolean> => {
       if (kind !== 'price' && kind !== 'discount' && kind !== 'free') return true
       const { settings, money } = useAppStore.getState()
-      if (kind === 'discount' && settings.require_supervisor_pin === '1') {
+      if (kind === 'discount' && storeSetting('require_supervisor_pin', settings)) {
         return requestApproval({
           action: 'pos_line_discount',
           actionLabel: `اعتماد خصم على الصنف: ${line.productName}`,

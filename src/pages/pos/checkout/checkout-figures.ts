@@ -21,15 +21,17 @@ export function checkoutFigures(
 ) {
   const money = (amount: number) => roundMoney(amount, decimals)
   const { coupon, discount: couponDiscount, refusal: couponRefusal } = cartCoupon(cart)
-  const redeemable = redeemablePoints(customer, cartSubtotal(cart.items), pointValue)
-  const redeemPoints = Math.min(form.redeemPoints, redeemable)
   const invoiceDiscount = Math.max(0, typed(form.invoiceDiscount))
+  const promoDiscount = cart.invoiceRuleDiscounts.reduce((sum, rule) => sum + rule.amount, 0)
+  const left = cartSubtotal(cart.items) - invoiceDiscount - promoDiscount - couponDiscount
+  const redeemable = redeemablePoints(customer, left, pointValue)
+  const redeemPoints = Math.min(form.redeemPoints, redeemable)
   const loyaltyDiscount = redeemPoints * pointValue
   const fee = Math.max(0, typed(form.fee))
   const totals = computeCartTotals({
     items: cart.items,
     invoiceDiscount,
-    promoDiscount: cart.invoiceRuleDiscounts.reduce((sum, rule) => sum + rule.amount, 0),
+    promoDiscount,
     loyaltyDiscount,
     couponDiscount,
     extraFee: fee,
@@ -69,10 +71,10 @@ function paidAmount({ method, paid }: CheckoutForm, due: number): number {
   return typed(paid)
 }
 
-/** Whole points, and no more than the goods are worth. */
-function redeemablePoints(customer: Customer | null, subtotal: number, pointValue: number): number {
+/** Whole points, and no more than the other discounts leave to pay. */
+function redeemablePoints(customer: Customer | null, left: number, pointValue: number): number {
   if (!customer || pointValue <= 0) return 0
-  return Math.max(0, Math.min(Math.floor(customer.loyalty_points), Math.floor(subtotal / pointValue)))
+  return Math.max(0, Math.min(Math.floor(customer.loyalty_points), Math.floor(left / pointValue + 1e-9)))
 }
 
 /** Money on its way from a bank account, of which the cashier has seen a notice. */

@@ -38,10 +38,10 @@ describe('settings', () => {
   it.each([
     [undefined, 30],
     ['', 30],
-    ['0.3', 30],
-    ['-5', 1],
-    ['14.6', 15],
-  ])('a term of %s gives %i days', (default_due_days, days) => {
+    ['x', 30],
+    ['0', 0],
+    ['14', 14],
+  ])('a term of “%s” gives %i days', (default_due_days, days) => {
     expect(rulesOf({ ...(default_due_days !== undefined && { default_due_days }) }).defaultDueDays).toBe(days)
   })
 
@@ -137,6 +137,15 @@ describe('amounts', () => {
       due: 1.15,
     })
     expect(figures({ redeemPoints: 100 }, 2, 4)).toMatchObject({ redeemPoints: 6 })
+    // What another discount has paid already costs the customer no points.
+    expect(figures({ redeemPoints: 100, invoiceDiscount: '200' }, 2)).toMatchObject({
+      redeemPoints: 50,
+      due: 0,
+    })
+    expect(figures({ redeemPoints: 100, invoiceDiscount: '280' }, 2)).toMatchObject({
+      redeemPoints: 10,
+      due: 0,
+    })
   })
 
   it('what is scanned while a sale is on its way belongs to the next one', () => {

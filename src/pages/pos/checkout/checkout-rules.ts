@@ -1,8 +1,9 @@
 import type { AppState } from '#src/core/app-store.ts'
 import { countryProfile, resolveCountryCode } from '#src/core/countries.ts'
 import { normalizeDigits } from '#src/core/numbers.ts'
-import { numericSetting } from '#src/domain/settings/numeric-setting.ts'
-import { parseExchangeRates, parseWallets } from './setting-lists.ts'
+import { numberOrDefault } from '#src/core/settings/setting-kinds.ts'
+import { storeSetting } from '#src/core/settings/store-settings-table.ts'
+import { loyaltySettings } from '#src/domain/customers/loyalty.ts'
 
 /** What the store's settings and profile say about paying. */
 export type CheckoutRules = ReturnType<typeof readCheckoutRules>
@@ -15,25 +16,29 @@ export function readCheckoutRules({
 }: Pick<AppState, 'settings' | 'profile' | 'tenant' | 'currency'>) {
   const country = countryProfile(resolveCountryCode(tenant?.country, settings.country))
   const features = profile?.features ?? {}
-  const isLoyal = settings.loyalty_enabled === '1'
+  const loyalty = loyaltySettings(settings)
   return {
     decimals: currency.decimals,
     /** Percent. */
-    defaultTaxRate: numericSetting(settings, 'tax_rate', country.defaultTaxRate),
+    defaultTaxRate: storeSetting('tax_rate', settings, tenant ?? undefined),
     isSudan: country.isSudan,
     /** The till holds a restaurant order beside its cart. */
     isFoodService: Boolean(features.kitchen || features.dine_in),
     isWholesale: features.wholesale === true,
-    defaultDueDays: Math.max(1, Math.round(numericSetting(settings, 'default_due_days', 0)) || 30),
-    warnsOverLimit: settings.credit_limit_mode === 'warn',
+    defaultDueDays: storeSetting('default_due_days', settings),
+    warnsOverLimit: storeSetting('credit_limit_mode', settings) === 'warn',
     /** Points for each 100 of the total. */
-    earnRate: isLoyal ? Math.max(0, numericSetting(settings, 'loyalty_earn_rate', 1)) : 0,
+    earnRate: loyalty.enabled ? loyalty.earnRate : 0,
     /** What one point is worth. */
-    pointValue: isLoyal ? Math.max(0, numericSetting(settings, 'loyalty_redeem_value', 0)) : 0,
-    maySellBackdated: settings.backdate_sales_enabled === '1',
-    needsSupervisor: settings.require_supervisor_pin === '1',
-    wallets: parseWallets(settings.wallets),
-    exchangeRates: parseExchangeRates(settings.exchange_rates),
+    pointValue: loyalty.enabled ? loyalty.pointValue : 0,
+    maySellBackdated: storeSetting('backdate_sales_enabled', settings),
+    needsSupervisor: storeSetting('require_supervisor_pin', settings),
+    wallets: storeSetting('wallets', settings).filter(({ name }) => name !== ''),
+    /** What one unit of a foreign currency is worth in the store's. */
+    exchangeRates: storeSetting('exchange_rates', settings).map(({ code, rate }) => ({
+      code,
+      rate: numberOrDefault(rate, 0),
+    })),
   }
 }
 

@@ -1,10 +1,12 @@
+import { useQuery } from '@tanstack/react-query'
 import { z } from 'zod'
 import { useMoney } from '#src/core/app-store.ts'
+import { queryKeys } from '#src/core/query-keys.ts'
 import { numberOrZero } from '#src/core/record-fields.ts'
 import { rpcObject } from '#src/core/rpc.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { useActiveCategories } from '#src/domain/catalogue/categories.ts'
-import type { ProductRecord } from '#src/domain/catalogue/records.ts'
+import { productsApi } from '#src/domain/catalogue/products.ts'
 import { productQueries } from '#src/domain/catalogue/refresh-products.ts'
 import { smartRoundPrice } from '#src/domain/catalogue/revaluation.ts'
 import { FilterChip, ScrollRow } from '#src/ui/chips.tsx'
@@ -26,14 +28,8 @@ import {
 
 const revaluePrices = rpcObject('bulk_revalue_product_prices', z.object({ updated_count: numberOrZero }))
 
-export interface BulkRevalueDialogProps {
-  /** Examples of what the new prices would be. */
-  products: readonly ProductRecord[]
-  onClose: () => void
-}
-
 /** Moves the prices of the whole catalogue, or of a category, when the exchange rate has moved. */
-export function BulkRevalueDialog({ products, onClose }: BulkRevalueDialogProps) {
+export function BulkRevalueDialog({ onClose }: { onClose: () => void }) {
   const api = useApi()
   const money = useMoney()
   const { data: categories = [] } = useActiveCategories()
@@ -91,7 +87,7 @@ export function BulkRevalueDialog({ products, onClose }: BulkRevalueDialogProps)
         placeholder="مثال: تحديث سعر صرف الدولار اليوم"
         {...form.field('reason')}
       />
-      <Preview products={products} form={values} />
+      <Preview form={values} />
     </FormDialog>
   )
 }
@@ -140,15 +136,16 @@ function RateFields({ form }: { form: Form<RevalueForm> }) {
   )
 }
 
-function Preview({ products, form }: { products: readonly ProductRecord[]; form: RevalueForm }) {
+/** What the new prices would be, on a few products of the chosen category. */
+function Preview({ form }: { form: RevalueForm }) {
+  const api = useApi()
   const money = useMoney()
+  const { categoryId } = form
+  const { data: examples = [] } = useQuery({
+    queryKey: queryKeys.list('products', { pricedIn: categoryId }),
+    queryFn: () => productsApi.priced(api, categoryId, 4),
+  })
   const factor = revalueFactor(form)
-  const examples = products
-    .filter(
-      ({ sell_price, category_id }) =>
-        sell_price > 0 && (form.categoryId === '' || category_id === form.categoryId),
-    )
-    .slice(0, 4)
   if (factor === null || examples.length === 0) return null
   return (
     <section className="rounded-lg bg-surface-variant px-3.5 py-2.5">

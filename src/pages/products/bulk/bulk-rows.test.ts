@@ -15,7 +15,7 @@ it.each([
   ],
   ['the stock of a service, which has none', { name: 'غسيل', sell: '0', stock: 'x' }, true, null],
 ])('answers %s with the row’s number in the table', (_case, typed, isService, problem) => {
-  const [blank, row] = newBulkEntryRows(2, '10')
+  const [blank, row] = newBulkEntryRows(2)
   if (blank && row) expect(bulkEntryProblem([blank, { ...row, ...typed }], isService)).toBe(problem)
   expect.assertions(1)
 })

@@ -14,12 +14,15 @@ export interface BulkEntryRow {
   barcode: string
 }
 
-export const newBulkEntryRows = (count: number, stock: string): BulkEntryRow[] =>
-  Array.from({ length: count }, () => ({ id: newId(), name: '', sell: '', cost: '', stock, barcode: '' }))
+export const newBulkEntryRows = (count: number): BulkEntryRow[] =>
+  Array.from({ length: count }, () => ({ id: newId(), name: '', sell: '', cost: '', stock: '', barcode: '' }))
 
-/** The stock alone says nothing: it is filled in beforehand. */
+/** A cost or a quantity alone says nothing. */
 export const isFilled = ({ name, sell, barcode }: BulkEntryRow): boolean =>
   [name, sell, barcode].some((text) => text.trim() !== '')
+
+/** An empty quantity means that nothing lies on the shelf yet. */
+export const hasStock = ({ stock }: BulkEntryRow): boolean => (parseQuantity(stock) ?? 0) > 0
 
 /** A code that was scanned into the wrong cell is no figure. */
 const isBad = (text: string, read = parseNumber) => !((read(text) ?? -1) >= 0)

@@ -21,6 +21,7 @@ import {
   type BulkEntryRow,
   bulkEntryProblem,
   bulkEntryProduct,
+  hasStock,
   isFilled,
   newBulkEntryRows,
   repeatedBarcode,
@@ -36,7 +37,7 @@ export function QuickBulkEntryDialog({ onClose }: { onClose: () => void }) {
   const sellsServices = serviceTypes.includes(useBusinessType().id)
   const features = useProductFeatures()
   const { units, serviceItems, serviceLabel } = useProductFormOptions()
-  const { lines, add, change, remove } = useLines(() => newBulkEntryRows(5, usualStock(sellsServices)))
+  const { lines, add, change, remove } = useLines(() => newBulkEntryRows(5))
   const form = useForm(
     {
       categoryId: '',
@@ -47,7 +48,7 @@ export function QuickBulkEntryDialog({ onClose }: { onClose: () => void }) {
     ({ isService }) => bulkEntryProblem(lines, isService),
   )
   const { categoryId, unit, isService, drawsBarcodes } = form.values
-  const addRows = (count: number) => newBulkEntryRows(count, usualStock(isService)).forEach(add)
+  const addRows = (count: number) => newBulkEntryRows(count).forEach(add)
 
   /** Refuses codes that are taken, and gives the store's next ones to rows without. */
   async function withBarcodes(rows: readonly Keyed<BulkEntryRow>[]): Promise<Keyed<BulkEntryRow>[]> {
@@ -72,7 +73,12 @@ export function QuickBulkEntryDialog({ onClose }: { onClose: () => void }) {
       const products = coded.map((row) => bulkEntryProduct(row, shared))
       return productsApi.createMany(api, products)
     },
-    success: (created) => `تمت إضافة ${created.length} ${term} دفعة واحدة بنجاح`,
+    success(created, rows) {
+      const without = isService ? 0 : rows.filter((row) => !hasStock(row)).length
+      return without > 0
+        ? `تمت إضافة ${created.length} ${term} دفعة واحدة بنجاح — منها ${without} بلا رصيد`
+        : `تمت إضافة ${created.length} ${term} دفعة واحدة بنجاح`
+    },
     refresh: productQueries,
     onDone: onClose,
   })
@@ -103,6 +109,7 @@ export function QuickBulkEntryDialog({ onClose }: { onClose: () => void }) {
     >
       <p className="text-secondary text-sm">
         {`اكتب اسم الـ${term} وسعر البيع فقط في كل سطر لإدخال بضاعتك بسرعة فائقة — بقية الحقول اختيارية.`}
+        {!isService && ' الكاشير يبيع ما له رصيد فقط: الكمية الفارغة تعني بلا رصيد.'}
       </p>
       <div className="grid gap-x-4 gap-y-3 sm:grid-cols-2">
         <CategoryField
@@ -138,8 +145,6 @@ export function QuickBulkEntryDialog({ onClose }: { onClose: () => void }) {
     </FormDialog>
   )
 }
-
-const usualStock = (isService: boolean) => (isService ? '0' : '10')
 
 interface ColumnRules {
   term: string

@@ -252,9 +252,10 @@ export const productFormErrors = (form: ProductForm, loaded?: ProductForm): Form
   name: form.name.trim() === '' && 'هذا الحقل مطلوب',
   sell: form.sell.trim() === '' ? 'السعر مطلوب' : priceFault(form.sell),
   cost: priceFault(form.cost),
-  stock: form.stock !== loaded?.stock && quantityFault(form.stock),
-  minStock: form.minStock !== loaded?.minStock && quantityFault(form.minStock),
-  maxStock: quantityFault(form.maxStock),
+  // A service has none of these, and its form doesn't show what was typed there before.
+  stock: !form.isService && form.stock !== loaded?.stock && quantityFault(form.stock),
+  minStock: !form.isService && form.minStock !== loaded?.minStock && quantityFault(form.minStock),
+  maxStock: !form.isService && quantityFault(form.maxStock),
   wholesale: priceFault(form.wholesale),
   minOrder: quantityFault(form.minOrder),
   tiers:

@@ -81,9 +81,10 @@ export function StockSection({ editor }: { editor: ProductEditorState }) {
 
 type ServiceChoiceProps = { editor: ProductEditorState; asksKind: boolean; isFood: boolean }
 
-function ServiceChoice({ editor: { form, options, isService }, asksKind, isFood }: ServiceChoiceProps) {
-  const choose = (service: boolean) =>
-    form.set(service ? { isService: true, stock: '0', minStock: '0', maxStock: '0' } : { isService: false })
+function ServiceChoice({ editor, asksKind, isFood }: ServiceChoiceProps) {
+  const { options, isService, setVariants } = editor
+  // What this hides stays in the form: pressed by mistake and taken back, it has changed nothing.
+  const choose = (service: boolean) => setVariants({ isService: service })
   const { serviceLabel, serviceHint } = options
   if (!asksKind) {
     return <ToggleSwitch label={serviceLabel} hint={serviceHint} checked={isService} onChange={choose} />

@@ -53,7 +53,7 @@ export function useProductEditor(product: ProductRecord | null): ProductEditorSt
   const options = useProductFormOptions()
   const [loaded] = useState(() => (product ? productToForm(product) : undefined))
   const form = useForm<ProductForm>(loaded ?? emptyProductForm(options.units[0]), (typed) =>
-    productFormErrors(typed, loaded),
+    productFormErrors({ ...typed, isService: options.serviceItems && typed.isService }, loaded),
   )
   const { values } = form
 
@@ -69,6 +69,7 @@ export function useProductEditor(product: ProductRecord | null): ProductEditorSt
 
   const withColors = options.variantColors
   const isService = options.serviceItems && values.isService
+  const hasVariants = product === null && features.variants
   const [ids] = useState(() => new Map<string, string>())
 
   const [oneByOne] = useState(() => serial((fill: () => Promise<ProductForm>) => fill()))
@@ -91,12 +92,12 @@ export function useProductEditor(product: ProductRecord | null): ProductEditorSt
     options,
     rules: { serviceItems: options.serviceItems, round: (amount) => money.round(amount), loaded },
     isService,
-    hasVariants: product === null && features.variants,
+    hasVariants,
     combinations: variantCombinations(values, withColors),
     apply: (written) => change(applyExtensionValues(latest.current, written)),
     setVariants(patch) {
       const next = { ...values, ...patch }
-      const shares = !next.qtyManuallyEdited && !isService
+      const shares = hasVariants && !next.qtyManuallyEdited && !(options.serviceItems && next.isService)
       change(shares ? { ...patch, variantQty: distributeVariantQty(next, withColors) } : patch)
       // Without a connection the codes are given when the products are saved.
       if ('colors' in patch || 'sizes' in patch) fillVariantBarcodes().catch(() => undefined)

@@ -4,7 +4,7 @@ import { productRecord } from '#src/domain/catalogue/records.ts'
 import { toCsv } from '#src/ui/csv.ts'
 import { analyzeProductImport, parseImportDate } from './analyze-import.ts'
 import { mapImportHeaders } from './import-headers.ts'
-import { productExportColumns } from './product-columns.ts'
+import { buildProductTemplate, productExportColumns } from './product-columns.ts'
 
 const analyze = (
   lines: string[],
@@ -121,16 +121,17 @@ it('knows a product without a barcode by its name, once', () => {
   ])
 })
 
+const all = {
+  barcode: true,
+  wholesale: true,
+  variants: true,
+  variantColors: true,
+  expiry: true,
+  scientificName: true,
+  warranty: true,
+} as Parameters<typeof productExportColumns>[0]
+
 it('reads back what the catalogue was exported as', () => {
-  const all = {
-    barcode: true,
-    wholesale: true,
-    variants: true,
-    variantColors: true,
-    expiry: true,
-    scientificName: true,
-    warranty: true,
-  } as Parameters<typeof productExportColumns>[0]
   const values = {
     name: 'قميص، "صيفي"',
     barcode: '0012',
@@ -169,4 +170,13 @@ it('reads back what the catalogue was exported as', () => {
     stock: 7.5,
     errors: [],
   })
+})
+
+it('leaves out the template’s example, unless somebody has made a product of it', () => {
+  const { columns, rows } = buildProductTemplate(all)
+  const [example = []] = rows
+  const own = example.map((cell, place) => (columns[place] === 'سعر البيع' ? '6' : cell))
+  const lines = (...records: string[][]) => [columns, ...records].map((record) => record.join(','))
+  expect(analyze(lines(example)).fatalError).toContain('فارغ')
+  expect(analyze(lines(example, own)).rows.map(({ rowNumber }) => rowNumber)).toEqual([3])
 })

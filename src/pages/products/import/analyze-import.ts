@@ -7,6 +7,7 @@ import { cleanCode } from '#src/domain/catalogue/pos-catalogue.ts'
 import { plainCsvCell } from '#src/ui/csv.ts'
 import { parseCsvText, separatorOf } from '#src/ui/read-csv.ts'
 import { type ImportField, mapImportHeaders, normalizeArabicHeader } from './import-headers.ts'
+import { exampleProduct } from './product-columns.ts'
 
 /** What one row of a file would do. */
 export interface ProductImportRow {
@@ -37,6 +38,8 @@ export interface ProductImportAnalysis {
   /** Why nothing of the file can be read. */
   fatalError?: string
 }
+
+const emptyFile = 'الملف فارغ أو لا يحتوي بيانات تحت العناوين'
 
 const unreadable = (fatalError: string): ProductImportAnalysis => ({
   rows: [],
@@ -80,7 +83,7 @@ export function analyzeProductImport(
   categories: readonly string[],
 ): ProductImportAnalysis {
   const [header = [], ...records] = parseCsvText(text)
-  if (records.length === 0) return unreadable('الملف فارغ أو لا يحتوي بيانات تحت العناوين')
+  if (records.length === 0) return unreadable(emptyFile)
   const columns = mapImportHeaders(header)
   if (!columns.has('name')) return unreadable('عمود «الاسم» مفقود — حمّل القالب واملأه ثم أعد المحاولة')
 
@@ -95,12 +98,14 @@ export function analyzeProductImport(
   const seen = new Set<string>()
   const known = new Set(categories.map(normalizeArabicHeader))
   const newCategories = new Set<string>()
-  const rows = records.map((record, index) => {
+  const rows = records.flatMap((record, index) => {
     const row = readRow(record, index + 2, columns, decimalCommas)
+    if (isExample(row)) return []
     const holdsRows = record.some((cell) => hasRecords(cell, separator, header.length))
     if (holdsRows) row.errors.push('علامة " في هذا الصف لم تُغلق، فابتلعت الصفوف التي بعده')
     return row
   })
+  if (rows.length === 0) return unreadable(emptyFile)
   findProducts(rows, products)
   for (const row of rows) {
     const { barcode } = row.fields
@@ -120,6 +125,13 @@ export function analyzeProductImport(
     newCategories: [...newCategories],
   }
 }
+
+/** Left in the template as it came. A spreadsheet may have written its barcode and its date in another way. */
+const isExample = ({ fields, stock }: ProductImportRow): boolean =>
+  fields.name === exampleProduct.name &&
+  fields.cost_price === exampleProduct.cost &&
+  fields.sell_price === exampleProduct.sell &&
+  stock === exampleProduct.stock
 
 /** Some programs write the inches of a screen as they are: 55" then opens a quotation that runs into the next rows. */
 const hasRecords = (cell: string, separator: string, width: number): boolean =>

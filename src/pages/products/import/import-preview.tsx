@@ -250,19 +250,22 @@ function ImportPreviewRow({ row: { fields, stock, warnings, errors, action } }: 
           <span key={warning}>⚠ {warning}</span>
         ))}
       </span>
-      {errors.length > 0 && (
-        <span className="whitespace-normal font-semibold text-danger text-xs">
-          {errors.map((error, index) => (
-            <span key={error}>
-              {index > 0 && comma()}
-              {error}
-            </span>
-          ))}
-        </span>
-      )}
+      {errors.length > 0 && <Reasons texts={errors} />}
     </div>
   )
 }
+
+/** Why a row is not written. */
+export const Reasons = ({ texts }: { texts: readonly string[] }) => (
+  <span className="whitespace-normal font-semibold text-danger text-xs">
+    {texts.map((text, index) => (
+      <span key={text}>
+        {index > 0 && comma()}
+        {text}
+      </span>
+    ))}
+  </span>
+)
 
 const Detail = ({ label, value }: { label: string; value: string }) => (
   <span>

@@ -5,7 +5,7 @@ import { DataTable } from '#src/ui/data-table.tsx'
 import { Icon } from '#src/ui/icon.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { StatPill } from '#src/ui/notice.tsx'
-import { NewCategories } from './import-preview.tsx'
+import { NewCategories, Reasons } from './import-preview.tsx'
 import type { ProductImportResult } from './run-import.ts'
 
 export interface ImportResultProps {
@@ -31,7 +31,7 @@ export function ImportResult({ result, onOtherFile, onLeave }: ImportResultProps
         <ScrollRow>
           <StatPill label="أُضيف" tone="success" value={created} />
           <StatPill label="حُدّث" value={updated} />
-          {!isWhole && <StatPill label="فشل" tone="danger" value={failed.length} />}
+          {!isWhole && <StatPill label="لم يُستورد" tone="danger" value={failed.length} />}
         </ScrollRow>
         <NewCategories names={categoriesCreated} />
         <div className="flex gap-2">
@@ -61,7 +61,7 @@ export function ImportResult({ result, onOtherFile, onLeave }: ImportResultProps
                 {
                   key: 'reason',
                   header: 'السبب',
-                  cell: ({ reason }) => <span className="font-semibold text-danger">{reason}</span>,
+                  cell: ({ reasons }) => <Reasons texts={reasons} />,
                 },
               ]}
             />

@@ -10,6 +10,9 @@ export type ProductFileColumn = {
   example: string
 }
 
+/** The row that shows how the template is filled in. */
+export const exampleProduct = { name: 'مثال: بسكويت شاي', cost: 3, sell: 5, stock: 100 }
+
 const text = (value: string | number | null) => String(value ?? '')
 
 /** The columns of product files, as they are written and read again. */
@@ -18,17 +21,17 @@ export function productExportColumns(
 ): ProductFileColumn[] {
   const { wholesale, expiry, variants, variantColors, scientificName, warranty } = features
   const columns: (ProductFileColumn | false)[] = [
-    { header: 'الاسم', cell: ({ name }) => name, example: 'مثال: بسكويت شاي' },
+    { header: 'الاسم', cell: ({ name }) => name, example: exampleProduct.name },
     { header: 'الباركود', cell: ({ barcode }) => text(barcode), example: '6281000123456' },
     { header: 'القسم', cell: ({ category_name }) => text(category_name), example: 'أغذية' },
-    { header: 'سعر الشراء', cell: ({ cost_price }) => text(cost_price), example: '3' },
-    { header: 'سعر البيع', cell: ({ sell_price }) => text(sell_price), example: '5' },
+    { header: 'سعر الشراء', cell: ({ cost_price }) => text(cost_price), example: text(exampleProduct.cost) },
+    { header: 'سعر البيع', cell: ({ sell_price }) => text(sell_price), example: text(exampleProduct.sell) },
     wholesale && {
       header: 'سعر الجملة',
       cell: ({ wholesale_price }) => text(wholesale_price),
       example: '4',
     },
-    { header: 'الكمية', cell: ({ stock_qty }) => text(stock_qty), example: '100' },
+    { header: 'الكمية', cell: ({ stock_qty }) => text(stock_qty), example: text(exampleProduct.stock) },
     { header: 'الحد الأدنى', cell: ({ min_stock }) => text(min_stock), example: '10' },
     { header: 'الوحدة', cell: ({ unit }) => unit, example: 'قطعة' },
     expiry && {

@@ -18,8 +18,8 @@ export interface StartedImport {
 export interface ProductImportResult {
   created: number
   updated: number
-  /** The rows that the server refused. */
-  failed: { rowNumber: number; name: string; reason: string }[]
+  /** The rows that were not written: those with errors, and those that the server refused. */
+  failed: { rowNumber: number; name: string; reasons: readonly string[] }[]
   categoriesCreated: readonly string[]
 }
 
@@ -69,9 +69,10 @@ export async function runProductImport(
   return {
     created,
     updated,
-    failed: rows.flatMap(({ id, rowNumber, fields: { name } }) => {
-      const reason = reasons.get(id)
-      return reason === undefined ? [] : { rowNumber, name, reason }
+    failed: rows.flatMap(({ id, rowNumber, fields: { name }, errors }) => {
+      const refused = reasons.get(id)
+      const all = refused === undefined ? errors : [refused]
+      return all.length === 0 ? [] : { rowNumber, name, reasons: all }
     }),
     categoriesCreated: started.categoriesCreated,
   }

@@ -14,7 +14,7 @@ import { toast } from '#src/ui/toast.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import { Code128Svg } from './code128-svg.tsx'
 import { CopiesField, LabelLook } from './label-fields.tsx'
-import { labelSizes } from './label-html.ts'
+import { isTooLong, labelSizes } from './label-html.ts'
 import { type Labels, labelPriceText, labelSettings, useLabels } from './label-options.ts'
 
 /** Prints copies of one product's label. */
@@ -90,6 +90,11 @@ export function BarcodeLabelDialog({ product, onClose }: { product: ProductRecor
         )}
       </div>
       <LabelLook labels={labels} />
+      {isPrintable && isTooLong(barcode, options.size, options.onSheets) && (
+        <Notice kind="warning">
+          الباركود أطول من أن يُقرأ من ملصق بهذا المقاس — اختر مقاساً أكبر أو باركوداً أقصر.
+        </Notice>
+      )}
       {isPrintable && <LabelPreview product={product} labels={labels} />}
     </FormDialog>
   )

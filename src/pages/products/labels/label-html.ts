@@ -1,4 +1,4 @@
-import { code128Encode, code128Path, quietZone } from '#src/ui/code128.ts'
+import { code128Encode, code128Path, code128Width, quietZone } from '#src/ui/code128.ts'
 import { documentFontFaces, escapeHtmlText } from '#src/ui/report-print.ts'
 
 /** Millimetres, and how many an A4 sheet takes. */
@@ -29,6 +29,14 @@ export function barsWidth(modules: number, labelWidth: number): number {
   const dots = Math.floor((room * dotsPerMm) / modules)
   return dots >= 2 ? (modules * dots) / dotsPerMm : room
 }
+
+/** What scanners tell apart, in millimetres: two dots of a label printer, or the finer line of an office printer. */
+const narrowestBar = { labels: 2 / dotsPerMm, sheets: 0.17 }
+
+/** The label is printed all the same, but its bars come out too narrow to be read. */
+export const isTooLong = (barcode: string, size: LabelSize, onSheets: boolean): boolean =>
+  (labelSizes[size].width - 2 * padding) / (code128Width(barcode) + 2 * quietZone) <
+  narrowestBar[onSheets ? 'sheets' : 'labels']
 
 /** One label. A text that is left out is not printed. */
 export function buildLabelHtml(

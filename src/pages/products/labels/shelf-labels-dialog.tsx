@@ -16,6 +16,7 @@ import { DateField } from '#src/ui/date-field.tsx'
 import { SelectField } from '#src/ui/fields.tsx'
 import { FormDialog } from '#src/ui/form-dialog.tsx'
 import { Name } from '#src/ui/name.tsx'
+import { Notice } from '#src/ui/notice.tsx'
 import { isQueryPending, QueryLoadState } from '#src/ui/query-state.tsx'
 import { SegmentedControl } from '#src/ui/segmented.tsx'
 import { ErrorState } from '#src/ui/states.tsx'
@@ -23,7 +24,7 @@ import { RadioRows } from '#src/ui/tick-rows.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import { CopiesField, LabelLook } from './label-fields.tsx'
-import { labelSizes } from './label-html.ts'
+import { isTooLong, labelSizes } from './label-html.ts'
 import { useLabels } from './label-options.ts'
 
 type Source = 'changed' | 'category' | 'manual'
@@ -48,6 +49,7 @@ export function ShelfLabelsDialog({ onClose }: { onClose: () => void }) {
   const selected = candidates.filter((product) => isPrintable(product) && !left.has(product.id))
   const total = selected.length * copies
   const { perSheet } = labelSizes[options.size]
+  const tooLong = selected.filter(({ barcode }) => isTooLong(barcode ?? '', options.size, options.onSheets))
 
   const print = useAction({
     call: () => labels.print(selected, copies, 'ملصقات الرفّ'),
@@ -146,6 +148,11 @@ export function ShelfLabelsDialog({ onClose }: { onClose: () => void }) {
         </p>
       )}
       <LabelLook labels={labels} />
+      {tooLong.length > 0 && (
+        <Notice kind="warning">
+          {`باركود ${tooLong.length} صنف أطول من أن يُقرأ من ملصق بهذا المقاس، مثل «${tooLong[0]?.name}» — اختر مقاساً أكبر.`}
+        </Notice>
+      )}
     </FormDialog>
   )
 }

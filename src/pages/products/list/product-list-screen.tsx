@@ -153,9 +153,7 @@ export function ProductListScreen({ list }: { list: ListState<ProductListFilters
         )}
         {dialog?.kind === 'labels' && ShelfLabelsDialog && <ShelfLabelsDialog onClose={close} />}
         {dialog?.kind === 'bulk-entry' && QuickBulkEntryDialog && <QuickBulkEntryDialog onClose={close} />}
-        {dialog?.kind === 'revalue' && BulkRevalueDialog && (
-          <BulkRevalueDialog products={rows ?? []} onClose={close} />
-        )}
+        {dialog?.kind === 'revalue' && BulkRevalueDialog && <BulkRevalueDialog onClose={close} />}
       </Suspense>
     </Page>
   )
