@@ -76,11 +76,15 @@ export async function underpricedLines(
   })
 }
 
-/** One word of a supervisor is for one sale: two at the same moment can't both live on it. */
-export async function spendDiscountApproval(db: Db): Promise<boolean> {
-  const spent = await db.rows`
+/**
+ * Uses up a supervisor's word for the discounts of one of these carts or documents, and answers the sum that it allowed:
+ * two postings at the same moment can't both live on it.
+ */
+export async function spendDiscountApproval(db: Db, documents: readonly string[]): Promise<number | null> {
+  const spent = await db.rows<{ amount: number }>`
     update approvals set used_at = app.now() where cashier_id = app.user_id() and used_at is null
+       and document_id = any(${documents}::uuid[]) and amount is not null
        and action in ('pos_line_discount', 'pos_invoice_discount')
-    returning id`
-  return spent.length > 0
+    returning amount`
+  return spent.length > 0 ? Math.max(...spent.map(({ amount }) => amount)) : null
 }

@@ -1,3 +1,4 @@
+import { round4 } from '#src/core/rounding.ts'
 import type { StoredSettings } from '#src/core/settings/setting-kinds.ts'
 import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import { type CouponTerms, couponDiscount, couponRefusal } from '#src/domain/cart/coupon.ts'
@@ -10,6 +11,7 @@ import {
   type SaleInput,
   type SaleItemInput,
 } from './sale-input.ts'
+import { isOwnAccount, leftOpen, payerObjections } from './sale-payers.ts'
 import type { SourceDocument } from './source-documents.ts'
 
 export interface SaleProduct {
@@ -26,14 +28,16 @@ export interface SaleProduct {
 export interface SaleFacts {
   settings: StoredSettings
   customer: { name: string; balance: number; credit_limit: number; loyalty_points: number } | null
+  /** The other party that owes a part is an insurer. */
+  isInsured: boolean
   coupon: (CouponTerms & { id: string }) | null
   /** Of those that the sale names. */
   promotions: ReadonlyMap<string, RunningPromotion>
   /** The stored document that the cart was taken over from. */
   source: SourceDocument | null
   underpriced: readonly UnderpricedLine[]
-  /** A supervisor's word for this cashier's discounts that no sale has used up yet. */
-  hasApproval: boolean
+  /** What a supervisor has allowed this cashier to take off this very cart; null without such a word. */
+  approved: number | null
   mayDiscount: boolean
   isAdmin: boolean
   /** How many days before the store's today the sale is dated. */
@@ -65,6 +69,7 @@ export function saleObjections(
     ...sumObjections(sale, items).map(withReason),
     ...dateObjections(facts).map(withReason),
     ...discountObjections(sale, items, facts),
+    ...payerObjections(sale, facts),
     ...creditObjections(sale, facts).map(withReason),
     ...loyaltyObjections(sale, facts).map(withReason),
   ]
@@ -110,9 +115,12 @@ function discountObjections(
 ): SaleObjection[] {
   const refusedCoupon = sale.coupon_code ? couponRefusal(facts.coupon, sale.subtotal, facts.now) : null
   if (refusedCoupon) return [{ reason: refusedCoupon }]
-  if (facts.hasApproval || !needsApproval(sale, items, facts)) return []
+  const given = givenAway(sale, items, facts)
+  if (given === 0 || (facts.approved !== null && given <= facts.approved + tolerance(items))) return []
   const cheap = tooCheap(items, facts)
-  if (cheap.length === 0) return [{ reason: missingApproval }]
+  // The till asks a supervisor for this sum and sends the sale again.
+  if (cheap.length === 0)
+    return [{ reason: missingApproval, details: { needs_approval: round4(given + leftOpen(sale)) } }]
   // The price may have risen while the goods lay in the cart: then the till takes over what this names.
   const prices = cheap.map(({ name, price }) => `${name} ${price.toFixed(2)}`).join('، ')
   return [
@@ -124,12 +132,20 @@ function discountObjections(
   ]
 }
 
-/** Whether the sale gives away what only a supervisor's word allows this cashier: a discount, a price, free pieces. */
-export function needsApproval(sale: SaleInput, items: readonly SaleItemInput[], facts: SaleFacts): boolean {
-  if (facts.isAdmin) return false
-  const isDiscounted = typedDiscount(sale, items, facts) > tolerance(items)
-  if (facts.mayDiscount) return isDiscounted && storeSetting('require_supervisor_pin', facts.settings)
-  return isDiscounted || items.some((item) => item.free_qty > 0) || tooCheap(items, facts).length > 0
+/** What a sale gives away that only a supervisor's word allows this cashier: discounts, lower prices, free pieces. */
+export function givenAway(sale: SaleInput, items: readonly SaleItemInput[], facts: SaleFacts): number {
+  if (facts.isAdmin) return 0
+  const typed = typedDiscount(sale, items, facts)
+  const discount = typed > tolerance(items) ? typed : 0
+  if (facts.mayDiscount) return storeSetting('require_supervisor_pin', facts.settings) ? round4(discount) : 0
+  const prices = new Map(tooCheap(items, facts).map(({ itemId, price }) => [itemId, price]))
+  const goods = items.reduce((sum, item) => {
+    const price = prices.get(item.id) ?? item.unit_price
+    const free = item.free_qty * price
+    // A free piece of what costs nothing is still one.
+    return sum + (price - item.unit_price) * item.quantity + (item.free_qty > 0 ? Math.max(free, 0.01) : 0)
+  }, 0)
+  return round4(discount + goods)
 }
 
 /** Lines below every price of the product that the sale's document does not grant either. */
@@ -224,7 +240,7 @@ function mostOff({ discount_type, discount_value, rules }: RunningPromotion, wor
 function creditObjections(sale: SaleInput, facts: SaleFacts): string[] {
   if (sale.payment_method === 'credit' && !sale.customer_id) return ['يجب اختيار العميل للبيع الآجل']
   // Whatever the method is called: what is not paid goes on the customer's account.
-  const due = sale.total - sale.credit_party_amount - sale.paid
+  const due = sale.total - (isOwnAccount(sale) ? 0 : sale.credit_party_amount) - sale.paid
   if (!facts.customer || due < 0.011) return []
   const { balance, credit_limit: limit } = facts.customer
   const warns = storeSetting('credit_limit_mode', facts.settings) === 'warn'

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
+import { round4 } from '#src/core/rounding.ts'
 import { type Caller, can } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { Refusal } from '../refusal.ts'
@@ -28,12 +29,18 @@ interface Kind {
   read: string
   /** The same of single lines that were just written, where they have a table of their own. */
   readRows?: string
+  /** The cart or document that written rows belong to, for which a supervisor may have given their word. */
+  ownerOf?: string
 }
 
 const rowsOf = (table: string, quantity: string, owner: string): Kind => {
   const lines = `select 0 as discount, jsonb_agg(jsonb_build_object('product_id', product_id, 'quantity', ${quantity},
                         'unit_price', unit_price, 'meta', to_jsonb(l) -> 'meta')) as lines from ${table} l`
-  return { read: `${lines} where ${owner} = $1`, readRows: `${lines} where id = any($1::uuid[])` }
+  return {
+    read: `${lines} where ${owner} = $1`,
+    readRows: `${lines} where id = any($1::uuid[])`,
+    ownerOf: `select ${owner} as id from ${table} where id = any($1::uuid[])`,
+  }
 }
 
 /**
@@ -45,7 +52,10 @@ const kinds = {
   order: rowsOf('order_items', 'quantity', 'order_id'),
   preorder: rowsOf('order_items', 'quantity', 'order_id'),
   repair: rowsOf('repair_order_items', 'qty', 'repair_id'),
-  held: { read: `select 0 as discount, held_items as lines from sales where id = $1 and status = 'held'` },
+  held: {
+    read: `select 0 as discount, held_items as lines from sales where id = $1 and status = 'held'`,
+    ownerOf: `select app.as_uuid(meta ->> 'sale_id') as id from sales where id = any($1::uuid[])`,
+  },
 } satisfies Record<string, Kind>
 
 export type DocumentKind = keyof typeof kinds
@@ -95,18 +105,18 @@ export async function grantPrices(
   caller: Caller,
   kind: DocumentKind,
   rows: readonly string[],
+  cartId?: string | null,
 ): Promise<void> {
   if (can(caller, 'price_edit')) return
-  const { read, readRows }: Kind = kinds[kind]
+  const { read, readRows, ownerOf }: Kind = kinds[kind]
   const written = await (readRows
     ? readDocument(db, readRows, rows)
     : Promise.all(rows.map((id) => readDocument(db, read, id))))
   const lines = [written].flat().flatMap((document) => document?.lines ?? [])
-  const cheap = await underpricedLines(
-    db,
-    lines.map((line) => ({ ...line, id: randomUUID() })),
-  )
-  if (cheap.length > 0 || lines.some((line) => line.discount > 0)) await assertApproved(db)
+  const given = await givenAway(db, lines)
+  if (given === 0) return
+  const owners = ownerOf ? await db.query<{ id: string | null }>(ownerOf, [rows]) : []
+  await assertApproved(db, given, [...rows, ...owners.map(({ id }) => id), cartId])
 }
 
 /** The same for prices of single customers: the till believes the lowest, whoever buys. */
@@ -114,12 +124,31 @@ export async function grantSpecialPrices(db: Db, caller: Caller, rows: readonly 
   if (can(caller, 'price_edit')) return
   const prices = await db.rows<{ id: string; product_id: string; unit_price: number }>`
     select id, product_id, price as unit_price from customer_prices where id = any(${rows}::uuid[]) and price > 0`
-  const lines = prices.map((price) => ({ ...price, quantity: 1, meta: null }))
-  const cheap = await underpricedLines(db, lines, { given: rows })
-  if (cheap.length > 0) await assertApproved(db)
+  const lines = prices.map((price) => ({ ...price, quantity: 1, discount: 0, meta: null }))
+  const given = await givenAway(db, lines, rows)
+  if (given > 0) await assertApproved(db, given, rows)
 }
 
-async function assertApproved(db: Db): Promise<void> {
-  if (await spendDiscountApproval(db)) return
+/** What such lines cost less than they would cost anybody. */
+async function givenAway(db: Db, lines: readonly SourceLine[], special?: readonly string[]): Promise<number> {
+  const named = lines.map((line) => ({ ...line, id: randomUUID() }))
+  const prices = new Map(
+    (await underpricedLines(db, named, { given: special })).map(({ itemId, price }) => [itemId, price]),
+  )
+  const worth = ({ id, unit_price, quantity, discount }: (typeof named)[number]) =>
+    discount + ((prices.get(id) ?? unit_price) - unit_price) * quantity
+  return round4(named.reduce((sum, line) => sum + worth(line), 0))
+}
+
+async function assertApproved(
+  db: Db,
+  given: number,
+  documents: readonly (string | null | undefined)[],
+): Promise<void> {
+  const approved = await spendDiscountApproval(
+    db,
+    documents.filter((id) => id != null),
+  )
+  if (approved !== null && given <= approved + 0.01) return
   throw new Refusal(missingApproval, { status: 403, code: 'approval_needed' })
 }

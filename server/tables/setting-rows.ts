@@ -4,13 +4,18 @@ import { mayWriteSetting } from '../access.ts'
 import { recordActivity } from '../activity.ts'
 import type { Caller } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
-import { forbidden } from '../refusal.ts'
+import { forbidden, Refusal } from '../refusal.ts'
 import type { Row } from './hooks.ts'
 import { keepPictures } from './pictures.ts'
 
 /** Checks settings that are about to be written, keeps counters from falling, and puts what changes on record. */
 export async function acceptSettings(db: Db, rows: Row[], caller: Caller): Promise<void> {
   if (rows.some((row) => !mayWriteSetting(caller, String(row.key)))) throw forbidden()
+  const prefix = rows.find((row) => row.key === 'invoice_prefix')
+  // It stands in the number of every invoice, which the next sale would fail to get.
+  if (String(prefix?.value ?? '').length > longestPrefix) {
+    throw new Refusal(`بادئة الفاتورة أطول من المسموح — اكتبها في ${longestPrefix} حرفاً على الأكثر`)
+  }
   const logos = rows.filter((row) => row.key === 'store_logo')
   await keepPictures(db, caller, logos, ['value'])
 
@@ -25,6 +30,8 @@ export async function acceptSettings(db: Db, rows: Row[], caller: Caller): Promi
   }
   await recordChanges(db, rows, stored)
 }
+
+const longestPrefix = 20
 
 /** The last numbers given, which every device may send after a newer one has been given elsewhere. */
 const counters: ReadonlySet<string> = new Set(['invoice_counter', 'barcode_counter', 'patient_code_counter'])

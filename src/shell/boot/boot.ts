@@ -8,6 +8,7 @@ import { readStoredSession, type Session } from '#src/core/session.ts'
 import { lookupTenant, readTenantCache, type TenantInfo } from '#src/core/tenant.ts'
 import { useBootState } from './boot-state.ts'
 import { followOtherWindows } from './other-windows.ts'
+import { shareShiftWithOtherWindows } from './shared-shift.ts'
 import { loadPublicPlatformSettings, type Settings } from './store-data.ts'
 
 /**
@@ -19,6 +20,7 @@ export async function boot(runtime: Runtime): Promise<void> {
   try {
     const resumed = resumeFromDevice(runtime)
     followOtherWindows(runtime, () => enterStore(runtime))
+    shareShiftWithOtherWindows()
     const brand = lookupBrand(cfg, api)
     const [tenant, platformSettings] = await Promise.all([
       findStore(runtime, brand),
