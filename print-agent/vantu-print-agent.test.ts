@@ -1,6 +1,11 @@
 import type { AddressInfo } from 'node:net'
 import { afterEach, expect, it, vi } from 'vitest'
-import { type AgentOptions, createPrintAgentServer, isTrustedPrintOrigin } from './vantu-print-agent.ts'
+import {
+  type AgentOptions,
+  createPrintAgentServer,
+  isOwnAddress,
+  isTrustedPrintOrigin,
+} from './vantu-print-agent.ts'
 
 const stops: (() => unknown)[] = []
 afterEach(() => {
@@ -146,6 +151,18 @@ it('answers only pages that may print', async () => {
     status: 403,
     body: { error: 'Untrusted Origin blocked by Vantu Print Guard' },
   })
+})
+
+it.each([
+  ['127.0.0.1:19200', true],
+  ['localhost:19200', true],
+  ['192.168.1.5', true],
+  ['[::1]:19200', true],
+  ['evil.example:19200', false],
+  ['localhost.evil.example', false],
+  ['127.0.0.1.evil.example', false],
+])('is asked for as %s: %s', (host, isOwn) => {
+  expect(isOwnAddress(host)).toBe(isOwn)
 })
 
 it.each([

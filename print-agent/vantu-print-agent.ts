@@ -194,7 +194,7 @@ export function createPrintAgentServer(options: AgentOptions = {}): {
     for (const [name, value] of Object.entries(buildCorsHeaders(isTrusted ? origin : undefined))) {
       response.setHeader(name, value)
     }
-    if (!isTrusted) {
+    if (!isTrusted || !isOwnAddress(request.headers.host)) {
       return json(response, 403, { ok: false, error: 'Untrusted Origin blocked by Vantu Print Guard' })
     }
     if (request.method === 'OPTIONS') return void response.writeHead(204).end()
@@ -247,6 +247,15 @@ const trustedOrigins = [
   new RegExp(`^https://(?:${label}\\.)?${siteDomain.toLowerCase().replaceAll('.', '\\.')}$`),
   new RegExp(`^http://(?:(?:${label}\\.)?localhost|127\\.0\\.0\\.1)(?::\\d+)?$`),
 ]
+
+/**
+ * A page can have its own domain lead to this computer, and then asks without an origin. It can't have a bare address or
+ * `localhost` lead anywhere else.
+ */
+export function isOwnAddress(host: string | undefined): boolean {
+  const name = (host ?? '').trim().toLowerCase().replace(/:\d*$/, '')
+  return name === '' || name === 'localhost' || isIP(name.replace(/^\[|\]$/g, '')) > 0
+}
 
 /** Any page that is open on this computer can reach the agent; only the till's may use it. */
 export function isTrustedPrintOrigin(origin: string | undefined, ownStore = ''): boolean {

@@ -42,7 +42,7 @@ export interface TableAccess {
 /** Without this right a caller sees only the rows of `own`, or what is asked for by the whole value of a named column. */
 interface RowLimit {
   unless: Who
-  own: (row: string) => string
+  own: (row: string, caller: Caller) => string
   namedBy: readonly string[]
   /** Columns that name a record too, and of which a part finds the newest record that has it. */
   foundBy?: readonly string[]
@@ -489,10 +489,17 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
     update: 'print_templates',
     delete: 'print_templates',
   },
-  // What was missing in a drawer is for those who look after the drawers of others.
   merchant_notifications: {
     read: 'staff',
-    rows: { unless: isManager, own: (row) => `${row}.kind <> 'shift_shortage'`, namedBy: [] },
+    rows: {
+      unless: () => false,
+      // What was missing in a drawer is for those who look after the drawers of others, and news to nobody who did it.
+      own: (row, caller) =>
+        isManager(caller)
+          ? `(${row}.kind <> 'loose_cash' or ${row}.about <> app.user_id()) and coalesce(${row}.amount, 1) >= 1`
+          : `${row}.kind not in ('shift_shortage', 'loose_cash', 'claimed_cash')`,
+      namedBy: [],
+    },
   },
 }
 

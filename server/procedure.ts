@@ -15,7 +15,10 @@ interface StoreProcedure<Args extends z.ZodType> {
 }
 
 /** `once`: called again with the same key it answers what it answered before, and changes nothing. */
-type Transaction = <Answer>(work: (db: Db) => Promise<Answer>, options?: { once: boolean }) => Promise<Answer>
+export type Transaction = <Answer>(
+  work: (db: Db) => Promise<Answer>,
+  options?: { once: boolean },
+) => Promise<Answer>
 
 /**
  * Opens its transactions itself. Whatever takes long, such as hashing, belongs between them: the few connections to the

@@ -59,6 +59,8 @@ export interface Database {
    * of text, which is handed over row by row as it arrives. `gone` ends the work when nobody waits for it any more.
    */
   read(caller: Caller | null, statements: readonly Reading[], gone?: AbortSignal): Promise<void>
+  /** Fails when the database does not answer. It has a connection of its own, so that it waits for nobody's work. */
+  ping(): Promise<void>
   close(): Promise<void>
 }
 
@@ -135,13 +137,19 @@ export function openDatabase(url: string, size = 10): Database {
     }),
   ) as Record<DatabaseRole, pg.Pool>
 
+  const pinging = new pg.Pool({ ...connectionSettings(url), max: 1 })
+  pinging.on('error', () => undefined)
+
   return {
     as: (caller, role, work, gone) =>
       transaction(pools[role], opening(caller, !!gone || undefined), work, gone),
     platform: (work) => transaction(pools.platform, 'begin', work),
     read: (caller, statements, gone) => readOnce(pools.tables, caller, statements, gone),
+    ping: async () => {
+      await pinging.query('select 1')
+    },
     close: async () => {
-      await Promise.all(Object.values(pools).map((pool) => pool.end()))
+      await Promise.all([pinging, ...Object.values(pools)].map((pool) => pool.end()))
     },
   }
 }

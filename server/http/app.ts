@@ -59,18 +59,22 @@ export async function createApp(options: AppOptions): Promise<Hono> {
     maxAge: 86_400,
   })
   for (const path of ['/rest/*', '/auth/*', '/media/*', '/api/*', '/config.json']) app.use(path, anywhere)
-  app.use('/auth/*', (c, next) => {
-    assertSize(c, largestBody.stranger)
-    return next()
-  })
 
+  const tokenOf = (c: Context) => c.req.header('authorization')?.replace(/^bearer\s*/i, '') ?? ''
   const callerOf = (c: Context): Caller | null => {
-    const token = c.req.header('authorization')?.replace(/^bearer\s*/i, '') ?? ''
+    const token = tokenOf(c)
     if (!token || token === anonKey || token === fallbackAnonKey) return null
     const caller = verifyToken(token)
     if (!caller) throw new Refusal('انتهت الجلسة — أعد تسجيل الدخول', { status: 401, code: 'PGRST301' })
     return { ...caller, address: clientAddress(c) }
   }
+
+  app.use('/auth/*', (c, next) => {
+    // A signed sale may have as many lines as any other; everything else that signs people in is short.
+    const isPosting = c.req.path === '/auth/v1/posting' && verifyToken(tokenOf(c)) !== null
+    assertSize(c, isPosting ? largestBody.staff : largestBody.stranger)
+    return next()
+  })
 
   app.all('/rest/v1/rpc/:name', async (c) => {
     const name = c.req.param('name')
@@ -104,7 +108,7 @@ export async function createApp(options: AppOptions): Promise<Hono> {
 
   const configuration = async (c: Context) => {
     // Devices ask this to learn whether they are online, and without the database they are not.
-    await answersInTime(database.platform((db) => db.value`select 1`))
+    await answersInTime(database.ping())
     const siteDomain = options.siteDomain ?? 'localhost'
     const port = Number(new URL(c.req.url).port)
     const sitePort = port && !siteDomain.includes(':') ? { sitePort: port } : {}

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { beforeAll, expect, it } from 'vitest'
-import { newStore, type TestStore } from '#tests/harness/store.ts'
+import { database, newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell } from '#tests/harness/till.ts'
 
 let store: TestStore
@@ -10,6 +10,7 @@ beforeAll(async () => {
 })
 
 const megabytes = (count: number) => 'A'.repeat(count * 1024 * 1024)
+const photo = `data:image/jpeg;base64,/9j/${megabytes(12)}`
 const nested = '['.repeat(50_000) + ']'.repeat(50_000)
 const signIn = '/auth/v1/token?grant_type=password'
 
@@ -27,23 +28,37 @@ it.each([
     { name: randomBytes(9000).toString('hex') },
   ],
   ['lists in lists in lists', 400, 'owner', '/rest/v1/products', `{"name":"x","attrs":${nested}}`],
+  ['the same in what a person keeps', 400, 'owner', '/auth/v1/user', `{"data":{"a":${nested}}}`],
   ['the same for a procedure', 400, 'owner', '/rest/v1/rpc/post_sale', `{"p_sale":${nested},"p_items":[]}`],
+  ['a picture from a phone', 201, 'owner', '/rest/v1/products', { name: 'x', image_path: photo }],
+  ['the same as a name', 413, 'owner', '/rest/v1/products', { name: photo }],
+  ['a logo', 201, 'owner', '/rest/v1/settings', { key: 'store_logo', value: photo }],
+  ['the same as another setting', 413, 'owner', '/rest/v1/settings', { key: 'receipt_header', value: photo }],
   [
-    'a picture from a phone',
-    201,
+    'what only begins like a picture',
+    400,
     'owner',
     '/rest/v1/products',
-    { name: 'x', image_path: `data:image/jpeg;base64,${megabytes(12)}` },
+    { name: 'x', image_path: `data:image/png;base64,${megabytes(1)}` },
+  ],
+  ['packs that are no list', 400, 'owner', '/rest/v1/products', { name: 'x', units_json: { a: 1 } }],
+  [
+    'a prefix that no invoice can carry',
+    400,
+    'owner',
+    '/rest/v1/settings',
+    { key: 'invoice_prefix', value: randomBytes(5000).toString('hex') },
   ],
 ])('%s: %i', async (_what, status, sender, path, body) => {
   const { cfg } = store.owner
+  const method = path.startsWith('/auth/v1/user') ? 'PUT' : 'POST'
   const authorization: Record<string, string | undefined> = {
     stranger: `Bearer ${cfg.anonKey}`,
     expired: 'Bearer a.b.c',
     owner: store.owner.headers().Authorization,
   }
   const reply = await fetch(cfg.apiUrl + path, {
-    method: 'POST',
+    method,
     headers: { authorization: authorization[sender] ?? '' },
     body: typeof body === 'string' ? body : JSON.stringify(body),
   })
@@ -64,4 +79,23 @@ it('takes an import of thousands of rows and a cart of 500 lines', async () => {
     extra: { meta: { note: 'بدون سكر' } },
   }))
   expect(await sell(store.owner, saleOf(lines))).toMatchObject({ status: 'completed' })
+})
+
+it('answers whether it is there while hundreds guess a PIN, and hears five of them', async () => {
+  const cashier = await store.as('cashier')
+  const { id } = (await cashier.auth('/user', undefined, { method: 'GET' })) as { id: string }
+  const subject = `pin:${store.id}:${id}`
+  const guess = () => cashier.rpc('verify_supervisor_pin', { p_pin: '0000', p_action: 'pos_refund' })
+  await guess()
+  const guesses = await database().platform(async (db) => {
+    // Those that are being checked stop here, and hold their connections.
+    await db.query('select from platform.attempts where subject = $1 for update', [subject])
+    const sent = Array.from({ length: 200 }, guess)
+    await Promise.race(sent)
+    const reply = await fetch(`${store.owner.cfg.apiUrl}/config.json`)
+    expect(reply.status).toBe(200)
+    return { sent }
+  })
+  const answers = (await Promise.all(guesses.sent)) as { error: string }[]
+  expect(answers.filter(({ error }) => error === 'رمز المشرف غير صحيح').length).toBeLessThan(5)
 })

@@ -13,7 +13,8 @@ export const largestBody = {
   pictures: 32 * megabyte,
 }
 
-const tooLarge = () => new Refusal('البيانات المرسلة أكبر من المسموح', { status: 413, code: 'too_large' })
+export const tooLarge = () =>
+  new Refusal('البيانات المرسلة أكبر من المسموح', { status: 413, code: 'too_large' })
 
 const unreadable = () => new Refusal('البيانات المرسلة غير صالحة', { code: 'PGRST102' })
 
@@ -24,19 +25,35 @@ export function assertSize(c: Context, largest: number): void {
   if (Number(c.req.header('content-length') ?? 0) > largest) throw tooLarge()
 }
 
+/** Whether this member of a sent record may be longer than any text that people write. */
+export type IsLong = (record: Readonly<Record<string, unknown>>, key: string) => boolean
+
 /** The request's body; an empty one is an empty record. */
-export async function readJson(c: Context, largest: number): Promise<unknown> {
+export async function readJson(c: Context, largest: number, isLong: IsLong = () => false): Promise<unknown> {
   assertSize(c, largest)
   const text = await c.req.text()
   if (!text) return {}
-  let body: unknown
+  const body = parseJson(text)
+  for (const record of Array.isArray(body) ? body : [body]) {
+    if (typeof record !== 'object' || record === null) assertSane(record, 1)
+    else for (const [key, value] of Object.entries(record)) if (!isLong(record, key)) assertSane(value, 2)
+  }
+  return body
+}
+
+function parseJson(text: string): unknown {
   try {
-    body = JSON.parse(text)
+    return JSON.parse(text)
   } catch {
     throw unreadable()
   }
-  assertSane(body, largest === largestBody.pictures, 0)
-  return body
+}
+
+/** JSON that came as a text inside of another record. */
+export function readInnerJson(text: string): unknown {
+  const value = parseJson(text)
+  assertSane(value, 0)
+  return value
 }
 
 /**
@@ -60,14 +77,13 @@ export async function hearOut(c: Context): Promise<void> {
 /** Records of ours are a few levels deep; thousands break whatever reads them next, here or in the database. */
 const deepest = 50
 /** Characters: a thousand buttons of a till, kept as one setting, and far more than the longest note. */
-const longestText = 50_000
+export const longestText = 50_000
 
-function assertSane(value: unknown, hasPictures: boolean, depth: number): void {
+function assertSane(value: unknown, depth: number): void {
   if (typeof value === 'string') {
-    const isPicture = hasPictures && value.startsWith('data:image/')
-    if (value.length > longestText && !isPicture) throw tooLarge()
+    if (value.length > longestText) throw tooLarge()
   } else if (typeof value === 'object' && value !== null) {
-    if (depth === deepest) throw unreadable()
-    for (const inner of Object.values(value)) assertSane(inner, hasPictures, depth + 1)
+    if (depth >= deepest) throw unreadable()
+    for (const inner of Object.values(value)) assertSane(inner, depth + 1)
   }
 }

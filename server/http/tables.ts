@@ -88,9 +88,9 @@ const requestOf = (c: Context): TableRequest => {
 
 async function rowsOf(c: Context, caller: Caller | null): Promise<Row[]> {
   const table = c.req.param('table') ?? ''
-  const hasPictures = Object.hasOwn(tableHooks, table) && tableHooks[table]?.hasPictures
-  const known = hasPictures ? largestBody.pictures : largestBody.staff
-  return assertRows(await readJson(c, caller ? known : largestBody.stranger))
+  const isPicture = Object.hasOwn(tableHooks, table) ? tableHooks[table]?.isPicture : undefined
+  const known = isPicture ? largestBody.pictures : largestBody.staff
+  return assertRows(await readJson(c, caller ? known : largestBody.stranger, isPicture))
 }
 
 const asks = (c: Context, preference: string) => (c.req.header('prefer') ?? '').includes(preference)

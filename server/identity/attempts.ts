@@ -31,6 +31,30 @@ export async function countTry(db: Db, subject: string, free: number, now: Date)
   return { isAllowed: Boolean(counted), lockedUntil: lockedUntil ? new Date(lockedUntil) : null }
 }
 
+const underWay = new Map<string, number>()
+
+/**
+ * Answers `turnedAway` while `most` tries of the subject are still being checked. Counting them asks the database, and
+ * hundreds sent at once would hold up everybody's sign-in.
+ */
+export async function fewAtOnce<Answer>(
+  subject: string,
+  most: number,
+  check: () => Promise<Answer>,
+  turnedAway: () => Answer,
+): Promise<Answer> {
+  const running = underWay.get(subject) ?? 0
+  if (running >= most) return turnedAway()
+  underWay.set(subject, running + 1)
+  try {
+    return await check()
+  } finally {
+    const left = (underWay.get(subject) ?? 1) - 1
+    if (left > 0) underWay.set(subject, left)
+    else underWay.delete(subject)
+  }
+}
+
 export async function forgetTries(db: Db, subject: string): Promise<void> {
   await db.rows`
     delete from platform.attempts where subject = ${subject} or last_failure_at < now() - interval '2 days'`

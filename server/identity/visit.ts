@@ -3,6 +3,7 @@ import type { z } from 'zod'
 import type { Caller } from '../caller.ts'
 import type { Database } from '../database/connection.ts'
 import { clientAddress, isBehindProxy } from '../http/address.ts'
+import { type IsLong, largestBody, readJson } from '../http/read-json.ts'
 import { Refusal } from '../refusal.ts'
 import type { Providers } from './providers.ts'
 import { verifyToken } from './tokens.ts'
@@ -42,8 +43,9 @@ export function visitOf(identity: Identity, c: Context): Visit {
 export async function readBody<Schema extends z.ZodType>(
   c: Context,
   schema: Schema,
+  { largest = largestBody.stranger, isLong }: { largest?: number; isLong?: IsLong } = {},
 ): Promise<z.output<Schema>> {
-  const body: unknown = await c.req.json().catch(() => ({}))
+  const body = await readJson(c, largest, isLong)
   const parsed = schema.safeParse(body)
   if (parsed.success) return parsed.data
   const details = parsed.error.issues[0]?.path.join('.')

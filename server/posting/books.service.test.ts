@@ -117,7 +117,7 @@ describe('a sale', () => {
   })
 
   it('gives a discount only to who may, or who has a supervisor’s word', async () => {
-    const discounted = () => saleOf([{ product: milk, quantity: 1, discount: 3 }])
+    const discounted = (discount = 3) => saleOf([{ product: milk, quantity: 1, discount }])
     const cashier = await shop.as('cashier')
     await expect(sell(cashier, discounted())).rejects.toMatchObject({
       message: expect.stringMatching(/موافقة مشرف/),
@@ -127,15 +127,22 @@ describe('a sale', () => {
       user_id: string
     }[]
     await shop.owner.rpc('set_supervisor_pin', { p_user_id: me?.user_id as string, p_pin: '4711' })
-    await cashier.rpc('verify_supervisor_pin', {
+    const sale = discounted()
+    const approved = {
       p_pin: '4711',
       p_action: 'pos_line_discount',
-      p_details: null,
-    })
-    await expect(sell(cashier, discounted())).resolves.toMatchObject({ duplicate: false })
-    await expect(sell(cashier, discounted())).rejects.toMatchObject({
-      message: expect.stringMatching(/موافقة مشرف/),
-    })
+      p_document_id: sale.p_sale.id,
+      p_amount: 3,
+    }
+    await cashier.rpc('verify_supervisor_pin', approved)
+    // Their word was for this cart and this sum.
+    const more = discounted(5)
+    for (const other of [discounted(), { ...more, p_sale: { ...more.p_sale, id: sale.p_sale.id } }]) {
+      await expect(sell(cashier, other)).rejects.toMatchObject({
+        message: expect.stringMatching(/موافقة مشرف/),
+      })
+    }
+    await expect(sell(cashier, sale)).resolves.toMatchObject({ duplicate: false })
   })
 })
 

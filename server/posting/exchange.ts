@@ -19,18 +19,20 @@ export async function payExchange(
 ): Promise<{ sale: SaleInput; tenders: Tender[] }> {
   if (!sale.exchange_refund_id) return { sale, tenders }
   // Each refund has one sale, rung up by whoever took the goods back: it must not hide the cash of other sales.
-  const refund = await db.row<{ customer_id: string | null; cash: number; offDebt: number }>`
+  const refund = await db.row<{ customer_id: string | null; cash: number; offDebt: number; isOpen: boolean }>`
     with refund as (
       update refunds set exchange_sale_id = ${sale.id}
        where id = ${sale.exchange_refund_id} and user_id = ${userId} and exchange_sale_id is null
-      returning sale_id, total - credit_party_amount - debt_amount as cash, debt_amount
+      returning sale_id, total - credit_party_amount - debt_amount as cash, debt_amount, day
     )
-    select s.customer_id, cash, debt_amount as "offDebt" from refund join sales s on s.id = sale_id`
+    select s.customer_id, cash, debt_amount as "offDebt", app.first_open_day(refund.day) = refund.day as "isOpen"
+      from refund join sales s on s.id = sale_id`
   if (!refund) {
     object('المرتجع المرتبط بهذا الاستبدال غير موجود أو سبق استبداله', 'exchange_refused')
     return { sale, tenders }
   }
-  countExchange(db, sale.exchange_refund_id)
+  // In a closed period it stays the refund that its reports show; only the new goods count, on a day that is open.
+  if (refund.isOpen) countExchange(db, sale.exchange_refund_id)
   const { onAccount, cash } = settleExchange(refund, sale.total - sale.credit_party_amount)
   const isSameCustomer = !sale.customer_id || sale.customer_id === refund.customer_id
   if (onAccount === 0 || sale.payment_method !== 'cash' || !isSameCustomer) return { sale, tenders }

@@ -1,6 +1,7 @@
 import type { Db } from '../database/connection.ts'
 import { Refusal } from '../refusal.ts'
 import { account, type EntryLine, lockParties, type PostedEntry, postEntry, settle } from './ledger.ts'
+import { recordLooseCash } from './loose-cash.ts'
 import { correctClosedShift, shiftFor } from './shifts.ts'
 import { type TenderMethod, takeTender } from './tenders.ts'
 
@@ -32,6 +33,9 @@ export async function bookMoney(db: Db, document: MoneyDocument): Promise<Booked
   const { sourceType, id, userId, amount, method, at, date } = document
   await lockParties(db, [document.counter.partyId])
   const shiftId = await shiftFor(db, { shiftId: null, userId, at })
+  if (shiftId === null && sourceType === 'customer_payment' && method === 'cash') {
+    await recordLooseCash(db, { userId, amount, documentId: id })
+  }
   const accounts = await takeTender(db, { sourceType, sourceId: id, userId, shiftId, day: date, at }, [
     { method, amount },
   ])

@@ -1,6 +1,7 @@
 import { beforeAll, describe, expect, it } from 'vitest'
 import type { ProcedureArgs } from '#server/procedures/contract.ts'
-import { newStore, type TestStore } from '#tests/harness/store.ts'
+import { faultsInBooks } from '#tests/harness/books.ts'
+import { database, newStore, type TestStore } from '#tests/harness/store.ts'
 import { newCustomer, newOption, newProduct, saleOf, sell } from '#tests/harness/till.ts'
 
 let shop: TestStore
@@ -135,4 +136,29 @@ it('what is missing in a drawer is told to those who manage, and to no colleague
   for (const filters of [read.filters, { kind: 'eq.shift_shortage' }]) {
     expect(await cashier.select('merchant_notifications', { filters })).toEqual([])
   }
+})
+
+it('stays a refund in a period that was closed before its new goods arrived', async () => {
+  const store = await newStore()
+  const product = await newProduct(store)
+  const { p_sale, p_items } = saleOf([{ product, quantity: 1 }])
+  await sell(store.owner, { p_sale, p_items })
+  const back = [{ sale_item_id: p_items[0]?.id, quantity: 1 }]
+  const refund = await giveBack(store, p_sale.id, back, { reason: 'استبدال' })
+  const days = () =>
+    database().platform(
+      (db) => db.rows`
+        select sum(refunds) as refunds, sum(exchanges) as exchanges, sum(exchange_sales) as taken
+          from store.trade_days where tenant_id = ${store.id} group by day order by day`,
+    )
+  // The store lies three hours east.
+  const today = new Date(Date.now() + 3 * 3_600_000).toISOString().slice(0, 10)
+  await store.owner.insert('settings', { key: 'acct.lock_date', value: today }, { upsert: true })
+  const taken = saleOf([{ product, quantity: 1 }], { exchange_refund_id: refund.id, offline_synced: true })
+  await sell(store.owner, taken)
+  expect(await days()).toMatchObject([
+    { refunds: 10, exchanges: 0, taken: 0 },
+    { refunds: 0, exchanges: 0, taken: 10 },
+  ])
+  expect(await faultsInBooks(store.id)).toEqual([])
 })

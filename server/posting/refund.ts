@@ -31,10 +31,13 @@ export async function refundableSale(db: Db, saleId: string): Promise<Refundable
   const sale = await db.row<RefundableSale>`
     select s.id, invoice_number, status, customer_id, credit_party_id, branch_id, subtotal, discount, tax, extra_fee, total,
            credit_party_amount, app.decimals() as decimals, refunded.*,
-           (select coalesce(sum(l.amount_residual), 0)
+           -- Without a customer it is what nobody paid and no refund has taken back yet.
+           (select coalesce(sum(case when s.customer_id is null then l.debit else l.amount_residual end), 0)
+                   - case when s.customer_id is null then refunded_debt else 0 end
               from journal_entries e join journal_entry_lines l on l.entry_id = e.id
-             where e.source_id = s.id and e.source_type = 'sale' and l.account_code = '1103' and l.debit > 0
-               and l.party_id is not distinct from s.customer_id) as owed,
+             where e.source_id = s.id and e.source_type = 'sale' and l.debit > 0
+               and case when s.customer_id is null then l.account_code = '5201'
+                        else l.account_code = '1103' and l.party_id = s.customer_id end) as owed,
            (select coalesce(jsonb_agg(line order by position), '[]') from (
               select position, id, product_id, product_name, unit_name, quantity, unit_price, total, tax_rate, tax_amount,
                      quantity - coalesce((select sum(quantity) from refund_items where sale_item_id = i.id), 0) as remaining_qty,
@@ -45,7 +48,8 @@ export async function refundableSale(db: Db, saleId: string): Promise<Refundable
                 from sale_items i where sale_id = s.id) line) as lines
       from sales s cross join lateral (
         select coalesce(sum(total), 0) as refunded_total, coalesce(sum(tax), 0) as refunded_tax,
-               coalesce(sum(credit_party_amount), 0) as refunded_party_amount from refunds where sale_id = s.id) refunded
+               coalesce(sum(credit_party_amount), 0) as refunded_party_amount, coalesce(sum(debt_amount), 0) as refunded_debt
+          from refunds where sale_id = s.id) refunded
      where s.id = ${saleId} and status <> 'held'`
   if (!sale) throw notFound('الفاتورة غير موجودة')
   return sale
@@ -196,7 +200,9 @@ async function bookRefund(
       { account: account.salesReturns, balances: true },
       { account: account.vatPayable, debit: plan.tax },
       onAccount(sale.credit_party_id, plan.toParty),
-      onAccount(sale.customer_id, plan.offDebt),
+      sale.customer_id
+        ? onAccount(sale.customer_id, plan.offDebt)
+        : { account: account.operatingExpenses, credit: plan.offDebt },
       { account: refund.cash, credit: plan.cash },
     ],
   })

@@ -36,6 +36,7 @@ export async function bookSale(db: Db, saleId: string, date: string): Promise<vo
     dueDate: sale.due_date,
   })
   const paid = sale.tenders.reduce((sum, tender) => sum + tender.amount, 0)
+  const open = sale.total - sale.credit_party_amount - paid
   const entry = await postEntry(db, {
     sourceType: 'sale',
     sourceId: saleId,
@@ -45,8 +46,10 @@ export async function bookSale(db: Db, saleId: string, date: string): Promise<vo
     lines: [
       ...sale.tenders.map((tender) => ({ account: tender.account, debit: tender.amount })),
       receivable(sale.credit_party_id, sale.credit_party_amount),
-      // What nobody paid is owed, by the customer when there is one.
-      receivable(sale.customer_id, sale.total - sale.credit_party_amount - paid),
+      // What nobody paid is owed by the customer. Without one nobody will ever pay it, like what a drawer lacks.
+      sale.customer_id
+        ? receivable(sale.customer_id, open)
+        : { account: account.operatingExpenses, debit: open },
       { account: account.salesDiscounts, debit: sale.discounts },
       { account: account.vatPayable, credit: sale.tax },
       { account: account.serviceFees, credit: sale.extra_fee },

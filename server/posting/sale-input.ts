@@ -54,7 +54,10 @@ export const saleInput = z.object({
   /** The document that the cart was taken over from, whose prices and discounts somebody has granted already. */
   source_document: z.object({ kind: z.string(), id: z.guid() }).nullish().catch(null),
   exchange_refund_id: identifier,
+  /** The moment that it is booked on, on another day when somebody has chosen one. */
   created_at: z.iso.datetime({ offset: true }).optional().catch(undefined),
+  /** When it was rung up, and the money went into the drawer. */
+  rung_at: z.iso.datetime({ offset: true }).optional().catch(undefined),
   user_id: identifier,
   loyalty_earn: amount,
   loyalty_redeem: amount,

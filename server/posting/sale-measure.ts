@@ -1,4 +1,4 @@
-import { roundMoney } from '#src/core/rounding.ts'
+import { round4, roundMoney } from '#src/core/rounding.ts'
 import type { StoredSettings } from '#src/core/settings/setting-kinds.ts'
 import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import type { LineCorrection, SaleCorrections } from '#src/domain/cart/corrections.ts'
@@ -11,7 +11,9 @@ import {
   totalOf,
 } from '#src/domain/cart/measure.ts'
 import { startingPrice } from '#src/domain/cart/unit-price.ts'
+import { worthOfFree } from './price-rights.ts'
 import { ruleDiscounts, type SaleInput, type SaleItemInput } from './sale-input.ts'
+import { leftOpen } from './sale-payers.ts'
 import type { SourceDocument } from './source-documents.ts'
 
 /** What the price of a sale and the right to go below it follow from. */
@@ -21,8 +23,8 @@ export interface PriceFacts {
   coupon: CouponTerms | null
   /** The stored document that the cart was taken over from. */
   source: SourceDocument | null
-  /** A supervisor's word for this cashier's discounts that no sale has used up yet. */
-  hasApproval: boolean
+  /** What a supervisor has allowed this cashier to take off this very cart; null without such a word. */
+  approved: number | null
   mayDiscount: boolean
   isAdmin: boolean
 }
@@ -33,16 +35,16 @@ export interface PriceObjection {
   /** The same of a sale that has happened. */
   fault: string
   code: 'price_changed' | 'sale_refused'
-  /** For the till to take over. */
-  details?: SaleCorrections
+  /** For the till to take over, or the sum that a supervisor has to allow. */
+  details?: SaleCorrections | { needs_approval: number }
   /** What the sale should have cost. */
   due: number
 }
 
 export interface SaleMeasure {
   objection: PriceObjection | null
-  /** The sale gives away what this cashier may give on a supervisor's word alone: a discount, a price, free pieces. */
-  needsApproval: boolean
+  /** What the sale gives away that this cashier may give on a supervisor's word alone: discounts, prices, free pieces. */
+  given: number
 }
 
 export const missingApproval = 'الخصم اليدوي يحتاج صلاحية أو موافقة مشرف'
@@ -100,24 +102,31 @@ export function measureSale(
     )
   const isShort = (total: number) => total - sale.total > 1.001 * 10 ** -prices.decimals
 
+  /** What only a supervisor's word allows this cashier. */
+  function givenAway(): number {
+    const off = lines.reduce((sum, { typed }) => sum + typed, discount - promised)
+    if (facts.mayDiscount) {
+      const mustAsk = storeSetting('require_supervisor_pin', settings)
+      return mustAsk && isShort(due(({ typed }) => typed, promised)) ? off : 0
+    }
+    const free = lines.reduce((sum, { item, least }) => {
+      const pieces = item.free_qty - (granted.get(item.id)?.free ?? 0)
+      return sum + worthOfFree(pieces, item.quantity > 0 ? least / item.quantity : 0)
+    }, 0)
+    return isShort(inFull) || free > 0 ? lines.reduce((sum, { short }) => sum + short, off + free) : 0
+  }
+
   const asAllowed = due(() => 0, discount)
   const inFull = due(({ short, typed }) => short + typed, promised)
-  const isFree = items.some(({ id, free_qty }) => free_qty > (granted.get(id)?.free ?? 0) + lostOnTheWay)
-  const isDiscounted = () => isShort(due(({ typed }) => typed, promised))
-  const needsApproval =
-    !facts.isAdmin &&
-    (facts.mayDiscount
-      ? storeSetting('require_supervisor_pin', settings) && isDiscounted()
-      : isShort(inFull) || isFree)
-
-  const mayNot = needsApproval && !facts.hasApproval
+  const given = facts.isAdmin ? 0 : round4(givenAway())
+  const mayNot = given > 0 && (facts.approved === null || given > facts.approved + 10 ** -prices.decimals)
   const isWrong =
     isShort(asAllowed) ||
     claimed > 0 ||
     lines.some((line) => line.claimed > 0 || line.off.parts || line.off.optionParts)
-  if (!mayNot && !isWrong) return { objection: null, needsApproval }
+  if (!mayNot && !isWrong) return { objection: null, given }
   const total = mayNot ? inFull : asAllowed
-  return { objection: { ...objectionTo(sale, lines, mayNot, facts), due: total }, needsApproval }
+  return { objection: { ...objectionTo(sale, lines, mayNot ? given : 0, facts), due: total }, given }
 }
 
 /**
@@ -186,19 +195,21 @@ function grantedLines(items: readonly SaleItemInput[], source: SourceDocument | 
 function objectionTo(
   sale: SaleInput,
   lines: readonly Line[],
-  mayNot: boolean,
+  given: number,
   { prices }: PriceFacts,
 ): Omit<PriceObjection, 'due'> {
   const found = lines.flatMap((line) => {
-    const correction = correctionOf(line, mayNot && line.short > 0, prices)
+    const correction = correctionOf(line, given > 0 && line.short > 0, prices)
     return whatIsOff(correction) ? { line, correction } : []
   })
   const rules = [sale, ...lines.map(({ item }) => item)].flatMap(({ meta }) =>
     ruleDiscounts(meta?.rule_discounts).flatMap(({ rule_id }) => (rule_id === documentRule ? [] : rule_id)),
   )
   if (found.length === 0 && rules.length === 0) {
-    const reason = mayNot ? missingApproval : wrongSums
-    return { reason, fault: reason, code: 'sale_refused' }
+    if (given === 0) return { reason: wrongSums, fault: wrongSums, code: 'sale_refused' }
+    // The till asks a supervisor for this sum and sends the sale again.
+    const details = { needs_approval: round4(given + leftOpen(sale)) }
+    return { reason: missingApproval, fault: missingApproval, code: 'sale_refused', details }
   }
   const details = { lines: found.map(({ correction }) => correction), rules: [...new Set(rules)] }
   const objection = { code: 'price_changed', details } as const

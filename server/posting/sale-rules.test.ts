@@ -19,7 +19,8 @@ const facts: SaleFacts = {
     decimals: 2,
   },
   source: null,
-  hasApproval: false,
+  approved: null,
+  isInsured: false,
   mayDiscount: false,
   isAdmin: false,
   daysOff: 0,
@@ -36,9 +37,10 @@ function objectionsTo(
   const sale = saleInput.parse({ id, subtotal: line.total, paid: Math.max(0, total), ...header, total })
   const all = { ...facts, ...known }
   const { objection } = measureSale(sale, [line], all)
-  return [...saleObjections(sale, [line], all), objection?.reason].filter(Boolean).join()
+  return [...saleObjections(sale, [line], all), objection].map((found) => found?.reason).join()
 }
 
+const onOwnAccount = { customer_id: id, credit_party_id: id, credit_party_amount: 10, paid: 0 }
 const saad = { name: 'سعد', balance: 90, credit_limit: 100, loyalty_points: 0 }
 
 it.each([
@@ -50,6 +52,13 @@ it.each([
   ['a discount beyond the price', { discount: 60, total: 0 }, {}, { isAdmin: true }, /لا تتطابق/],
   ['a share that nobody has taken over', {}, { credit_party_amount: 5 }, {}, /لا تتطابق/],
   ['a share above the total', {}, { credit_party_id: id, credit_party_amount: 11 }, {}, /لا تتطابق/],
+  ['a share on a stranger’s account', {}, { credit_party_id: id, credit_party_amount: 5 }, {}, /شركة تأمين/],
+  ['a share of an insurer', {}, { credit_party_id: id, credit_party_amount: 5 }, { isInsured: true }, /^$/],
+  ['a deposit that is used up', {}, onOwnAccount, { customer: { ...saad, balance: -10 } }, /^$/],
+  ['a deposit that is too small', {}, onOwnAccount, { customer: { ...saad, balance: 95 } }, /سقف الدين/],
+  ['paid short, with nobody to owe it', {}, { paid: 8 }, {}, /اختر العميل/],
+  ['paid short by some coins', {}, { paid: 9.01 }, {}, /^$/],
+  ['paid short as a supervisor allowed', {}, { paid: 8 }, { approved: 0 }, /^$/],
   ['free pieces without the right', { free_qty: 1 }, {}, {}, /موافقة مشرف/],
   ['free pieces with the right', { free_qty: 1 }, {}, { mayDiscount: true }, /^$/],
   [

@@ -3,6 +3,7 @@ import { type CouponTerms, couponRefusal } from '#src/domain/cart/coupon.ts'
 import { type PriceList, partsOf } from '#src/domain/cart/measure.ts'
 import type { SaleInput, SaleItemInput } from './sale-input.ts'
 import { type PriceFacts, pointValue, wrongSums } from './sale-measure.ts'
+import { isOwnAccount, payerObjections } from './sale-payers.ts'
 
 export interface SaleProduct {
   id: string
@@ -17,6 +18,8 @@ export interface SaleProduct {
 /** What the store knows about a sale before it is posted. */
 export interface SaleFacts extends PriceFacts {
   customer: { name: string; balance: number; credit_limit: number; loyalty_points: number } | null
+  /** The other party that owes a part is an insurer. */
+  isInsured: boolean
   coupon: (CouponTerms & { id: string }) | null
   /** How many days before the store's today the sale is dated. */
   daysOff: number
@@ -31,14 +34,26 @@ const tolerance = (items: readonly SaleItemInput[], { prices }: SaleFacts) =>
 /** Price and quantity travel with four decimals: the more pieces, or the dearer, the more that leaves open. */
 const lineTolerance = ({ quantity, unit_price }: SaleItemInput) => 0.011 + (quantity + unit_price) * 0.00006
 
+export interface SaleObjection {
+  reason: string
+  /** For the till, such as the sum that a supervisor has to allow. */
+  details?: unknown
+}
+
 /** What speaks against the sale beside its prices, in the order in which a cashier should hear it. */
-export function saleObjections(sale: SaleInput, items: readonly SaleItemInput[], facts: SaleFacts): string[] {
+export function saleObjections(
+  sale: SaleInput,
+  items: readonly SaleItemInput[],
+  facts: SaleFacts,
+): SaleObjection[] {
+  const withReason = (reason: string): SaleObjection => ({ reason })
   return [
-    ...sumObjections(sale, items, facts),
-    ...dateObjections(facts),
-    ...couponObjections(sale, facts),
-    ...creditObjections(sale, facts),
-    ...loyaltyObjections(sale, facts),
+    ...sumObjections(sale, items, facts).map(withReason),
+    ...dateObjections(facts).map(withReason),
+    ...couponObjections(sale, facts).map(withReason),
+    ...payerObjections(sale, facts),
+    ...creditObjections(sale, facts).map(withReason),
+    ...loyaltyObjections(sale, facts).map(withReason),
   ]
 }
 
@@ -83,7 +98,7 @@ function couponObjections(sale: SaleInput, { coupon, now }: SaleFacts): string[]
 function creditObjections(sale: SaleInput, facts: SaleFacts): string[] {
   if (sale.payment_method === 'credit' && !sale.customer_id) return ['يجب اختيار العميل للبيع الآجل']
   // Whatever the method is called: what is not paid goes on the customer's account.
-  const due = sale.total - sale.credit_party_amount - sale.paid
+  const due = sale.total - (isOwnAccount(sale) ? 0 : sale.credit_party_amount) - sale.paid
   if (!facts.customer || due < 0.011) return []
   const { balance, credit_limit: limit } = facts.customer
   const warns = storeSetting('credit_limit_mode', facts.settings) === 'warn'

@@ -11,6 +11,7 @@ import { tellOfClock } from './device-clock.ts'
 import { payExchange } from './exchange.ts'
 import { type FoodOrderLine, nameInvoiceOnOrder, saveFoodOrder } from './food-order.ts'
 import { firstOpenDay } from './ledger.ts'
+import { looseCashOfSale } from './loose-cash.ts'
 import { movePoints } from './loyalty.ts'
 import { invoiceMark, invoiceNumber, type LateNumber } from './numbers.ts'
 import { closeDocuments, documentsOfSale } from './paid-documents.ts'
@@ -19,12 +20,13 @@ import { bookSale } from './sale-booking.ts'
 import { type Goods, type Objection, sellSerials, takeGoods, unitCost } from './sale-goods.ts'
 import type { SaleInput, SaleItemInput } from './sale-input.ts'
 import { measureSale, missingApproval } from './sale-measure.ts'
+import { leftOpen } from './sale-payers.ts'
 import { knownPrices, type PricingStore, priceListOf } from './sale-pricing.ts'
 import { earnedPoints, type SaleFacts, saleObjections } from './sale-rules.ts'
 import { correctClosedShift, shiftFor } from './shifts.ts'
 import { sourceDocument } from './source-documents.ts'
 import { moveStock } from './stock.ts'
-import { takeTender } from './tenders.ts'
+import { type Tender, takeTender } from './tenders.ts'
 
 export interface PostedSale {
   id: string
@@ -84,7 +86,9 @@ export async function postSale(
       [id, 'عميل بانتظار المزامنة'],
     )
   }
-  for (const reason of saleObjections(context.sale, items, context.facts)) object(reason)
+  for (const { reason, details } of saleObjections(context.sale, items, context.facts)) {
+    object(reason, undefined, details)
+  }
   const measured = measureSale(context.sale, items, context.facts)
   if (measured.objection) {
     const { reason, fault, code, details, due } = measured.objection
@@ -112,9 +116,13 @@ export async function postSale(
   const goods = await takeGoods(db, items, prices, late || isServed, isServed ? warn : object)
   const bookingDay = await firstOpenDay(db, day)
   if (bookingDay !== day) object('الفترة المالية مقفلة — لا يمكن الترحيل بهذا التاريخ', 'period_locked')
-  const shiftId = await shiftFor(db, { shiftId: input.shift_id, userId, at, waited: late })
+  const { rungAt, isClaimed } = context
+  const shiftId = isClaimed
+    ? null
+    : await shiftFor(db, { shiftId: input.shift_id, userId, at: rungAt, waited: late })
   if (context.isAhead) warnings.push({ reason: clockAhead, action: 'sync' })
-  if (input.shift_id && shiftId !== input.shift_id) {
+  if (isClaimed) warnings.push({ reason: unsigned, action: 'sync' })
+  else if (input.shift_id && shiftId !== input.shift_id) {
     warnings.push({ reason: shiftId ? closedShift : noShift, action: 'sync' })
   }
 
@@ -131,6 +139,7 @@ export async function postSale(
     day,
     booked_on: isPending ? null : bookingDay,
     created_at: at,
+    rung_at: rungAt,
   }
   await writeSale(db, written, items, goods)
   const onRecord = await closeDocuments(db, documents, sale, items, context)
@@ -152,8 +161,9 @@ export async function postSale(
     warnings.push({ reason, action: 'stock_negative_offline' })
   }
   await sellSerials(db, sale, items, goods.products, day, object)
-  if (context.facts.hasApproval && measured.needsApproval) {
-    if (!(await spendDiscountApproval(db))) object(missingApproval)
+  const given = measured.given + leftOpen(context.sale)
+  if (context.facts.approved !== null && given > 0 && (await spendDiscountApproval(db, [sale.id])) === null) {
+    object(missingApproval)
   }
   await countCouponAndPoints(db, sale, context.facts)
 
@@ -166,13 +176,20 @@ export async function postSale(
   if (isPending) await awaitTransfer(db, sale, day)
   else await bookSale(db, sale.id, bookingDay)
   await correctClosedShift(db, shiftId)
+  const loose = await looseCashOfSale(db, {
+    userId,
+    isClaimed,
+    shiftId,
+    cash: sumOf(tenders.filter((tender) => tender.method === 'cash')),
+    unpaid: sale.customer_id ? 0 : round4(sale.total - sale.credit_party_amount - sumOf(tenders)),
+  })
   if (sale.held_id) await db.query(`delete from sales where id = $1 and status = 'held'`, [sale.held_id])
   if (sale.food_order) {
     const order = await saveFoodOrder(db, sale.food_order, items.map(orderLine), sale)
     if (!order) warnings.push({ reason: finishedOrder, action: 'sync' })
     else if (order.changes.length > 0) warnings.push({ reason: changedOrder, action: 'sync' })
   }
-  const number = invoiceNumber(db, sale.id, [...activities(sale, warnings), ...onRecord])
+  const number = invoiceNumber(db, sale.id, [...activities(sale, warnings), ...onRecord, ...loose])
   if (sale.food_order) nameInvoiceOnOrder(db, sale.id)
   return answer(sale, {
     number,
@@ -185,10 +202,13 @@ export async function postSale(
 
 const clockAhead = 'ساعة الجهاز متقدمة — سُجّلت الفاتورة بوقت وصولها إلى الخادم'
 const closedShift = 'الوردية التي على هذا الجهاز أُغلقت — احتُسبت الفاتورة في ورديتك المفتوحة'
+const unsigned = 'أرسل هذه الفاتورة غير من باعها، وليس عليها توقيعه — لم يُحتسب نقدها في أي درج'
 const noShift = 'الوردية التي على هذا الجهاز أُغلقت — افتح وردية جديدة، فنقد هذه الفاتورة لم يُحتسب في أي درج'
 
 const finishedOrder = 'طلب المطعم أُغلق قبل هذه الفاتورة من مكان آخر — راجعه في شاشة الطلبات'
 const changedOrder = 'أصناف من طلب المطعم دُفعت أو أُلغيت من مكان آخر قبل هذه الفاتورة — راجعه في شاشة الطلبات'
+
+const sumOf = (tenders: readonly Tender[]) => round4(tenders.reduce((sum, tender) => sum + tender.amount, 0))
 
 const orderLine = (item: SaleItemInput): FoodOrderLine => ({
   ...item,
@@ -216,10 +236,10 @@ async function writeSale(db: Db, sale: object, items: readonly SaleItemInput[], 
   with sale as (
     insert into sales (id, status, customer_id, user_id, posted_by, shift_id, branch_id, subtotal, discount, tax,
       extra_fee, total, paid, change_amount, cogs, payment_method, payment_details, due_date, sale_channel, notes,
-      prev_balance, coupon_id, coupon_code, credit_party_id, credit_party_amount, source_id, offline_ref, meta, day, booked_on, created_at)
+      prev_balance, coupon_id, coupon_code, credit_party_id, credit_party_amount, source_id, offline_ref, meta, day, booked_on, created_at, rung_at)
     select id, status, customer_id, user_id, posted_by, shift_id, branch_id, subtotal, discount, tax, extra_fee, total, paid,
       change_amount, round(cogs, 4), payment_method, payment_details, due_date, sale_channel, notes, prev_balance, coupon_id,
-      coupon_code, credit_party_id, credit_party_amount, source_id, offline_ref, meta, day, booked_on, created_at
+      coupon_code, credit_party_id, credit_party_amount, source_id, offline_ref, meta, day, booked_on, created_at, rung_at
       from jsonb_populate_record(null::sales, ${header}::jsonb)
     returning id
   ), items as (
@@ -303,7 +323,12 @@ interface SaleContext {
   userId: string
   /** Their name; nobody's when they are not of this store. */
   cashier: string | null
+  /** The moment that it is booked on. */
   at: string
+  /** The moment at which the drawer took the money. */
+  rungAt: string
+  /** Somebody else has sent it, and only the sale itself says whose it was. */
+  isClaimed: boolean
   /** The sale says that it was made at a time that has not come yet. */
   isAhead: boolean
   day: string
@@ -344,6 +369,8 @@ async function saleContext(
     userId,
     cashier: row.seller?.name ?? null,
     at: row.at,
+    rungAt: momentOf(caller, sale.rung_at ?? (sale.offline_synced ? sale.created_at : null)),
+    isClaimed: userId !== caller.userId,
     isAhead: madeAt !== sale.created_at,
     day: row.day,
     branchId: row.branch_id,
@@ -353,10 +380,11 @@ async function saleContext(
     facts: {
       settings: row.settings,
       customer: partyOf(sale.customer_id) ?? null,
+      isInsured: partyOf(sale.credit_party_id)?.customer_type === 'insurer',
       coupon: row.coupon,
       source,
       prices: priceListOf(row, row.settings, known),
-      hasApproval: row.has_approval,
+      approved: row.approved === null ? null : row.approved - leftOpen(sale),
       mayDiscount: hasPermission(seller, 'price_edit'),
       isAdmin: isAdmin(seller),
       daysOff: row.days_off,
@@ -369,9 +397,9 @@ async function saleContext(
 function saleFacts(db: Db, caller: Caller, sale: SaleInput, userId: string) {
   type Row = PricingStore & {
     settings: Record<string, string>
-    parties: Record<string, NonNullable<SaleFacts['customer']>>
+    parties: Record<string, NonNullable<SaleFacts['customer']> & { customer_type: string }>
     coupon: (CouponTerms & { id: string }) | null
-    has_approval: boolean
+    approved: number | null
     seller: { name: string; role: string; permissions: Record<string, boolean> } | null
     branch_id: string
     at: string
@@ -386,13 +414,13 @@ function saleFacts(db: Db, caller: Caller, sale: SaleInput, userId: string) {
            (select coalesce(jsonb_agg(to_jsonb(t)), '[]') from (
               select id, rate, is_default, is_active from tax_rates) t) as tax_rates,
            (select coalesce(jsonb_object_agg(id, to_jsonb(c)), '{}') from (
-              select id, name, balance, credit_limit, loyalty_points from customers
+              select id, name, customer_type, balance, credit_limit, loyalty_points from customers
                where id in (${sale.customer_id}, ${sale.credit_party_id}) order by id for no key update) c) as parties,
            (select to_jsonb(c) from (select id, discount_type, discount_value, min_amount, max_uses, used_count, is_active,
                                             expires_at from coupons where code = upper(${sale.coupon_code}) for update) c) as coupon,
-           exists (select from approvals where cashier_id = ${caller.userId} and used_at is null
-                    and action in ('pos_line_discount', 'pos_invoice_discount')
-                    and created_at > app.now() - interval '12 hours') as has_approval,
+           (select max(amount) from approvals where cashier_id = ${caller.userId} and used_at is null
+               and document_id = ${sale.id} and action in ('pos_line_discount', 'pos_invoice_discount')
+               and created_at > app.now() - interval '12 hours') as approved,
            (select to_jsonb(p) from (select coalesce(display_name, '') as name, role, permissions
                                        from staff where user_id = ${userId}) p) as seller,
            s.country, s.decimals, s.business_type, s.overrides, moment.at, app.local_date(moment.at) as day,

@@ -80,7 +80,7 @@ async function work(shop: Shop, person: ApiClient, seed: number, steps: number):
     const headers: Record<string, object> = {
       credit: { payment_method: 'credit', customer_id: buyer, paid: part },
       split: { payment_method: 'split', payment_details: { cash: part, card: worth } },
-      insured: { credit_party_id: buyer, credit_party_amount: part },
+      insured: { customer_id: buyer, credit_party_id: buyer, credit_party_amount: part },
       card: { payment_method: 'card' },
       cash: {},
     }

@@ -1,16 +1,20 @@
 import { round4 } from '#src/core/rounding.ts'
+import { recordActivity } from '../activity.ts'
 import type { Db } from '../database/connection.ts'
 import { account, firstOpenDay, postEntry } from './ledger.ts'
+import { tellOfLooseCash } from './loose-cash.ts'
 import { moneyAccounts } from './tenders.ts'
 
 /** Two clocks a few minutes apart must not lose the drawer. */
-const clockTolerance = '10 minutes'
+export const clockTolerance = '10 minutes'
 
 /**
- * The shift that a document belongs to: the one it names, else the one its cashier has open, or had open at that moment
- * when the document has `waited` on a device. A closed shift has been counted: it takes only what was made before its
- * end. A shift that is named before its own opening has arrived gets a placeholder, which the opening then fills. Money
- * never counts in somebody else's drawer, whatever the document says.
+ * The shift whose drawer took the money of a document at a moment. Online that is the one that its cashier has open,
+ * whatever the document says, or had open when it was first sent and the answer was lost.
+ *
+ * What has `waited` on a device names its shift. A closed one has been counted: it takes only what was made before its
+ * end. One that is named before its own opening has arrived gets a placeholder, which the opening then fills. Money never
+ * counts in somebody else's drawer, whatever the document says.
  *
  * The shift can't be closed before this posting has ended: what it brings would be missing in the expected cash.
  */
@@ -19,13 +23,13 @@ export async function shiftFor(
   document: { shiftId: string | null; userId: string | null; at: string; waited?: boolean },
 ): Promise<string | null> {
   const { shiftId, userId, at, waited = true } = document
-  if (shiftId && userId) {
+  if (shiftId && userId && waited) {
     // One that is closed already gets corrected, by one posting at a time.
     const named =
       (await db.row<{ user_id: string; takes: boolean }>`
         select user_id, true as takes from shifts where id = ${shiftId} and status = 'open' for share`) ??
       (await db.row<{ user_id: string; takes: boolean }>`
-        select user_id, ${waited} and closed_at + ${clockTolerance}::interval >= ${at} as takes
+        select user_id, closed_at + ${clockTolerance}::interval >= ${at} as takes
           from shifts where id = ${shiftId} for update`)
     if (!named) {
       await db.query(
@@ -41,7 +45,8 @@ export async function shiftFor(
      where user_id = ${userId} and not is_placeholder
        and (status = 'open' and not ${waited}
             or opened_at <= ${at}::timestamptz + ${clockTolerance}::interval and (status = 'open' or closed_at >= ${at}))
-     order by status = 'open' and not ${waited} desc, opened_at <= ${at} desc, opened_at desc limit 1 for share`
+     order by opened_at <= ${at} desc, id is not distinct from ${shiftId}::uuid desc, status = 'open' and not ${waited} desc,
+              opened_at desc limit 1 for share`
   return open ?? null
 }
 
@@ -79,25 +84,52 @@ export async function shiftFigures(db: Db, shiftId: string): Promise<ShiftFigure
 }
 
 /** Writes the totals of a shift that ends, or of one that a late document has changed after its end. */
-export async function settleShift(db: Db, shiftId: string): Promise<void> {
+export async function settleShift(db: Db, shiftId: string): Promise<{ isShorter: boolean }> {
   // Locked before it is counted: another late document may be correcting it at this moment.
-  const before = await db.row<{ difference: number | null; user_id: string }>`
-    select difference, user_id from shifts where id = ${shiftId} for update`
+  const before = await db.row<{
+    difference: number | null
+    expected_balance: number | null
+    user_id: string
+  }>`
+    select difference, expected_balance, user_id from shifts where id = ${shiftId} for update`
   const figures = before && (await shiftFigures(db, shiftId))
-  if (!figures) return
-  const shift = await db.row<{ difference: number | null }>`
+  if (!figures) return { isShorter: false }
+  const shift = await db.row<{ difference: number | null; is_counted: boolean }>`
     update shifts
        set total_sales = ${figures.total_sales}, total_refunds = ${figures.total_refunds},
            total_expenses = ${figures.total_expenses}, expected_balance = ${figures.expected_cash},
            difference = closing_balance - ${figures.expected_cash}::numeric
      where id = ${shiftId}
-    returning difference`
+    returning difference, closing_balance is not null as is_counted`
+  if (!shift?.is_counted) {
+    const amount = round4(figures.expected_cash - (before.expected_balance ?? 0))
+    if (amount > 0) await tellOfLooseCash(db, { userId: before.user_id, amount })
+  }
   await bookDifference(
     db,
     { id: shiftId, userId: before.user_id },
     before.difference ?? 0,
     shift?.difference ?? 0,
   )
+  return { isShorter: (shift?.difference ?? 0) < (before.difference ?? 0) }
+}
+
+/** Tells those who manage what a drawer lacks. Less than one unit of the currency either way is counted as right. */
+export async function tellShortage(db: Db, shiftId: string): Promise<void> {
+  const short = await db.row<{ name: string; missing: number }>`
+    select coalesce(u.display_name, s.user_name, '') as name, app.money(-s.difference) as missing
+      from shifts s left join staff u on u.user_id = s.user_id where s.id = ${shiftId} and app.money(-s.difference) > 1`
+  if (!short) return
+  const { name, missing } = short
+  await recordActivity(db, {
+    action: 'shift_shortage',
+    entityType: 'shift',
+    entityId: shiftId,
+    details: `${name} — عجز: ${missing}`,
+  })
+  await db.rows`
+    insert into merchant_notifications (kind, source, severity, title, body)
+    values ('shift_shortage', 'system', 'warning', 'عجز في وردية', ${`${name}: ${missing}`})`
 }
 
 /** Books only what has changed since the last time, so that the entries always add up to the difference. */
@@ -132,5 +164,5 @@ async function bookDifference(
 export async function correctClosedShift(db: Db, shiftId: string | null): Promise<void> {
   if (!shiftId) return
   const closed = await db.value<boolean>`select status = 'closed' from shifts where id = ${shiftId}`
-  if (closed) await settleShift(db, shiftId)
+  if (closed && (await settleShift(db, shiftId)).isShorter) await tellShortage(db, shiftId)
 }

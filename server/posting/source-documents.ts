@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { type Caller, can } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { Refusal } from '../refusal.ts'
-import { isBelowPrice, spendDiscountApproval } from './price-rights.ts'
+import { givenAway, spendDiscountApproval } from './price-rights.ts'
 import type { SaleInput } from './sale-input.ts'
 import { missingApproval } from './sale-measure.ts'
 
@@ -34,6 +34,8 @@ interface Kind {
   readRows?: string
   /** What its sale does to the document. A kind without it is paid by the piece, or is no document. */
   paid?: PaidDocument
+  /** The cart or document that written rows belong to, for which a supervisor may have given their word. */
+  ownerOf?: string
 }
 
 /** How a document is paid by one sale as a whole. `paid-documents.ts` carries it out. */
@@ -64,7 +66,11 @@ const rowsOf = (table: string, quantity: string, owner: string, document: string
   const lines = `select 0 as discount, (select customer_id from ${document} where id = (array_agg(l.${owner}))[1]) as customer_id,
                         jsonb_agg(jsonb_build_object('product_id', product_id, 'quantity', ${quantity},
                         'unit_price', unit_price, 'meta', to_jsonb(l) -> 'meta')) as lines from ${table} l`
-  return { read: `${lines} where ${owner} = $1`, readRows: `${lines} where id = any($1::uuid[])` }
+  return {
+    read: `${lines} where ${owner} = $1`,
+    readRows: `${lines} where id = any($1::uuid[])`,
+    ownerOf: `select ${owner} as id from ${table} where id = any($1::uuid[])`,
+  }
 }
 
 /**
@@ -148,6 +154,7 @@ const kinds = {
   held: {
     read: `select 0 as discount, meta ->> 'customer_id' as customer_id, held_items as lines, meta #> '{handover,origin}' as origin
              from sales where id = $1 and status = 'held'`,
+    ownerOf: `select app.as_uuid(meta ->> 'sale_id') as id from sales where id = any($1::uuid[])`,
   },
 } satisfies Record<string, Kind>
 
@@ -272,18 +279,20 @@ export async function grantPrices(
   caller: Caller,
   kind: DocumentKind,
   rows: readonly string[],
+  cartId?: string | null,
 ): Promise<void> {
   if (can(caller, 'price_edit')) return
-  const { read, readRows }: Kind = kinds[kind]
+  const { read, readRows, ownerOf }: Kind = kinds[kind]
   const written = await (readRows
     ? readDocument(db, readRows, rows)
     : Promise.all(rows.map((id) => readDocument(db, read, id))))
+  let given = 0
   for (const document of [written].flat()) {
-    if (!document) continue
-    const lines = await ownLines(db, document)
-    const isGiven = lines.some((line) => line.discount > 0 || line.free_qty > 0)
-    if (isGiven || (await isBelowPrice(db, lines, document))) return assertApproved(db)
+    if (document) given += await givenAway(db, await ownLines(db, document), document)
   }
+  if (given === 0) return
+  const owners = ownerOf ? await db.query<{ id: string | null }>(ownerOf, [rows]) : []
+  await assertApproved(db, given, [...rows, ...owners.map(({ id }) => id), cartId])
 }
 
 /** What of a parked cart its document doesn't grant anyway. */
@@ -322,13 +331,23 @@ export async function grantSpecialPrices(db: Db, caller: Caller, rows: readonly 
   if (can(caller, 'price_edit')) return
   const prices = await db.rows<{ customer_id: string; product_id: string; unit_price: number }>`
     select customer_id, product_id, price as unit_price from customer_prices where id = any(${rows}::uuid[]) and price > 0`
+  let given = 0
   for (const [customerId, own] of Map.groupBy(prices, (price) => price.customer_id)) {
-    const lines = own.map((price) => ({ ...price, quantity: 1 }))
-    if (await isBelowPrice(db, lines, { customerId, isOwn: true })) return assertApproved(db)
+    const lines = own.map((price) => ({ ...price, quantity: 1, discount: 0, free_qty: 0 }))
+    given += await givenAway(db, lines, { customerId, isOwn: true })
   }
+  if (given > 0) await assertApproved(db, given, rows)
 }
 
-async function assertApproved(db: Db): Promise<void> {
-  if (await spendDiscountApproval(db)) return
+async function assertApproved(
+  db: Db,
+  given: number,
+  documents: readonly (string | null | undefined)[],
+): Promise<void> {
+  const approved = await spendDiscountApproval(
+    db,
+    documents.filter((id) => id != null),
+  )
+  if (approved !== null && given <= approved + 0.01) return
   throw new Refusal(missingApproval, { status: 403, code: 'approval_needed' })
 }

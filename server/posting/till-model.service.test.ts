@@ -60,7 +60,7 @@ async function walk(store: TestStore, seed: number, steps: number) {
     await newProduct(store, { sell_price: 3.35, cost_price: 1.115, stock_qty: 5 }),
   ]
   const stock = new Map(products.map(({ id }) => [id, 5]))
-  const [buyer, insurer] = [await newCustomer(store), await newCustomer(store)]
+  const [buyer, insurer] = [await newCustomer(store), await newCustomer(store, { customer_type: 'insurer' })]
   const [owing, insuring] = [new Notebook(), new Notebook()]
   const shift = (await store.owner.rpc('open_shift', { p_opening: 100 })) as { id: string }
   let drawer = 10_000

@@ -15,6 +15,7 @@ it('keeps prices, rights and terms with what they were, whichever way they are c
   await owner.update('products', { description: 'كامل الدسم' }, { id: `eq.${id}` })
   const [customer] = (await owner.insert('customers', { name: 'سالم' })) as { id: string }[]
   await owner.update('customers', { credit_limit: 900 }, { id: `eq.${customer?.id}` })
+  await owner.insert('customers', { name: 'وليد', credit_limit: 50 })
   const price = { customer_id: customer?.id, product_id: id, price: 6 }
   await owner.insert('customer_prices', price)
   await owner.delete('customer_prices', { product_id: `eq.${id}` })
@@ -32,6 +33,7 @@ it('keeps prices, rights and terms with what they were, whichever way they are c
     expect.stringMatching(/^login: /),
     'delete: حليب — سعر خاص: 6',
     'price_changed: حليب — سعر خاص: 6',
+    expect.stringContaining('customer_terms: وليد — حد الائتمان: 50'),
     'customer_terms: سالم — حد الائتمان: 0 ← 900',
     'product_updated: حليب — سعر البيع: 5 ← 7',
     'product_added: حليب — سعر البيع: 5',

@@ -78,7 +78,7 @@ export const pos_upsert_food_order = procedure({
     const { priced, ...answer } = saved
     if (sale) nameInvoiceOnOrder(db, sale.id)
     // The sale of the order will be believed these prices.
-    else await grantPrices(db, caller, 'order', priced)
+    else await grantPrices(db, caller, 'order', priced, args.p_cart_id)
     return answer
   },
 })

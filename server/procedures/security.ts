@@ -1,10 +1,11 @@
 import { z } from 'zod'
 import { recordActivity } from '../activity.ts'
+import { amount } from '../arguments.ts'
 import type { Caller } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
-import { countTry, forgetTries, lockedMessage } from '../identity/attempts.ts'
+import { countTry, fewAtOnce, forgetTries, lockedMessage } from '../identity/attempts.ts'
 import { hashPin } from '../identity/passwords.ts'
-import { procedure } from '../procedure.ts'
+import { procedure, type Transaction } from '../procedure.ts'
 import { forbidden, notFound, Refusal } from '../refusal.ts'
 
 /** Whose PIN approves what a cashier may not do alone. */
@@ -66,7 +67,9 @@ export const set_supervisor_pin = procedure({
   },
 })
 
-/** The try is counted for good before anything is checked: a note that can't be written down must not make it free. */
+/** Tries that a person has before each failure locks them out for a while. */
+const freeTries = 5
+
 export const verify_supervisor_pin = procedure({
   may: 'staff',
   rights: 'platform',
@@ -74,36 +77,65 @@ export const verify_supervisor_pin = procedure({
     p_pin: pin,
     p_action: z.string().min(1).max(60),
     p_details: z.string().max(500).nullish(),
+    /** The cart or stored document whose discounts are approved, and the sum that the supervisor was shown. */
+    p_document_id: z.guid().nullish(),
+    p_amount: amount.nullish(),
   }),
-  steps: async (transaction, { p_pin, p_action, p_details }, { storeId, userId }) => {
-    const now = new Date()
-    const subject = `pin:${storeId}:${userId}`
-    const { isAllowed, lockedUntil } = await transaction((db) => countTry(db, subject, 5, now))
-    if (!isAllowed) return { ok: false, error: lockedMessage(lockedUntil, now) }
-    const hash = await hashPin(p_pin, storeId)
-    return transaction(async (db) => {
-      const supervisor = await db.row<{ user_id: string; display_name: string }>`
-        select user_id, m.display_name from platform.supervisor_pins p join staff m using (tenant_id, user_id)
-         where tenant_id = ${storeId} and p.pin_hash = ${hash} and m.is_active and m.role = any(${supervisorRoles})`
-      const what = p_details || p_action
-      if (!supervisor) {
-        await recordActivity(db, { action: 'supervisor_pin_failed', entityType: 'approval', details: what })
-        return { ok: false, error: 'رمز المشرف غير صحيح' }
-      }
-      await forgetTries(db, subject)
-      const approvalId = await db.value<string>`
-        insert into approvals (tenant_id, cashier_id, supervisor_id, action, details)
-        values (${storeId}, ${userId}, ${supervisor.user_id}, ${p_action}, ${p_details}) returning id`
-      await recordActivity(db, {
-        action: 'supervisor_pin_approved',
-        entityType: 'approval',
-        entityId: approvalId,
-        details: `${what} — ${supervisor.display_name}`,
-      })
-      return { ok: true, supervisor_name: supervisor.display_name }
-    })
+  steps: (transaction, args, caller) => {
+    const subject = `pin:${caller.storeId}:${caller.userId}`
+    return fewAtOnce(
+      subject,
+      freeTries,
+      () => verifyPin(transaction, args, caller, subject),
+      () => {
+        const now = new Date()
+        return { ok: false, error: lockedMessage(now, now) }
+      },
+    )
   },
 })
+
+interface PinTry {
+  p_pin: string
+  p_action: string
+  p_details?: string | null | undefined
+  p_document_id?: string | null | undefined
+  p_amount?: number | null | undefined
+}
+
+/** The try is counted for good before anything is checked: a note that can't be written down must not make it free. */
+async function verifyPin(
+  transaction: Transaction,
+  { p_pin, p_action, p_details, p_document_id, p_amount }: PinTry,
+  { storeId, userId }: Caller,
+  subject: string,
+): Promise<{ ok: boolean; error?: string; supervisor_name?: string }> {
+  const now = new Date()
+  const { isAllowed, lockedUntil } = await transaction((db) => countTry(db, subject, freeTries, now))
+  if (!isAllowed) return { ok: false, error: lockedMessage(lockedUntil, now) }
+  const hash = await hashPin(p_pin, storeId)
+  return transaction(async (db) => {
+    const supervisor = await db.row<{ user_id: string; display_name: string }>`
+      select user_id, m.display_name from platform.supervisor_pins p join staff m using (tenant_id, user_id)
+       where tenant_id = ${storeId} and p.pin_hash = ${hash} and m.is_active and m.role = any(${supervisorRoles})`
+    const what = p_details || p_action
+    if (!supervisor) {
+      await recordActivity(db, { action: 'supervisor_pin_failed', entityType: 'approval', details: what })
+      return { ok: false, error: 'رمز المشرف غير صحيح' }
+    }
+    await forgetTries(db, subject)
+    const approvalId = await db.value<string>`
+      insert into approvals (tenant_id, cashier_id, supervisor_id, action, details, document_id, amount)
+      values (${storeId}, ${userId}, ${supervisor.user_id}, ${p_action}, ${p_details}, ${p_document_id}, ${p_amount}) returning id`
+    await recordActivity(db, {
+      action: 'supervisor_pin_approved',
+      entityType: 'approval',
+      entityId: approvalId,
+      details: `${what} — ${supervisor.display_name}`,
+    })
+    return { ok: true, supervisor_name: supervisor.display_name }
+  })
+}
 
 interface Device {
   id: string

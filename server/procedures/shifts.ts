@@ -1,10 +1,18 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
+import { arabicCountPhrase } from '#src/core/arabic-count.ts'
 import { recordActivity } from '../activity.ts'
 import { amount } from '../arguments.ts'
 import { isManager, momentOf } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
-import { correctClosedShift, settleShift, shiftFigures } from '../posting/shifts.ts'
+import { tellOfLooseCash } from '../posting/loose-cash.ts'
+import {
+  clockTolerance,
+  correctClosedShift,
+  settleShift,
+  shiftFigures,
+  tellShortage,
+} from '../posting/shifts.ts'
 import { procedure } from '../procedure.ts'
 import { forbidden, notFound, Refusal } from '../refusal.ts'
 import { postingFor } from '../rights.ts'
@@ -22,7 +30,15 @@ interface Shift {
 /** A shift as every screen reads it. An open one shows its figures of this moment. */
 async function readShifts(
   db: Db,
-  wanted: { id?: string; userId?: string | null; openOnly?: boolean; limit?: number; offset?: number },
+  wanted: {
+    id?: string
+    userId?: string | null
+    openOnly?: boolean
+    /** Also those that sales have named, and that nobody has opened for an hour. */
+    withUnopened?: boolean
+    limit?: number
+    offset?: number
+  },
 ): Promise<Shift[]> {
   const shifts = await db.rows<Shift>`
     select s.id, s.user_id, coalesce(u.display_name, s.user_name) as user_name, s.opening_balance, s.closing_balance,
@@ -30,7 +46,8 @@ async function readShifts(
            s.difference, s.status, s.opened_at, s.closed_at, s.notes
       from shifts s
       left join staff u on u.user_id = s.user_id
-     where not (s.is_placeholder and s.status = 'open')
+     where (not (s.is_placeholder and s.status = 'open')
+            or ${wanted.withUnopened ?? false}::boolean and s.opened_at < app.now() - interval '1 hour')
        and (${wanted.id ?? null}::uuid is null or s.id = ${wanted.id ?? null}::uuid)
        and (${wanted.userId ?? null}::uuid is null or s.user_id = ${wanted.userId ?? null}::uuid)
        and (not ${wanted.openOnly ?? false}::boolean or s.status = 'open')
@@ -53,7 +70,12 @@ export const shifts_list = procedure({
     p_offset: z.number().int().min(0).default(0),
   }),
   run: (db, { p_limit, p_offset }, caller) =>
-    readShifts(db, { userId: isManager(caller) ? null : caller.userId, limit: p_limit, offset: p_offset }),
+    readShifts(db, {
+      userId: isManager(caller) ? null : caller.userId,
+      withUnopened: isManager(caller),
+      limit: p_limit,
+      offset: p_offset,
+    }),
 })
 
 export const current_shift = procedure({
@@ -106,6 +128,7 @@ async function openShift(
            branch_id = excluded.branch_id, is_placeholder = false`,
     [id, userId, opening, openedAt],
   )
+  if (openedAt) await takeLooseCash(db, id)
   // Its closing may have arrived before its opening.
   if (known) await correctClosedShift(db, id)
   await recordArrival(db, userId, openedAt)
@@ -116,6 +139,24 @@ async function openShift(
     details: `رصيد افتتاحي: ${opening}`,
   })
   return id
+}
+
+/** What its cashier took online while the opening still waited on the device lies in this drawer. */
+async function takeLooseCash(db: Db, shiftId: string): Promise<void> {
+  await db.rows`
+    with shift as (select id, user_id, opened_at from shifts where id = ${shiftId}),
+    taken as (
+      update tenders t set shift_id = shift.id from shift
+       where t.tenant_id = app.store_id() and t.shift_id is null and t.user_id = shift.user_id and t.day >= app.local_date(shift.opened_at)
+         and t.created_at >= shift.opened_at
+         -- A sale that somebody else only said was theirs stays in nobody's drawer.
+         and not exists (select from sales s where s.id = t.source_id and s.posted_by is distinct from s.user_id)
+      returning t.source_id, t.source_type
+    ), refunded as (
+      update refunds r set shift_id = ${shiftId} from taken where r.tenant_id = app.store_id() and r.id = taken.source_id
+    )
+    update sales s set shift_id = ${shiftId} from taken
+     where s.tenant_id = app.store_id() and s.id = taken.source_id and taken.source_type = 'sale'`
 }
 
 async function assertNoOpenShift(db: Db, userId: string): Promise<void> {
@@ -157,29 +198,64 @@ export const close_shift = procedure({
       )
       await settleShift(db, args.p_shift_id)
       await recordClosing(db, args.p_shift_id)
+      await recordOverlap(db, args.p_shift_id)
     }
     return (await readShifts(db, { id: args.p_shift_id }))[0]
   },
 })
 
-/** Less than one unit of the currency either way is counted as right. */
 async function recordClosing(db: Db, shiftId: string): Promise<void> {
-  const closed = await db.row<{ name: string; total_sales: number; missing: number | null }>`
-    select coalesce(u.display_name, s.user_name, '') as name, s.total_sales, app.money(-s.difference) as missing
+  const closed = await db.row<{
+    name: string
+    total_sales: number
+    expected: number
+    missing: number | null
+  }>`
+    select coalesce(u.display_name, s.user_name, '') as name, s.total_sales, app.money(s.expected_balance) as expected,
+           app.money(-s.difference) as missing
       from shifts s left join staff u on u.user_id = s.user_id where s.id = ${shiftId}`
   if (!closed) return
-  const { name, total_sales, missing } = closed
+  const { name, total_sales, expected, missing } = closed
   const shift = { entityType: 'shift', entityId: shiftId }
   await recordActivity(db, {
     ...shift,
     action: 'shift_closed',
     details: `${name} — إجمالي المبيعات: ${total_sales}`,
   })
-  if (missing === null || missing <= 1) return
-  await recordActivity(db, { ...shift, action: 'shift_shortage', details: `${name} — عجز: ${missing}` })
-  await db.rows`
-    insert into merchant_notifications (kind, source, severity, title, body)
-    values ('shift_shortage', 'system', 'warning', 'عجز في وردية', ${`${name}: ${missing}`})`
+  if (missing === null) {
+    await recordActivity(db, {
+      ...shift,
+      action: 'shift_uncounted',
+      details: `${name} — المتوقع في الدرج: ${expected}`,
+    })
+  }
+  await tellShortage(db, shiftId)
+}
+
+/**
+ * A device opens its next shift without a connection before it can close the last one, so a second one is never refused.
+ * Two drawers of one person at the same time are something else: each could be counted without the other's money. It is
+ * said once, when the first of them is closed.
+ */
+async function recordOverlap(db: Db, shiftId: string): Promise<void> {
+  const other = await db.row<{ user_id: string; name: string; minutes: number; counted: number | null }>`
+    select s.user_id, coalesce(s.user_name, '') as name, s.closing_balance as counted,
+           floor(extract(epoch from least(s.closed_at, coalesce(o.closed_at, app.now())) - greatest(s.opened_at, o.opened_at)) / 60)
+             as minutes
+      from shifts s join shifts o on o.user_id = s.user_id and o.id <> s.id and not o.is_placeholder
+     where s.id = ${shiftId} and not s.is_placeholder and o.opened_at < s.closed_at
+       and least(s.closed_at, coalesce(o.closed_at, app.now())) - greatest(s.opened_at, o.opened_at) > ${clockTolerance}::interval
+       and not exists (select from activity_log where action = 'shifts_overlapped' and entity_id = o.id::text)
+     order by minutes desc limit 1`
+  if (!other) return
+  await recordActivity(db, {
+    action: 'shifts_overlapped',
+    entityType: 'shift',
+    entityId: shiftId,
+    details: `${other.name} — ورديتان مفتوحتان معاً ${arabicCountPhrase(other.minutes, 'دقيقة', 'دقيقتين', 'دقائق')}`,
+  })
+  // Where nobody counted, the notice has the drawer already.
+  if (other.counted !== null) await tellOfLooseCash(db, { userId: other.user_id, amount: other.counted })
 }
 
 export const shift_live_stats = procedure({

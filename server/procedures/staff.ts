@@ -101,7 +101,7 @@ export const set_staff_active = procedure({
     if (!p_active) {
       await endSessions(db, p_user_id, { storeId })
       await db.rows`
-        delete from platform.posting_keys where tenant_id = ${storeId} and account_id = ${p_user_id}`
+        update platform.posting_keys set is_ended = true where tenant_id = ${storeId} and account_id = ${p_user_id}`
     }
     await recordStaff(db, p_active ? 'staff_activated' : 'staff_deactivated', p_user_id, member.display_name)
     return null

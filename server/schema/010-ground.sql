@@ -302,10 +302,15 @@ create table merchant_notifications (
   title text not null,
   body text not null default '',
   is_read boolean not null default false,
+  -- Of a notice that grows with what one person does in a day, instead of coming again each time.
+  about uuid,
+  day date,
+  amount numeric,
   created_at timestamptz not null default app.now(),
   primary key (tenant_id, id)
 );
 create index notifications_unread on merchant_notifications (tenant_id, created_at desc) where not is_read;
+create unique index notification_of_day on merchant_notifications (tenant_id, kind, about, day) where about is not null;
 
 -- Pictures, stored once each and served by their address. The hash is the SHA-256 of the bytes.
 create table media (

@@ -92,6 +92,8 @@ create table posting_keys (
   account_id uuid not null references accounts on delete cascade,
   device_id uuid,
   public_key bytea not null,
+  -- Its person was dismissed: it still proves whose a sale was, and opens nothing else, also when they come back.
+  is_ended boolean not null default false,
   created_at timestamptz not null default now(),
   primary key (tenant_id, id),
   foreign key (tenant_id, device_id) references devices on delete cascade

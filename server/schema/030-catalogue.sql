@@ -76,6 +76,10 @@ create table products (
   -- A price that is no number would make every sum of the books none.
   check (sell_price between 0 and 99999999999 and cost_price between 0 and 99999999999
          and coalesce(wholesale_price, 0) between 0 and 99999999999),
+  -- One product with anything else would stop every import and every look at the packs.
+  check (coalesce(jsonb_typeof(price_tiers), 'null') in ('array', 'null')
+         and coalesce(jsonb_typeof(units_json), 'null') in ('array', 'null')
+         and coalesce(jsonb_typeof(alternatives_json), 'null') in ('array', 'null')),
   foreign key (tenant_id, category_id) references categories,
   foreign key (tenant_id, tax_rate_id) references tax_rates
 )

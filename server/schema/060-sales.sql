@@ -88,7 +88,10 @@ create table sales (
   booked_on date,
   voided_on date,
   day date not null default app.today(),
+  -- The moment that it is booked on, which somebody may have chosen.
   created_at timestamptz not null default app.now(),
+  -- When the money went into the drawer.
+  rung_at timestamptz not null default app.now(),
   updated_at timestamptz,
   primary key (tenant_id, id),
   unique (tenant_id, invoice_number),
@@ -291,13 +294,16 @@ create table transfer_reconciliations (
 );
 create index reconciliations_newest on transfer_reconciliations (tenant_id, status, created_at desc);
 
--- A supervisor's word for one sensitive step of one cashier; a posting that needs it uses it up.
+-- A supervisor's word for one sensitive step of one cashier; a posting that needs it uses it up. A discount is allowed for
+-- one cart or stored document, and up to the sum that the supervisor was shown.
 create table approvals (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,
   id uuid not null default gen_random_uuid(),
   action text not null,
   cashier_id uuid not null default app.user_id(),
   supervisor_id uuid not null,
+  document_id uuid,
+  amount numeric,
   details text,
   created_at timestamptz not null default app.now(),
   used_at timestamptz,

@@ -68,6 +68,11 @@ create trigger log_change after update on customers
   for each row when (current_user = 'vantu_tables')
   execute function app.log_change('customer_terms', 'customer_terms', 'customer', 'name', 'credit_limit', 'حد الائتمان',
     'customer_type', 'نوع العميل', 'price_list_id', 'قائمة أسعار');
+create trigger log_terms after insert on customers
+  for each row when (current_user = 'vantu_tables'
+    and (new.credit_limit <> 0 or new.customer_type = 'wholesale' or new.price_list_id is not null))
+  execute function app.log_change('customer_terms', 'customer_terms', 'customer', 'name', 'credit_limit', 'حد الائتمان',
+    'customer_type', 'نوع العميل', 'price_list_id', 'قائمة أسعار');
 create trigger log_change after insert or update on branches
   for each row when (current_user = 'vantu_tables')
   execute function app.log_change('branch_created', 'branch_updated', 'branch', 'name', 'name', 'الاسم', 'code', 'الرمز', 'is_active', 'نشط');

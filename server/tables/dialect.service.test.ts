@@ -274,7 +274,11 @@ describe('writing', () => {
     const reply = await fetch(api.cfg.apiUrl + product?.image_path)
     expect(reply.headers.get('content-type')).toBe('image/png')
     expect(Buffer.from(await reply.arrayBuffer()).toString('base64')).toBe(pixel)
-    const program = { image_path: 'data:image/svg+xml;base64,PHN2Zy8+' }
-    expect(await api.update('products', program, { id: `eq.${ids.ماء}` })).toMatchObject([program])
+    // One that could hold a program is only ever drawn.
+    const drawn = { image_path: 'data:image/svg+xml;utf8,%3Csvg/%3E' }
+    const [other] = (await api.update('products', drawn, { id: `eq.${ids.ماء}` })) as Array<typeof drawn>
+    const { headers, status } = await fetch(api.cfg.apiUrl + other?.image_path)
+    expect([status, headers.get('content-type')]).toEqual([200, 'image/svg+xml'])
+    expect(headers.get('content-security-policy')).toContain('sandbox')
   })
 })

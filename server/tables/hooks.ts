@@ -55,15 +55,15 @@ const asksForSpecialPrices: TableHook = (db, _rows, caller) => (written) =>
 const productPictures = ['image_path', 'image_url']
 
 interface TableHooks {
-  /** Its rows may carry pictures, so requests that write it may be larger than others. */
-  hasPictures?: true
+  /** Which columns of its rows take pictures, so that requests that write it may be larger than others. */
+  isPicture?: (row: Readonly<Row>, column: string) => boolean
   insert?: TableHook
   update?: TableHook
 }
 
 export const tableHooks: Readonly<Record<string, TableHooks>> = {
   products: {
-    hasPictures: true,
+    isPicture: (_row, column) => productPictures.includes(column),
     insert: async (db, rows, caller) => {
       await keepPictures(db, caller, rows, productPictures)
       return openStock(db, rows)
@@ -74,7 +74,7 @@ export const tableHooks: Readonly<Record<string, TableHooks>> = {
     },
   },
   settings: {
-    hasPictures: true,
+    isPicture: (row, column) => row.key === 'store_logo' && column === 'value',
     insert: async (db, rows, caller) => {
       await acceptSettings(db, rows, caller)
       return undefined

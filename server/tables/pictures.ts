@@ -1,9 +1,18 @@
 import { createHash } from 'node:crypto'
 import type { Caller } from '../caller.ts'
 import type { Database, Db } from '../database/connection.ts'
+import { longestText, tooLarge } from '../http/read-json.ts'
+import { Refusal } from '../refusal.ts'
 
-/** Pictures that a browser only ever draws. An SVG can hold a program, so it stays in the row as it was sent. */
-const pictureAddress = /^data:(image\/(?:png|jpeg|webp|gif|avif));base64,([A-Za-z0-9+/=\s]+)$/
+/** How the files of each kind begin. An SVG can hold a program: it is served so that a browser only draws it. */
+const beginnings: Readonly<Record<string, RegExp>> = {
+  'image/png': /^\x89PNG\r\n/,
+  'image/jpeg': /^\xff\xd8\xff/,
+  'image/webp': /^RIFF[\s\S]{4}WEBP/,
+  'image/gif': /^GIF8/,
+  'image/avif': /^[\s\S]{4}ftyp(?:avi[fs]|mif1|msf1)/,
+  'image/svg+xml': /^(?:\xef\xbb\xbf)?\s*<(?:svg|\?xml|!DOCTYPE\s+svg|!--)/i,
+}
 
 /**
  * A picture sent as a data address is stored once, and its own address kept in the row instead: lists that show
@@ -18,16 +27,41 @@ export async function keepPictures(
   const pictures = new Map<string, { type: string; bytes: Buffer }>()
   for (const row of rows) {
     for (const column of columns) {
-      const [, type, content] = String(row[column] ?? '').match(pictureAddress) ?? []
-      if (!type || !content) continue
-      const bytes = Buffer.from(content, 'base64')
-      const hash = createHash('sha256').update(bytes).digest('hex')
-      pictures.set(hash, { type, bytes })
-      row[column] = `/media/${caller.storeId}/${hash}`
+      const address = row[column]
+      if (typeof address !== 'string') continue
+      if (/^\s*data:/i.test(address)) {
+        const picture = readPicture(address)
+        const hash = createHash('sha256').update(picture.bytes).digest('hex')
+        pictures.set(hash, picture)
+        row[column] = `/media/${caller.storeId}/${hash}`
+      } else if (address.length > longestText) throw tooLarge()
     }
   }
   for (const [hash, { type, bytes }] of pictures) {
     await db.rows`insert into media (hash, content_type, bytes) values (${hash}, ${type}, ${bytes}) on conflict do nothing`
+  }
+}
+
+function readPicture(address: string): { type: string; bytes: Buffer } {
+  const comma = address.indexOf(',')
+  const [type = '', ...terms] = address.slice(0, comma).trim().slice('data:'.length).toLowerCase().split(';')
+  const content = address.slice(comma + 1)
+  const bytes = terms.includes('base64') ? Buffer.from(content, 'base64') : Buffer.from(unescaped(content))
+  const beginning = Object.hasOwn(beginnings, type) ? beginnings[type] : undefined
+  const isDrawn = type !== 'image/svg+xml' || bytes.includes('<svg')
+  if (comma < 0 || !isDrawn || !beginning?.test(bytes.toString('latin1', 0, 200))) {
+    throw new Refusal('هذا الملف ليس صورة يمكن عرضها — اختر صورة PNG أو JPEG أو WebP أو GIF أو SVG', {
+      code: 'bad_picture',
+    })
+  }
+  return { type, bytes }
+}
+
+function unescaped(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
   }
 }
 

@@ -13,6 +13,11 @@ import { keepPictures } from './pictures.ts'
 /** Checks settings that are about to be written, keeps what hangs on them in step, and puts what changes on record. */
 export async function acceptSettings(db: Db, rows: Row[], caller: Caller): Promise<void> {
   if (rows.some((row) => !mayWriteSetting(caller, String(row.key)))) throw forbidden()
+  const prefix = rows.find((row) => row.key === 'invoice_prefix')
+  // It stands in the number of every invoice, which the next sale would fail to get.
+  if (String(prefix?.value ?? '').length > longestPrefix) {
+    throw new Refusal(`بادئة الفاتورة أطول من المسموح — اكتبها في ${longestPrefix} حرفاً على الأكثر`)
+  }
   const logos = rows.filter((row) => row.key === 'store_logo')
   await keepPictures(db, caller, logos, ['value'])
 
@@ -38,6 +43,7 @@ async function takeVatNumber(db: Db, typed: string, before: string | null | unde
   if (!isSaudiVatNumber(number)) throw new Refusal(vatNumberFault, { code: 'invalid_vat_number' })
   return number
 }
+const longestPrefix = 20
 
 /** The last numbers given, which every device may send after a newer one has been given elsewhere. */
 const counters: ReadonlySet<string> = new Set(['invoice_counter', 'barcode_counter', 'patient_code_counter'])

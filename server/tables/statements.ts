@@ -214,7 +214,7 @@ export class StatementWriter {
     const { rows } = table.access
     if (!rows || !this.isLimited(table)) return null
     const isNamed = [...rows.namedBy, ...(rows.foundBy ?? [])].some((column) => named.has(column))
-    return isNamed ? null : rows.own(row)
+    return isNamed || !this.caller ? null : rows.own(row, this.caller)
   }
 }
 

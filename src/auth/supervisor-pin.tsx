@@ -47,7 +47,13 @@ export const supervisorPinService = {
     api.rpc('set_supervisor_pin', { p_user_id: userId, p_pin: digitsOnly(pin) }),
 
   /** The server finds the supervisor by the PIN and records the approval. */
-  async verifyPin(api: ApiClient, pin: string, action: string, details?: string | null): Promise<PinVerdict> {
+  async verifyPin(
+    api: ApiClient,
+    pin: string,
+    action: string,
+    details?: string | null,
+    discount?: ApprovedDiscount,
+  ): Promise<PinVerdict> {
     const digits = digitsOnly(pin)
     if (digits.length < 4 || digits.length > 8) {
       return { ok: false, error: 'أدخل رمز مشرف مكوّناً من 4 إلى 8 أرقام' }
@@ -56,17 +62,22 @@ export const supervisorPinService = {
       p_pin: digits,
       p_action: action,
       p_details: details ?? null,
+      ...(discount && { p_document_id: discount.documentId, p_amount: discount.amount }),
     })
     const { ok, error, supervisor_name } = (verdict ?? {}) as Partial<PinVerdict>
     return { ok: ok === true, error, supervisor_name }
   },
 }
 
+/** The cart or stored document that discounts are approved for, and the most that they may come to. */
+export type ApprovedDiscount = { documentId: string; amount: number }
+
 export type ApprovalRequest = {
   /** The key of the operation for the audit log, as `pos_refund`. */
   action: string
   actionLabel: string
   details?: string
+  discount?: ApprovedDiscount
 }
 
 export interface SupervisorPinDialogProps extends ApprovalRequest {
@@ -84,6 +95,7 @@ function PinDialog({
   action,
   actionLabel,
   details,
+  discount,
   onClose,
   onApproved,
 }: Omit<SupervisorPinDialogProps, 'open'>) {
@@ -101,7 +113,7 @@ function PinDialog({
     setBusy(true)
     setError('')
     try {
-      const verdict = await supervisorPinService.verifyPin(api, pin, action, details)
+      const verdict = await supervisorPinService.verifyPin(api, pin, action, details, discount)
       setPin('')
       if (verdict.ok) {
         const name = verdict.supervisor_name || 'المشرف'
@@ -216,6 +228,7 @@ export function useSupervisorApproval(): {
       action={request.action}
       actionLabel={request.actionLabel}
       details={request.details}
+      discount={request.discount}
       onClose={() => settle(false)}
       onApproved={() => settle(true)}
     />

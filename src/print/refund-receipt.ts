@@ -9,6 +9,7 @@ import { refundsApi } from '#src/domain/sales/refunds.ts'
 import type { PostedRefund, RefundItemRow, SaleItemRow, SaleListRow } from '#src/domain/sales/sale-records.ts'
 import { salesApi } from '#src/domain/sales/sales.ts'
 import { toast } from '#src/ui/toast.tsx'
+import { recordPrintedDrawer } from './drawer-log.ts'
 import { printSale } from './print-sale.ts'
 import type { PrintSaleOptions, ReceiptModel } from './receipt-model.ts'
 import { readZatcaCodes, reprintSale, useSalePrintOptions } from './reprint-sale.ts'
@@ -94,6 +95,7 @@ export async function printRefund(
   const refund = await refundsApi.byId(api, refundId)
   if (!refund) throw new Error('تعذّر تحميل المرتجع')
   const { note, signedQr } = await readCreditNote(api, refund)
+  void recordPrintedDrawer(api, `طباعة مرتجع ${refund.refund_number ?? ''}`, refund.sale_id)
   // What the extensions say belongs to sales.
   await printSale(note, { ...options, signedQr, sections: [] })
   const taken = refund.exchange_sale_id ? await salesApi.byId(api, refund.exchange_sale_id) : null

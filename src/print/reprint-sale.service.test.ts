@@ -1,13 +1,26 @@
 import { beforeEach, expect, it } from 'vitest'
 import { useAppStore } from '#src/core/app-store.ts'
+import { useDevicePrefs } from '#src/core/device-prefs.ts'
+import { activityLogApi } from '#src/domain/activity/activity-log.ts'
 import { refundsApi } from '#src/domain/sales/refunds.ts'
 import { salesApi } from '#src/domain/sales/sales.ts'
 import { newStore } from '#tests/harness/store.ts'
 import { newCustomer, newProduct, saleOf, sell } from '#tests/harness/till.ts'
+import { recordPrintedDrawer } from './drawer-log.ts'
 import { readCreditNote } from './refund-receipt.ts'
 import { readSaleReceipt } from './reprint-sale.ts'
 
 beforeEach(() => useAppStore.setState({ settings: { country: 'SA' } }))
+
+it('puts on record that paper opened the drawer', async () => {
+  const { owner } = await newStore()
+  const print = () => recordPrintedDrawer(owner, 'إعادة طباعة INV-000001')
+  await print()
+  useDevicePrefs.setState({ openCashDrawer: true })
+  await print()
+  const { rows } = await activityLogApi.search(owner, { action: 'drawer_opened' })
+  expect(rows).toMatchObject([{ details: 'إعادة طباعة INV-000001' }])
+})
 
 it('reads back what a sale says on paper: customer, rates, serials, and the batches that were drawn', async () => {
   const store = await newStore({ country: 'SA' })

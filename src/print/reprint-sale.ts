@@ -7,6 +7,7 @@ import { useDefaultReceiptOptions } from '#src/domain/sales/receipt-template.ts'
 import { salesApi } from '#src/domain/sales/sales.ts'
 import type { SalesRegisterRow } from '#src/domain/sales/sales-register.tsx'
 import { toast } from '#src/ui/toast.tsx'
+import { recordPrintedDrawer } from './drawer-log.ts'
 import { downloadSaleEscpos, printSale } from './print-sale.ts'
 import type { PrintSaleOptions, ReceiptModel } from './receipt-model.ts'
 import { saleToReceipt } from './sale-receipt.ts'
@@ -31,6 +32,8 @@ export async function reprintSale(
     ? { receipt: saleToReceipt(sale, sale.offline_pending.items), signedQr: null }
     : await readSaleReceipt(api, sale)
   const options = { ...baseOptions, signedQr, provisional: sale.offline_pending !== undefined }
+  // A file opens the drawer only once somebody prints it.
+  void recordPrintedDrawer(api, `إعادة طباعة ${sale.invoice_number ?? ''}`, sale.id)
   await (mode === 'escpos' ? downloadSaleEscpos(receipt, options) : printSale(receipt, options))
 }
 

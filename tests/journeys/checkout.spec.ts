@@ -65,7 +65,7 @@ test('a queue is served by keyboard and scanner alone, through a cut line', asyn
 
 test('one press pays, once the extensions have had their say', async ({ shop, page }) => {
   const { store, product } = shop
-  const insurer = await newCustomer(store)
+  const insurer = await newCustomer(store, { customer_type: 'insurer' })
   const insureBy = (who: string) => page.evaluate((id) => localStorage.setItem('insurer', id), who)
   await shop.openOn(page)
   await insureBy(insurer.id)

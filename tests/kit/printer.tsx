@@ -2,10 +2,14 @@ import { QueryClientProvider } from '@tanstack/react-query'
 import { useState } from 'react'
 import { createRoot } from 'react-dom/client'
 import '#src/styles.css'
+import { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
+import type { PlatformConfig } from '#src/core/config.ts'
 import { LanguageRoot } from '#src/core/language/language-root.ts'
 import { currencyByCode } from '#src/core/money.ts'
 import { queryClient } from '#src/core/query-client.ts'
+import { RuntimeContext } from '#src/core/runtime.tsx'
+import type { SessionManager } from '#src/core/session-manager.ts'
 import { isDeviceLocalSetting } from '#src/domain/settings/store-settings.ts'
 import { applyDevicePrintSettings, type PrinterFields } from '#src/pages/settings/printer-settings.ts'
 import { PrinterTab } from '#src/pages/settings/printer-tab.tsx'
@@ -40,12 +44,18 @@ function PrinterPage() {
   )
 }
 
+// Nobody answers there: the drawer opens all the same.
+const cfg = { restUrl: '/rest/v1', authUrl: '/auth/v1', anonKey: 'anon', apiUrl: '' } as PlatformConfig
+const api = new ApiClient(cfg, () => 'token')
+
 useAppStore.setState({ settings: { country: 'SA' }, currency: currencyByCode('SAR') })
 createRoot(document.getElementById('root') as HTMLElement).render(
   <LanguageRoot>
     <QueryClientProvider client={queryClient}>
-      <PrinterPage />
-      <ToastHost />
+      <RuntimeContext.Provider value={{ cfg, api, auth: {} as SessionManager }}>
+        <PrinterPage />
+        <ToastHost />
+      </RuntimeContext.Provider>
     </QueryClientProvider>
   </LanguageRoot>,
 )

@@ -84,7 +84,7 @@ export function withNotification(
         item.sourceId === sourceId &&
         (sourceType === 'cloud_notif' || now - Date.parse(item.createdAt) < notificationDedupWindowMs),
     )
-  if (isRepeat) return items
+  if (isRepeat) return sourceType === 'cloud_notif' ? withNewWords(items, input) : items
   const added = {
     type: 'info' as const,
     ...input,
@@ -96,6 +96,13 @@ export function withNotification(
   const isOlder = (item: AppNotification) => Date.parse(item.createdAt) <= Date.parse(added.createdAt)
   const place = items.findIndex(isOlder)
   return items.toSpliced(place < 0 ? items.length : place, 0, added).slice(0, maxNotifications)
+}
+
+/** Some of the cloud's rows grow during their day. */
+function withNewWords(items: AppNotification[], { sourceId, body }: NotificationInput): AppNotification[] {
+  const place = items.findIndex((item) => item.sourceType === 'cloud_notif' && item.sourceId === sourceId)
+  const item = items[place]
+  return item && item.body !== body ? items.with(place, { ...item, body }) : items
 }
 
 export const useUnreadNotificationCount = (): number =>

@@ -109,6 +109,7 @@ export function buildSalePayload(input: SubmitSaleInput & { id: string }): SaleP
     coupon_code: input.couponCode?.trim().toUpperCase() || null,
     held_id: uuidOrNull(heldId),
     created_at: saleTime(input.saleDate, input.now ?? presentTime()).toISOString(),
+    rung_at: (input.now ?? presentTime()).toISOString(),
     ...(isUuid(userId) && { user_id: userId }),
     ...(input.loyaltyEarn > 0 && { loyalty_earn: round4(input.loyaltyEarn) }),
     ...(input.loyaltyRedeem > 0 && { loyalty_redeem: round4(input.loyaltyRedeem) }),

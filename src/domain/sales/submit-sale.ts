@@ -55,7 +55,7 @@ export async function submitSale(api: ApiClient, input: CartSale): Promise<Submi
     items: buildSaleItemsPayload(input.items),
   }
   if (!engine) return postOnline(api, sale)
-  if (engine.isOffline || (await waitsForCustomer(input))) return queueSale(engine, sale)
+  if (engine.isOffline || (await waitsForOthers(input))) return queueSale(engine, sale)
   return whileSelling(sale, () => postOrQueue(api, engine, sale))
 }
 
@@ -90,8 +90,12 @@ export const correctionsIn = (error: unknown): SaleCorrections | null =>
     ? (saleCorrections.safeParse(error.details).data ?? null)
     : null
 
-const waitsForCustomer = ({ customerId }: CartSale) =>
-  withinTime(browserHost, isWaitingHere(customerId), diskLimitMs).catch(() => false)
+/** Its customer, or the shift whose drawer has the money, was made without a connection and goes out first. */
+const waitsForOthers = ({ customerId, shiftId }: CartSale) =>
+  withinTime(browserHost, Promise.all([customerId, shiftId].map(isWaitingHere)), diskLimitMs).then(
+    (waiting) => waiting.includes(true),
+    () => false,
+  )
 
 export async function postOnline(
   api: ApiClient,

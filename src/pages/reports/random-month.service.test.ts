@@ -62,7 +62,7 @@ async function live(shop: TestStore, seed: number, book: Notebook): Promise<void
     products.push({ ...product, cost })
   }
   const buyer = await newCustomer(shop)
-  const insurer = await newCustomer(shop, { name: 'شركة تأمين' })
+  const insurer = await newCustomer(shop, { name: 'شركة تأمين', customer_type: 'insurer' })
   const [supplier] = (await shop.owner.insert('suppliers', { name: 'مورد' })) as { id: string }[]
   // Who may give discounts.
   await shop.as('manager')

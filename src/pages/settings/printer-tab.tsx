@@ -2,7 +2,9 @@ import type { ReactNode } from 'react'
 import { useAppStore } from '#src/core/app-store.ts'
 import type { PrintTransport } from '#src/core/device-prefs.ts'
 import type { IconName } from '#src/core/icon-names.ts'
+import { useApi } from '#src/core/runtime.tsx'
 import { storeSettingsTable } from '#src/core/settings/store-settings-table.ts'
+import { recordDrawer, recordPrintedDrawer } from '#src/print/drawer-log.ts'
 import { kickDrawerByTransport, printTestReceipt } from '#src/print/print-sale.ts'
 import { hasWebBluetooth } from '#src/print/transports/bluetooth.ts'
 import { hasNativeHardware } from '#src/print/transports/native-hardware.ts'
@@ -100,9 +102,11 @@ const serialBaudRates = ['9600', '19200', '38400', '57600', '115200']
 
 /** How this device prints, and what is printed on. */
 export function PrinterTab({ form, set, settings }: PrinterTabProps) {
+  const api = useApi()
   const testPrint = useAction({
     call: () => {
       applyDevicePrintSettings(form)
+      void recordPrintedDrawer(api, 'إيصال اختبار')
       const { settings: saved, currency } = useAppStore.getState()
       return printTestReceipt({ ...saved, ...settings }, currency, settings.business_name ?? '')
     },
@@ -112,6 +116,7 @@ export function PrinterTab({ form, set, settings }: PrinterTabProps) {
   const kick = useAction({
     call: () => {
       applyDevicePrintSettings(form)
+      void recordDrawer(api, 'من إعدادات الطابعة')
       return kickDrawerByTransport()
     },
     success: 'تم إرسال نبضة فتح درج النقدية',

@@ -36,7 +36,7 @@ export function shiftExport(shifts: readonly Shift[], range: DateRange, money: M
       shift.closed_at ? formatDateTime(shift.closed_at) : 'لم تغلق',
       shiftDuration(shift.opened_at, shift.closed_at),
       money.format(expectedCash(shift)),
-      shift.difference === null ? '—' : money.format(shift.difference),
+      shift.difference !== null ? money.format(shift.difference) : shift.status === 'closed' ? 'دون عدّ' : '—',
     ]),
     footerTotals: [
       'الإجمالي',

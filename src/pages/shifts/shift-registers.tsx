@@ -139,6 +139,7 @@ function ShiftBadges({ shift }: { shift: Shift }) {
   return (
     <span className="inline-flex gap-1">
       <Badge {...shiftStatuses.badge(shift.status)} />
+      {!isShiftOpen(shift) && shift.closing_balance === null && <Badge tone="warning">دون عدّ</Badge>}
       {verdict !== 'balanced' && (
         <Badge tone={verdict === 'shortage' ? 'danger' : 'success'}>
           {verdict === 'shortage' ? 'عجز' : 'فائض'} <Ltr>{whole.format(Math.abs(difference))}</Ltr>

@@ -10,6 +10,7 @@ import { readStoredSession, type Session } from '#src/core/session.ts'
 import { lookupTenant, readTenantCache, type TenantInfo } from '#src/core/tenant.ts'
 import { useBootState } from './boot-state.ts'
 import { followOtherWindows } from './other-windows.ts'
+import { shareShiftWithOtherWindows } from './shared-shift.ts'
 import { loadPublicPlatformSettings, type Settings } from './store-data.ts'
 
 /**
@@ -21,6 +22,7 @@ export async function boot(runtime: Runtime): Promise<void> {
   try {
     const resumed = resumeFromDevice(runtime)
     followOtherWindows(runtime, () => enterStore(runtime))
+    shareShiftWithOtherWindows()
     // Both apply themselves whenever they come; nobody waits longer for them than an eye takes to notice.
     const looks = Promise.all([lookupBrand(cfg, api), applyPlatformSettings(api)])
     const inTime = answerWithin<unknown>(brandPatience, looks, null)

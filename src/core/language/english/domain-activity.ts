@@ -1,5 +1,11 @@
 export const texts: Record<string, string> = {
   'مستند دُفع ناقصاً': 'Document paid short',
+  'إغلاق وردية دون عدّ': 'Shift closed without a count',
+  'ورديتان متداخلتان': 'Two shifts at once',
+  'نقد بلا وردية': 'Cash without a shift',
+  'فاتورة لم يُدفع كل مبلغها': 'Invoice not paid in full',
+  '{} — المتوقع في الدرج: {}': '{} — Expected in the drawer: {}',
+  '{} — ورديتان مفتوحتان معاً {}': '{} — Two shifts open at once for {#2}',
   'تعديل نقاط الولاء': 'Points adjusted',
   'إضافة تنويعات': 'Variants added',
   'استيراد منتجات': 'Products imported',

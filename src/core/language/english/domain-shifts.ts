@@ -1,4 +1,5 @@
 export const texts: Record<string, string> = {
+  'دون عدّ': 'Not counted',
   'رصيد افتتاحي: {}': 'Opening balance: {}',
   'إجمالي المبيعات: {}': 'Total sales: {}',
   'عجز: {}': 'Shortage: {}',

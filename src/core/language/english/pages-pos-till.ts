@@ -1,4 +1,7 @@
 export const texts: Record<string, string> = {
+  'الخصم: {} من {} — مجموع خصومات السلة: {}': 'Discount: {} of {} — all discounts of this cart: {}',
+  'شامل الضريبة': 'incl. VAT',
+  'قبل الضريبة': 'Before VAT',
   'انقطعت طباعة إيصال الفاتورة {}': 'Printing the receipt of invoice {} was cut off',
   'فاتورة بيع': 'Sale',
   'ساعة خاطئة': 'Wrong clock',

@@ -1,4 +1,6 @@
 export const texts: Record<string, string> = {
+  'إيصال اختبار': 'Test receipt',
+  'من إعدادات الطابعة': 'From the printer settings',
   // The settings themselves
   'طباعة تلقائية بعد البيع': 'Print after each sale',
   'طريقة الطباعة': 'How to print',

@@ -1,4 +1,6 @@
 export const texts: Record<string, string> = {
+  'طباعة مرتجع {}': 'Printed return {}',
+  'إعادة طباعة {}': 'Reprinted {}',
   'تعذّر تهيئة لوحة الرسم': 'The drawing surface is not available',
   'الشريط ≤ 255 صفاً': 'A band has at most 255 rows',
   'بيانات RGBA أقصر من {}×{}×4': 'RGBA data shorter than {}×{}×4',

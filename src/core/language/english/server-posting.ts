@@ -7,6 +7,13 @@ export const texts: Record<string, string> = {
   'عرض السعر {}': 'Quotation {}',
   'موعد {}': 'Appointment of {}',
   'الوصفة {}': 'Prescription {}',
+  'نقد لم يُعدّ في أي درج': 'Cash that no drawer was counted for',
+  'المدفوع أقل من إجمالي الفاتورة ولا عميل عليها — اختر العميل، وإلا فهي تحتاج صلاحية الخصم أو موافقة مشرف':
+    'Less was paid than the invoice comes to, and it has no customer — choose one, or it takes the right to give discounts or a supervisor’s approval',
+  'لا يتحمل جزءاً من الفاتورة إلا شركة تأمين أو عميل الفاتورة نفسه':
+    'Only an insurance company or the invoice’s own customer can take over a part of it',
+  'أرسل هذه الفاتورة غير من باعها، وليس عليها توقيعه — لم يُحتسب نقدها في أي درج':
+    'Somebody else sent this sale, without its cashier’s signature — its cash was counted in no drawer',
   'زيادة وردية': 'Shift surplus',
   'الحساب {} غير موجود في شجرة الحسابات': 'Account {} is not in the chart of accounts',
   'القيد غير متوازن — يجب أن يتساوى المدين والدائن': 'The entry does not balance — debits must equal credits',

@@ -1,5 +1,9 @@
 export const texts: Record<string, string> = {
   'لا يمكن حذف تذكرة صدرت فاتورتها': 'A ticket that was invoiced cannot be deleted',
+  'هذا الملف ليس صورة يمكن عرضها — اختر صورة PNG أو JPEG أو WebP أو GIF أو SVG':
+    'This file is no picture that can be shown — choose a PNG, JPEG, WebP, GIF or SVG',
+  'بادئة الفاتورة أطول من المسموح — اكتبها في {} حرفاً على الأكثر':
+    'The invoice prefix is too long — use at most {} characters',
   'القائمة مرتبطة بعملاء — افصلهم أولاً': 'Customers are linked to this list — unlink them first',
   'لا يمكن حذف الفرع الرئيسي': 'The main branch cannot be deleted',
   'لا يمكن حذف الفرع — فيه مخزون': 'This branch cannot be deleted — it holds stock',

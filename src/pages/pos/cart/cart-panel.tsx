@@ -61,7 +61,12 @@ export function CartPanel({ showGrandTotal, dense, mobileCards = false }: CartPa
         <CartStrip items={items} />
       )}
       {prompt && prompted && (
-        <LinePrompt kind={prompt.kind} line={prompted} onClose={() => setPrompt(null)} />
+        <LinePrompt
+          kind={prompt.kind}
+          line={prompted}
+          onTakeOff={actions.takeOff}
+          onClose={() => setPrompt(null)}
+        />
       )}
       {gateModal}
     </section>

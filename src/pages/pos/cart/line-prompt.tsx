@@ -12,11 +12,12 @@ import { TillButton } from '#src/ui/till-button.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { wholeStock } from '../catalogue/product-face.ts'
 import { BatchPickerDialog } from '../pickers/batch-picker.tsx'
-import { type PromptKind, placeOf } from './use-line-actions.ts'
+import { type LineActions, type PromptKind, placeOf } from './use-line-actions.ts'
 
 export interface LinePromptProps {
   kind: PromptKind
   line: CartLine
+  onTakeOff: LineActions['takeOff']
   onClose: () => void
 }
 
@@ -72,12 +73,11 @@ function PricePrompt({ line, onClose }: LineProps) {
   )
 }
 
-function DiscountPrompt({ line, onClose }: LineProps) {
+function DiscountPrompt({ line, onTakeOff, onClose }: LineProps) {
   const money = useMoney()
   const initial = useAmountText(line.discount)
   const total = line.unitPrice * line.quantity
-  const take = (amount: number) =>
-    cartStore.getState().updateDiscount(placeOf(line.lineId), Math.min(Math.max(0, amount), total))
+  const take = (amount: number) => void onTakeOff(line.lineId, Math.min(Math.max(0, amount), total))
   return (
     <NumberPromptDialog
       open

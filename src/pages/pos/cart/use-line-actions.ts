@@ -3,6 +3,7 @@ import { useHasPermission } from '#src/access/use-access.ts'
 import { useSupervisorApproval } from '#src/auth/supervisor-pin.tsx'
 import { useAppStore } from '#src/core/app-store.ts'
 import { storeSetting } from '#src/core/settings/store-settings-table.ts'
+import { isDiscountApproved, noteApprovedDiscount, typedOff } from '#src/domain/cart/approved-discount.ts'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
 import type { CartLine } from '#src/domain/cart/line.ts'
 import { toast } from '#src/ui/toast.tsx'
@@ -16,6 +17,8 @@ export type LineActions = {
   remove: (lineId: string) => void
   /** Opens the prompt when the user may change this. */
   ask: (kind: PromptKind, line: CartLine) => void
+  /** Takes so much off the line once a supervisor has allowed it, where the store asks for that. */
+  takeOff: (lineId: string, amount: number) => Promise<void>
 }
 
 /** Lines are named by their ids: a scan may have moved them since the screen was drawn. */
@@ -27,20 +30,14 @@ export function useLineActions(openPrompt: (kind: PromptKind, lineId: string) =>
   const { requestApproval, gateModal } = useSupervisorApproval()
 
   const mayAsk = useCallback(
-    async (kind: PromptKind, line: CartLine): Promise<boolean> => {
+    (kind: PromptKind): boolean => {
       if (kind !== 'price' && kind !== 'discount' && kind !== 'free') return true
-      const { settings, money } = useAppStore.getState()
-      if (kind === 'discount' && storeSetting('require_supervisor_pin', settings)) {
-        return requestApproval({
-          action: 'pos_line_discount',
-          actionLabel: `اعتماد خصم على الصنف: ${line.productName}`,
-          details: `السعر قبل الخصم: ${money.format(line.unitPrice * line.quantity)}`,
-        })
-      }
+      const { settings } = useAppStore.getState()
+      if (kind === 'discount' && storeSetting('require_supervisor_pin', settings)) return true
       if (!mayEditPrices) toast.error('ليس لديك صلاحية تعديل الأسعار والخصومات')
       return mayEditPrices
     },
-    [mayEditPrices, requestApproval],
+    [mayEditPrices],
   )
 
   const actions = useMemo<LineActions>(() => {
@@ -60,9 +57,28 @@ export function useLineActions(openPrompt: (kind: PromptKind, lineId: string) =>
         cart().removeItem(placeOf(lineId))
       },
       ask(kind, line) {
-        void mayAsk(kind, line).then((may) => may && openPrompt(kind, line.lineId))
+        if (mayAsk(kind)) openPrompt(kind, line.lineId)
+      },
+      async takeOff(lineId, amount) {
+        const { saleId, items } = cart()
+        const line = items[placeOf(lineId)]
+        if (!line) return
+        const total = typedOff(items.map((other) => (other === line ? { discount: amount } : other)))
+        if (amount > line.discount && !isDiscountApproved(total)) {
+          const { money } = useAppStore.getState()
+          const price = money.format(line.unitPrice * line.quantity)
+          const isApproved = await requestApproval({
+            action: 'pos_line_discount',
+            actionLabel: `اعتماد خصم على الصنف: ${line.productName}`,
+            details: `الخصم: ${money.format(amount)} من ${price} — مجموع خصومات السلة: ${money.format(total)}`,
+            discount: { documentId: saleId, amount: total },
+          })
+          if (!isApproved || cart().saleId !== saleId) return
+          noteApprovedDiscount(total)
+        }
+        cart().updateDiscount(placeOf(lineId), amount)
       },
     }
-  }, [mayAsk, openPrompt])
+  }, [mayAsk, openPrompt, requestApproval])
   return { actions, gateModal }
 }

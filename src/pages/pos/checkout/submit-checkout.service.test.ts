@@ -143,7 +143,10 @@ describe('a shop in Riyadh', () => {
 
   it('another party pays its share, and the customer the rest', async () => {
     const { cashier, store, drawer } = shop
-    const [insurer, patient] = [await newCustomer(store), await newCustomer(store)]
+    const [insurer, patient] = [
+      await newCustomer(store, { customer_type: 'insurer' }),
+      await newCustomer(store),
+    ]
     const before = await drawer()
     const sold = await soldBy(
       cashier,

@@ -1,4 +1,4 @@
-import type { ApprovalRequest } from '#src/auth/supervisor-pin.tsx'
+import { type ApprovalRequest, needsSupervisorApproval } from '#src/auth/supervisor-pin.tsx'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
@@ -6,6 +6,7 @@ import { isScannedCode, parseNumber } from '#src/core/numbers.ts'
 import { round4 } from '#src/core/rounding.ts'
 import { presentTime } from '#src/core/server-clock.ts'
 import { getSyncEngine } from '#src/core/sync-status.ts'
+import { isDiscountApproved, noteApprovedDiscount, typedOff } from '#src/domain/cart/approved-discount.ts'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
 import type { CartLine } from '#src/domain/cart/line.ts'
 import { forNextCustomer } from '#src/domain/cart/repricing.ts'
@@ -97,15 +98,20 @@ export async function sellCart({
   const small = rules.isWholesale && cartStore.getState().items.find(isBelowMinimum)
   if (small) throw new CheckoutRefusal(minimumRefusal(small))
 
-  const { invoiceDiscount } = figures()
-  if (invoiceDiscount > 0) {
-    const approved = await ask.approval({
+  const approve = async (amount: number): Promise<boolean> => {
+    if (isDiscountApproved(amount)) return true
+    const isApproved = await ask.approval({
       action: 'pos_invoice_discount',
       actionLabel: 'اعتماد خصم على الفاتورة',
-      details: `خصم فاتورة بقيمة ${money.format(invoiceDiscount)}`,
+      details: `خصم فاتورة بقيمة ${money.format(amount)}`,
+      discount: { documentId: cartStore.getState().saleId, amount },
     })
-    if (!approved) return false
+    if (isApproved) noteApprovedDiscount(amount)
+    return isApproved
   }
+  const { invoiceDiscount } = figures()
+  const typed = round4(invoiceDiscount + typedOff(cartStore.getState().items))
+  if (invoiceDiscount > 0 && !(await approve(typed))) return false
   const balance = customer && presentBalance(api, customer)
   const untracked = await validateTrackedLines(api, ask.serials)
   if (untracked) throw new CheckoutRefusal(untracked)
@@ -125,7 +131,10 @@ export async function sellCart({
     shiftId: shift?.id ?? null,
     now: presentTime(),
   }
-  const sold = await send(api, saleOfCheckout(confirmed)).catch(async (error) => {
+  const sale = saleOfCheckout(confirmed)
+  const sold = await send(api, sale).catch(async (error) => {
+    const given = sumToApprove(error)
+    if (given !== null) return (await approve(given)) ? send(api, sale) : null
     const documents = paidElsewhere(error)
     if (documents.length === 0) throw error
     if (await ask.confirm(takeOutQuestion(error.message))) {
@@ -147,6 +156,14 @@ export async function sellCart({
   leaveOnly(linesAddedSince(cart.items, cartStore.getState().items))
   onSold({ ...confirmed, outcome })
   return true
+}
+
+/** The server works out itself what a sale gives away, and says when it is more than a supervisor has allowed. */
+function sumToApprove(error: unknown): number | null {
+  const { settings, session } = useAppStore.getState()
+  if (!(error instanceof ApiError) || !needsSupervisorApproval(settings, session)) return null
+  const given = (error.details as { needs_approval?: unknown } | null | undefined)?.needs_approval
+  return typeof given === 'number' && !isDiscountApproved(given) ? given : null
 }
 
 async function send(api: ApiClient, sale: CartSale): Promise<SubmitSaleResult> {

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
-import { type ApprovalRequest, useSupervisorApproval } from '#src/auth/supervisor-pin.tsx'
+import { useSupervisorApproval } from '#src/auth/supervisor-pin.tsx'
 import { useAppStore } from '#src/core/app-store.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { cartStore, useCart } from '#src/domain/cart/cart-store.ts'
@@ -80,17 +80,7 @@ export function useCheckout({
   const [isSubmitting, setSubmitting] = useState(false)
   const [unsure, setUnsure] = useState<UnsureSale | null>(null)
   const running = useRef(false)
-  /** What a supervisor has allowed for this payment. */
-  const allowed = useRef<string | null>(null)
   const isReady = !taxRates.isLoading && !isPricing
-
-  /** Nobody is called again when something else stood against the sale: their word has not been used up. */
-  async function askSupervisor(request: ApprovalRequest): Promise<boolean> {
-    const wanted = JSON.stringify(request)
-    if (allowed.current !== wanted && !(await requestApproval(request))) return false
-    allowed.current = wanted
-    return true
-  }
 
   /** Answers whether the cart was sold. */
   async function submitCheckout(): Promise<boolean> {
@@ -106,7 +96,7 @@ export function useCheckout({
         rules,
         ask: {
           confirm: confirmDialog,
-          approval: askSupervisor,
+          approval: requestApproval,
           serials: (line, count, scanned) =>
             new Promise((resolve) =>
               setSerialRequest({

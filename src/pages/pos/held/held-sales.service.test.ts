@@ -113,7 +113,12 @@ it('a discount that was approved once is good for the sale of the recalled cart'
   await add(milk, 1)
   cartStore.getState().updateDiscount(0, 4)
   await shop.owner.rpc('set_supervisor_pin', { p_user_id: await userOf(shop.owner), p_pin: '4711' })
-  await cashier.rpc('verify_supervisor_pin', { p_pin: '4711', p_action: 'pos_line_discount' })
+  await cashier.rpc('verify_supervisor_pin', {
+    p_pin: '4711',
+    p_action: 'pos_line_discount',
+    p_document_id: cartStore.getState().saleId,
+    p_amount: 4,
+  })
   await hold()
   await recallHeldSale(cashier, 0)
   // Parked once more: nobody has to ask the supervisor again.
