@@ -9,6 +9,8 @@ interface StoreProcedure<Args extends z.ZodType> {
   args: Args
   /** `platform`: reaches accounts and devices too, and must itself keep to the caller's store. */
   rights?: 'procedures' | 'platform'
+  /** It closes days or opens them: it waits for postings under way, and all others for it. */
+  books?: 'closing'
   run: (db: Db, args: z.output<Args>, caller: Caller) => Promise<unknown>
 }
 
@@ -75,8 +77,12 @@ export async function callProcedure(
   if (!holds(caller, called.may)) throw forbidden()
   const rights = called.rights ?? 'procedures'
   const transaction: Transaction = (work, { once } = { once: false }) =>
-    database.as(caller, rights, (db) =>
-      once && idempotencyKey ? answerOnce(db, idempotencyKey, name, parsed.data, () => work(db)) : work(db),
+    database.as(
+      caller,
+      rights,
+      (db) =>
+        once && idempotencyKey ? answerOnce(db, idempotencyKey, name, parsed.data, () => work(db)) : work(db),
+      called.books,
     )
   return 'steps' in called
     ? called.steps(transaction, parsed.data, caller)

@@ -14,14 +14,14 @@ import { movePoints } from './loyalty.ts'
 import { invoiceMark, invoiceNumber, type LateNumber } from './numbers.ts'
 import { spendDiscountApproval, underpricedLines } from './price-rights.ts'
 import { runningPromotions } from './running-promotions.ts'
-import { bookSale } from './sale-booking.ts'
+import { bookDeposit, bookSale } from './sale-booking.ts'
 import { type Goods, type Objection, sellSerials, takeGoods, unitCost } from './sale-goods.ts'
 import type { SaleInput, SaleItemInput } from './sale-input.ts'
 import { earnedPoints, missingApproval, needsApproval, type SaleFacts, saleObjections } from './sale-rules.ts'
 import { correctClosedShift, shiftFor } from './shifts.ts'
 import { sourceDocument } from './source-documents.ts'
 import { moveStock } from './stock.ts'
-import { takeTender } from './tenders.ts'
+import { type Tender, takeTender } from './tenders.ts'
 
 export interface PostedSale {
   id: string
@@ -114,11 +114,10 @@ export async function postSale(
     booked_on: isPending ? null : bookingDay,
     created_at: at,
   }
-  await writeSale(db, written, items, goods)
   if (late) await correctCounts(db, at, context.branchId, goods.draws)
   const stock = await moveStock(
     db,
-    { type: 'sale', sourceId: sale.id, userId, at, alreadyHappened: late || isServed },
+    { type: 'sale', sourceId: sale.id, userId, at, alreadyHappened: late || isServed, isLocked: true },
     goods.draws.map((draw) => ({
       productId: draw.productId,
       branchId: context.branchId,
@@ -127,6 +126,9 @@ export async function postSale(
       quantity: -draw.quantity,
     })),
   )
+  // What left the stock account, in whole coins.
+  const cogs = -stock.reduce((sum, product) => sum + product.value, 0)
+  await writeSale(db, { ...written, cogs }, items, goods)
   for (const product of stock) {
     if (product.stock_qty >= 0) continue
     const reason = `رصيد المنتج «${product.name}» أصبح سالباً: ${product.stock_qty}`
@@ -144,8 +146,10 @@ export async function postSale(
     // The bank transfer counts when somebody has found it on the account; cash is in the drawer at once.
     tenders.filter((tender) => !isPending || tender.method === 'cash'),
   )
-  if (isPending) await awaitTransfer(db, sale, day)
-  else await bookSale(db, sale.id, bookingDay)
+  if (isPending) {
+    await awaitTransfer(db, sale, tenders, day)
+    await bookDeposit(db, sale.id, bookingDay)
+  } else await bookSale(db, sale.id, bookingDay)
   await correctClosedShift(db, shiftId)
   if (sale.held_id) await db.query(`delete from sales where id = $1 and status = 'held'`, [sale.held_id])
   if (sale.food_order) {
@@ -181,8 +185,7 @@ const orderLine = (item: SaleItemInput): FoodOrderLine => ({
 })
 
 async function writeSale(db: Db, sale: object, items: readonly SaleItemInput[], goods: Goods): Promise<void> {
-  const cogs = [...goods.costs.values()].reduce((sum, cost) => sum + cost, 0)
-  const header = JSON.stringify({ ...sale, cogs })
+  const header = JSON.stringify(sale)
   const lines = JSON.stringify(
     items.map((item, position) => ({
       ...item,
@@ -318,7 +321,13 @@ async function saleContext(
   // The till's own function: rounded in another way, a sum that lies on the half would differ from the receipt.
   const money = (amount: number) => roundMoney(amount, row.decimals)
   return {
-    sale: { ...sale, total: money(sale.total), credit_party_amount: money(sale.credit_party_amount) },
+    sale: {
+      ...sale,
+      total: money(sale.total),
+      tax: money(sale.tax),
+      extra_fee: money(sale.extra_fee),
+      credit_party_amount: money(sale.credit_party_amount),
+    },
     missingParties: [...new Set(named)].filter((id) => !partyOf(id)),
     userId,
     cashier: row.cashier,
@@ -393,15 +402,20 @@ async function countCouponAndPoints(db: Db, sale: SaleInput, facts: SaleFacts): 
   }
 }
 
-async function awaitTransfer(db: Db, sale: SaleInput, day: string): Promise<void> {
-  const cash = sale.payment_method === 'split' ? Number(sale.payment_details?.cash ?? 0) : 0
+async function awaitTransfer(
+  db: Db,
+  sale: SaleInput,
+  tenders: readonly Tender[],
+  day: string,
+): Promise<void> {
+  const awaited = tenders.filter((tender) => tender.method !== 'cash')
   await db.query(
     `insert into transfer_reconciliations (sale_id, payment_method, amount, trx_last4, day)
      values ($1, $2, round($3::numeric, 4), $4, $5)`,
     [
       sale.id,
       sale.payment_method === 'split' ? 'split_bankak' : 'bankak',
-      sale.total - sale.credit_party_amount - cash,
+      awaited.reduce((sum, tender) => sum + tender.amount, 0),
       transferDigits(sale) ?? '',
       day,
     ],
