@@ -109,7 +109,7 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
     update: 'products',
     updates: [{ who: 'tax_rates', columns: ['tax_rate_id'] }],
     delete: 'products',
-    kept: ['label_changed_at'],
+    kept: ['label_changed_at', 'stock_value'],
     // The opening quantity; afterwards only stock movements change it.
     fixed: ['stock_qty'],
     refuses: [
@@ -525,7 +525,9 @@ const settingRights: Readonly<Record<string, Who>> = {
   wa_debt_template: managersWith('customers'),
 }
 
+/** Those of the books, which begin with `acct.`, are written by `acct_settings_save` alone. */
 export const mayWriteSetting = (caller: Caller, key: string): boolean =>
-  isAdmin(caller) ||
-  can(caller, 'settings') ||
-  (Object.hasOwn(settingRights, key) && allows(caller, settingRights[key] ?? 'admin'))
+  !key.startsWith('acct.') &&
+  (isAdmin(caller) ||
+    can(caller, 'settings') ||
+    (Object.hasOwn(settingRights, key) && allows(caller, settingRights[key] ?? 'admin')))

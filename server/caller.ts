@@ -17,6 +17,19 @@ export interface Caller {
   at?: string
 }
 
+/** The server at work for a store, when nobody has asked. */
+export const storeItself = (storeId: string): Caller => ({
+  storeId,
+  userId: '',
+  role: '',
+  permissions: {},
+  displayName: '',
+  sessionId: null,
+  deviceId: null,
+  readOnly: false,
+  address: null,
+})
+
 /** Two clocks a few minutes apart are both right. */
 const toleratedMs = 600_000
 

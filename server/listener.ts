@@ -9,6 +9,7 @@ import { eInvoicing } from './einvoice/issue.ts'
 import { startSending } from './einvoice/sender.ts'
 import { createApp } from './http/app.ts'
 import { identityRoutes } from './identity/routes.ts'
+import { startRecurring } from './posting/recurring-runner.ts'
 import type { Settings } from './settings.ts'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
@@ -28,7 +29,11 @@ export async function requestListener(
   })
   if (development) await addSources(app, server)
   const sending = startSending(eInvoicing(database))
-  server.once('close', () => void sending.stop())
+  const recurring = startRecurring(database)
+  server.once('close', () => {
+    void sending.stop()
+    void recurring.stop()
+  })
   return getRequestListener(app.fetch)
 }
 

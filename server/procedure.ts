@@ -11,6 +11,8 @@ interface StoreProcedure<Args extends z.ZodType> {
   rights?: 'procedures' | 'platform'
   /** Writes nothing, and so ends when its caller has left: figures of a search that the next letter overtook. */
   reads?: boolean
+  /** It closes days or opens them: it waits for postings under way, and all others for it. */
+  books?: 'closing'
   run: (db: Db, args: z.output<Args>, caller: Caller) => Promise<unknown>
 }
 
@@ -81,11 +83,15 @@ export async function callProcedure(
   if (!holds(caller, called.may)) throw forbidden()
   const rights = called.rights ?? 'procedures'
   if ('run' in called && called.reads) {
-    return database.as(caller, rights, (db) => called.run(db, parsed.data, caller), gone)
+    return database.as(caller, rights, (db) => called.run(db, parsed.data, caller), { gone })
   }
   const transaction: Transaction = (work, { once } = { once: false }) =>
-    database.as(caller, rights, (db) =>
-      once && idempotencyKey ? answerOnce(db, idempotencyKey, name, parsed.data, () => work(db)) : work(db),
+    database.as(
+      caller,
+      rights,
+      (db) =>
+        once && idempotencyKey ? answerOnce(db, idempotencyKey, name, parsed.data, () => work(db)) : work(db),
+      { books: called.books },
     )
   return 'steps' in called
     ? called.steps(transaction, parsed.data, caller)

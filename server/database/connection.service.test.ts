@@ -25,7 +25,7 @@ it.each<[string, (database: Database, sql: string, gone?: AbortSignal) => Promis
   ],
   [
     'a procedure that reads',
-    (database, text, gone) => database.as(nobody, 'procedures', (db) => db.query(text), gone),
+    (database, text, gone) => database.as(nobody, 'procedures', (db) => db.query(text), { gone }),
   ],
 ])('ends the statement of %s when its caller has gone, and goes on', async (_way, run) => {
   const { databaseUrl } = testServer()

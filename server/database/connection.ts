@@ -40,8 +40,13 @@ export interface Db {
  */
 export type DatabaseRole = 'tables' | 'procedures' | 'platform'
 
+export type Books = 'open' | 'closing'
+
 export interface Database {
   /**
+   * While the books are `closing` nobody else of the store writes anything, and what others had begun has ended: no posting
+   * lands in a day that was locked while it was under way.
+   *
    * Runs `work` in one transaction as this caller. As `tables` or `procedures` only the rows of the caller's
    * store are in reach; `platform` reaches all and must itself keep to that store. `gone` is for work that only reads:
    * it ends when nobody waits for the answer any more.
@@ -50,7 +55,7 @@ export interface Database {
     caller: Caller,
     role: DatabaseRole,
     work: (db: Db) => Promise<Answer>,
-    gone?: AbortSignal,
+    options?: { books?: Books | undefined; gone?: AbortSignal | undefined },
   ): Promise<Answer>
   /** Runs `work` in one transaction outside any store. Only sign-in, look-up and provisioning may. */
   platform<Answer>(work: (db: Db) => Promise<Answer>): Promise<Answer>
@@ -141,8 +146,10 @@ export function openDatabase(url: string, size = 10): Database {
   pinging.on('error', () => undefined)
 
   return {
-    as: (caller, role, work, gone) =>
-      transaction(pools[role], opening(caller, !!gone || undefined), work, gone),
+    as: (caller, role, work, { books = 'open', gone } = {}) => {
+      const shared = role === 'platform' || gone ? null : books
+      return transaction(pools[role], opening(caller, shared, gone ? true : caller.readOnly), work, gone)
+    },
     platform: (work) => transaction(pools.platform, 'begin', work),
     read: (caller, statements, gone) => readOnce(pools.tables, caller, statements, gone),
     ping: async () => {
@@ -155,7 +162,7 @@ export function openDatabase(url: string, size = 10): Database {
 }
 
 /** One statement text, so that opening a transaction as somebody costs a single round trip. */
-function opening(caller: Caller | null, isReading = caller?.readOnly): string {
+function opening(caller: Caller | null, books: Books | null, isReading = caller?.readOnly): string {
   const facts = {
     'vantu.store': caller?.storeId ?? '',
     'vantu.user': caller?.userId ?? '',
@@ -172,6 +179,13 @@ function opening(caller: Caller | null, isReading = caller?.readOnly): string {
     const claims = [caller.sessionId, caller.deviceId, caller.role, JSON.stringify(caller.permissions)]
     steps.push(`app.assert_session(${claims.map((text) => (text ? pg.escapeLiteral(text) : 'null'))})`)
   }
+  // Taken before anything else: whoever waits for it holds nothing that the one before him needs.
+  if (caller && books && !isReading) {
+    const store = `hashtext(${pg.escapeLiteral(caller.storeId)})`
+    // While it waits for a long import, the tills wait for it: it steps back and tries again.
+    const closing = `set_config('lock_timeout', '2000', true), pg_advisory_xact_lock(${store}, -1), set_config('lock_timeout', '0', true)`
+    steps.push(books === 'closing' ? closing : `pg_advisory_xact_lock_shared(${store}, -1)`)
+  }
   return `begin${isReading ? ' read only' : ''}; select ${steps.join(', ')}`
 }
 
@@ -181,7 +195,7 @@ function opening(caller: Caller | null, isReading = caller?.readOnly): string {
  */
 const earlyCommit = `set local synchronous_commit = off; commit; select pg_logical_emit_message(true, 'sealed', '')`
 
-const passing = new Set(['40001', '40P01'])
+const passing = new Set(['40001', '40P01', '55P03'])
 
 async function transaction<Answer>(
   pool: pg.Pool,
@@ -240,7 +254,7 @@ async function readOnce(
   stream.cork()
   const isPlannedOnce = statements.some(({ keepsPlan }) => keepsPlan)
   const sent = [
-    client.query(`${opening(caller, true)}${isPlannedOnce ? planOnce : ''}`),
+    client.query(`${opening(caller, null, true)}${isPlannedOnce ? planOnce : ''}`),
     ...statements.map(({ text, values, keepsPlan }) => {
       // By store, since the planner goes by how much a store has.
       const name = keepsPlan ? planName(client, `${caller?.storeId} ${text}`) : ''

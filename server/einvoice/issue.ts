@@ -1,6 +1,6 @@
 import { answerWithin } from '#src/core/answer-within.ts'
 import { serial } from '#src/core/single-flight.ts'
-import type { Caller } from '../caller.ts'
+import { type Caller, storeItself } from '../caller.ts'
 import type { Database } from '../database/connection.ts'
 import type { Verdict } from './authority.ts'
 import { signOnce } from './chain.ts'
@@ -74,16 +74,3 @@ function signerOf(storeId: string): typeof signAndClaim {
   signers.set(storeId, signer)
   return signer
 }
-
-/** The server at work for a store, when nobody has asked. */
-export const storeItself = (storeId: string): Caller => ({
-  storeId,
-  userId: '',
-  role: '',
-  permissions: {},
-  displayName: '',
-  sessionId: null,
-  deviceId: null,
-  readOnly: false,
-  address: null,
-})

@@ -1,7 +1,7 @@
-import type { Caller } from '../caller.ts'
+import { type Caller, storeItself } from '../caller.ts'
 import type { Database, Db } from '../database/connection.ts'
 import { postpone } from './delivery.ts'
-import { type EInvoicing, issueDocument, storeItself } from './issue.ts'
+import { type EInvoicing, issueDocument } from './issue.ts'
 import type { Source } from './posted-documents.ts'
 
 interface Due extends Source {

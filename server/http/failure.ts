@@ -59,6 +59,8 @@ function refusedByDatabase(error: DatabaseError): Refusal | null {
           : 'لا يمكن الحذف — السجل مرتبط بسجلات أخرى',
         { status: 409, code, details },
       )
+    case '55P03':
+      return new Refusal('الدفاتر مشغولة بعملية طويلة — حاول بعد قليل', { status: 409, code: 'books_busy' })
     case '25006':
       return readOnlyPreview()
     case 'VS401':

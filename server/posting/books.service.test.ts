@@ -400,11 +400,7 @@ it('a document of a locked day is posted on the first open one', async () => {
   const locked = await newStore()
   const product = await newProduct(locked)
   const today = dayInRiyadh(Date.now())
-  await locked.owner.insert(
-    'settings',
-    { key: 'acct.lock_date', value: dayInRiyadh(yesterday) },
-    { upsert: true },
-  )
+  await locked.owner.rpc('acct_settings_save', { p_settings: { 'acct.lock_date': dayInRiyadh(yesterday) } })
   const sale = saleOf([{ product, quantity: 1 }], { created_at: yesterday, offline_synced: true })
   expect((await sell(locked.owner, sale)).warnings).toEqual([expect.stringMatching(/مقفلة/)])
   const entries = await locked.owner.select('journal_entries', {
@@ -415,11 +411,17 @@ it('a document of a locked day is posted on the first open one', async () => {
   )
 })
 
-it('the books agree after any sequence of postings', async () => {
+it('the books agree after any sequence of postings', { timeout: 60_000 }, async () => {
   // A seed that failed once stays in this list.
-  for (const seed of [1, 2, 3]) {
+  for (const [seed, country] of [
+    [1, 'SA'],
+    // Its currency has three decimals.
+    [2, 'KW'],
+    [3, 'SA'],
+  ] as const) {
     const random = seeded(seed)
-    const store = await newStore({ type: 'grocery' })
+    const store = await newStore({ type: 'grocery', country })
+    await store.owner.insert('settings', { key: 'tax_rate', value: '15' }, { upsert: true })
     const [a, b] = [await newProduct(store), await newProduct(store, { sell_price: 3.35, cost_price: 1.115 })]
     const people = [{ name: 'زبون' }, { name: 'شركة' }]
     const [customer, insurer] = (await store.owner.insert('customers', people)) as { id: string }[]

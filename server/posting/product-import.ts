@@ -12,7 +12,7 @@ import { recordActivity } from '../activity.ts'
 import type { Db } from '../database/connection.ts'
 import { adjustStock } from './adjustments.ts'
 import { placeOf } from './places.ts'
-import { moveStock } from './stock.ts'
+import { openStock, revalueStock } from './stock-value.ts'
 
 export type SentRow = Omit<ImportedRow, 'fields'> & { fields: unknown }
 
@@ -140,9 +140,9 @@ async function createProducts(db: Db, rows: readonly ImportedRow[]): Promise<voi
            coalesce(min_stock, 0), coalesce(unit, 'قطعة'), expiry_date, scientific_name, coalesce(warranty_months, 0),
            color, size, description, attrs
       from jsonb_populate_recordset(null::products, ${JSON.stringify(products)}::jsonb)`
-  await moveStock(
+  await openStock(
     db,
-    { type: 'opening', sourceLabel: 'استيراد CSV' },
+    'استيراد CSV',
     rows.map(({ id, stock_qty }) => ({ productId: id, quantity: round4(stock_qty ?? 0) })),
   )
 }
@@ -167,6 +167,12 @@ async function updateProducts(db: Db, rows: readonly ImportedRow[]): Promise<voi
     insert into activity_log (action, entity_type, entity_id, details)
     select 'product_updated', 'product', id, name || ' — سعر البيع: ' || before || ' ← ' || after
       from updated where before <> after`
+  const dearer = rows.filter(({ fields }) => 'cost_price' in fields)
+  if (dearer.length > 0)
+    await revalueStock(
+      db,
+      dearer.map(({ id }) => id),
+    )
 }
 
 async function adjustToFile(

@@ -16,7 +16,7 @@ import {
   type ReceiptPlan,
   type ReceivedLine,
 } from './receipt-plan.ts'
-import { bookCostDifference, lockProducts, type Movement, moveStock, type StockAfter } from './stock.ts'
+import { lockProducts, type Movement, moveStock, type StockAfter, stockChange } from './stock.ts'
 import { assertAllKnown, lockSupplier } from './suppliers.ts'
 
 export interface NewOrder {
@@ -254,7 +254,7 @@ async function bookReceipt(
     sourceType: 'purchase',
     description: `استلام أمر شراء ${order.po_number}`,
     lines: [
-      { account: account.inventory, debit: moved.reduce((sum, { value }) => sum + value, 0) },
+      { account: account.inventory, debit: stockChange(moved) },
       { account: account.vatInput, debit: tax },
       {
         account: account.payables,
@@ -262,12 +262,11 @@ async function bookReceipt(
         partyType: order.supplier_id ? 'supplier' : null,
         partyId: order.supplier_id,
       },
-      // What a changed tax makes dearer or cheaper of goods that came earlier.
+      // What a changed tax makes dearer or cheaper of goods that came earlier, and what was sold before it came has cost.
       { account: account.cogs, balances: true },
     ],
   })
   if (entry) await settle(db, entry.id)
-  await bookCostDifference(db, document, moved)
   await recordActivity(db, {
     action: 'purchase_order_received',
     entityType: 'purchase_order',

@@ -1,6 +1,6 @@
 import { beforeAll, describe, expect, it } from 'vitest'
 import type { ProcedureArgs } from '#server/procedures/contract.ts'
-import { faultsInBooks } from '#tests/harness/books.ts'
+import { faultsInBooks, lockUntil } from '#tests/harness/books.ts'
 import { database, newStore, type TestStore } from '#tests/harness/store.ts'
 import { newCustomer, newOption, newProduct, saleOf, sell } from '#tests/harness/till.ts'
 
@@ -153,7 +153,7 @@ it('stays a refund in a period that was closed before its new goods arrived', as
     )
   // The store lies three hours east.
   const today = new Date(Date.now() + 3 * 3_600_000).toISOString().slice(0, 10)
-  await store.owner.insert('settings', { key: 'acct.lock_date', value: today }, { upsert: true })
+  await lockUntil(store.id, today)
   const taken = saleOf([{ product, quantity: 1 }], { exchange_refund_id: refund.id, offline_synced: true })
   await sell(store.owner, taken)
   expect(await days()).toMatchObject([

@@ -17,6 +17,7 @@ import { lockDocumentsOf, reopenRefunded } from './paid-documents.ts'
 import { correctClosedShift, shiftFor } from './shifts.ts'
 import { bookCostDifference, type Movement, moveStock } from './stock.ts'
 import { takeTender } from './tenders.ts'
+import { vatLines } from './vat.ts'
 
 export interface RefundRequest {
   sale_id: string
@@ -190,7 +191,7 @@ async function bookRefund(
     credit,
   })
   const sold = await db.value<string>`
-    select id from journal_entries where source_id = ${sale.id} and source_type = 'sale'`
+    select id from journal_entries where source_id = ${sale.id} and source_type = 'sale' order by created_at desc limit 1`
   const entry = await postEntry(db, {
     sourceType: 'refund',
     sourceId: refund.id,
@@ -198,7 +199,11 @@ async function bookRefund(
     description: `مرتجع ${refund.number} من فاتورة ${sale.invoice_number}`,
     lines: [
       { account: account.salesReturns, balances: true },
-      { account: account.vatPayable, debit: plan.tax },
+      ...vatLines(
+        'debit',
+        plan.parts.map(({ line, net }) => ({ rate: line.tax_rate, net })),
+        { net: plan.total - plan.tax, tax: plan.tax, decimals: sale.decimals },
+      ),
       onAccount(sale.credit_party_id, plan.toParty),
       sale.customer_id
         ? onAccount(sale.customer_id, plan.offDebt)
@@ -233,10 +238,11 @@ async function goodsComingBack(
     unit_cost: number
     out: number
     left: number
+    worth: number
     units: number
   }>`
     select m.line_id, m.product_id, m.batch_id, max(m.unit_cost) filter (where m.quantity < 0) as unit_cost,
-           -sum(m.quantity) filter (where m.quantity < 0) as out, -sum(m.quantity) as left, i.quantity + i.free_qty as units
+           -sum(m.quantity) filter (where m.quantity < 0) as out, -sum(m.quantity) as left, -sum(m.value) as worth, i.quantity + i.free_qty as units
       from stock_movements m join sale_items i on i.id = m.line_id
      where m.source_id = ${saleId} and m.line_id = any(${parts.map((part) => part.line.id)}::uuid[])
      group by m.line_id, m.product_id, m.batch_id, i.quantity, i.free_qty order by max(m.sequence) desc`
@@ -259,6 +265,8 @@ async function goodsComingBack(
           lineId: line.id,
           quantity: part,
           unitCost: row.unit_cost,
+          // The last of it brings the rest of what had left.
+          value: part === row.left ? row.worth : null,
           renewsCost: true,
         }
       })

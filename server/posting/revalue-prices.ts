@@ -1,5 +1,6 @@
 import { type Prices, revaluedPrices } from '#src/domain/catalogue/revaluation.ts'
 import type { Db } from '../database/connection.ts'
+import { revalueStock } from './stock-value.ts'
 
 export interface Revaluation {
   factor: number
@@ -23,7 +24,7 @@ export async function revaluePrices(
     id: product.id,
     ...revaluedPrices(product, factor, step, decimals),
   }))
-  const changed = await db.rows`
+  const changed = await db.rows<{ id: string }>`
     update products p
        set sell_price = n.sell_price, wholesale_price = n.wholesale_price, price_tiers = n.price_tiers,
            units_json = n.units_json,
@@ -33,5 +34,12 @@ export async function revaluePrices(
        and (${includeCost} or (p.sell_price, p.wholesale_price, p.price_tiers, p.units_json)
               is distinct from (n.sell_price, n.wholesale_price, n.price_tiers, n.units_json))
     returning p.id`
+  if (includeCost) {
+    await revalueStock(
+      db,
+      changed.map(({ id }) => id),
+      { isGeneral: true },
+    )
+  }
   return changed.length
 }

@@ -20,6 +20,7 @@ beforeAll(async () => {
   await shop.owner.rpc('console_set_features', { p: { wholesale: false, tiered_pricing: true } })
   cashier = await shop.as('cashier')
   milk = await newProduct(shop, {
+    stock_qty: 2000,
     wholesale_price: 9,
     price_tiers: [{ qty: 10, price: 8 }],
     units_json: [{ name: 'كرتون', factor: 7, price: 50 }],
@@ -140,8 +141,6 @@ describe('a sale that costs less than it should', () => {
   it('is none within one coin a sale, measured with exact prices', async () => {
     const cartons = at(7.1429, {}, { meta: { pack: 'كرتون × 7' }, total: 5000, tax_amount: 750 }, 700)
     const header = { ...cartons.p_sale, subtotal: 5000, tax: 750, total: 5750, paid: 5750 }
-    await newProduct(shop)
-    await shop.owner.update('products', { is_service: true }, { id: `eq.${milk.id}` })
     await sell(cashier, { p_sale: header, p_items: cartons.p_items })
     const lines = (count: number) =>
       saleOf(Array.from({ length: count }, () => ({ product: { ...milk, sell_price: 9.995 }, quantity: 1 })))

@@ -16,7 +16,7 @@ import { movePoints } from './loyalty.ts'
 import { invoiceMark, invoiceNumber, type LateNumber } from './numbers.ts'
 import { closeDocuments, documentsOfSale } from './paid-documents.ts'
 import { spendDiscountApproval } from './price-rights.ts'
-import { bookSale } from './sale-booking.ts'
+import { bookDeposit, bookSale } from './sale-booking.ts'
 import { type Goods, type Objection, sellSerials, takeGoods, unitCost } from './sale-goods.ts'
 import type { SaleInput, SaleItemInput } from './sale-input.ts'
 import { measureSale, missingApproval } from './sale-measure.ts'
@@ -141,12 +141,10 @@ export async function postSale(
     created_at: at,
     rung_at: rungAt,
   }
-  await writeSale(db, written, items, goods)
-  const onRecord = await closeDocuments(db, documents, sale, items, context)
   if (late) await correctCounts(db, at, context.branchId, goods.draws)
   const stock = await moveStock(
     db,
-    { type: 'sale', sourceId: sale.id, userId, at, alreadyHappened: late || isServed },
+    { type: 'sale', sourceId: sale.id, userId, at, alreadyHappened: late || isServed, isLocked: true },
     goods.draws.map((draw) => ({
       productId: draw.productId,
       branchId: context.branchId,
@@ -155,6 +153,10 @@ export async function postSale(
       quantity: -draw.quantity,
     })),
   )
+  // What left the stock account, in whole coins.
+  const cogs = -stock.reduce((sum, product) => sum + product.value, 0)
+  await writeSale(db, { ...written, cogs }, items, goods)
+  const onRecord = await closeDocuments(db, documents, sale, items, context)
   for (const product of stock) {
     if (product.stock_qty >= 0) continue
     const reason = `رصيد المنتج «${product.name}» أصبح سالباً: ${product.stock_qty}`
@@ -173,8 +175,10 @@ export async function postSale(
     // The bank transfer counts when somebody has found it on the account; cash is in the drawer at once.
     tenders.filter((tender) => !isPending || tender.method === 'cash'),
   )
-  if (isPending) await awaitTransfer(db, sale, day)
-  else await bookSale(db, sale.id, bookingDay)
+  if (isPending) {
+    await awaitTransfer(db, sale, tenders, day)
+    await bookDeposit(db, sale.id, bookingDay)
+  } else await bookSale(db, sale.id, bookingDay)
   await correctClosedShift(db, shiftId)
   const loose = await looseCashOfSale(db, {
     userId,
@@ -220,8 +224,7 @@ const orderLine = (item: SaleItemInput): FoodOrderLine => ({
 })
 
 async function writeSale(db: Db, sale: object, items: readonly SaleItemInput[], goods: Goods): Promise<void> {
-  const cogs = [...goods.costs.values()].reduce((sum, cost) => sum + cost, 0)
-  const header = JSON.stringify({ ...sale, cogs })
+  const header = JSON.stringify(sale)
   const lines = JSON.stringify(
     items.map((item, position) => ({
       ...item,
@@ -364,7 +367,13 @@ async function saleContext(
   // The till's own function: rounded in another way, a sum that lies on the half would differ from the receipt.
   const money = (amount: number) => roundMoney(amount, row.decimals)
   return {
-    sale: { ...sale, total: money(sale.total), credit_party_amount: money(sale.credit_party_amount) },
+    sale: {
+      ...sale,
+      total: money(sale.total),
+      tax: money(sale.tax),
+      extra_fee: money(sale.extra_fee),
+      credit_party_amount: money(sale.credit_party_amount),
+    },
     missingParties: [...new Set(named)].filter((id) => !partyOf(id)),
     userId,
     cashier: row.seller?.name ?? null,
@@ -443,15 +452,20 @@ async function countCouponAndPoints(db: Db, sale: SaleInput, facts: SaleFacts): 
   }
 }
 
-async function awaitTransfer(db: Db, sale: SaleInput, day: string): Promise<void> {
-  const cash = sale.payment_method === 'split' ? Number(sale.payment_details?.cash ?? 0) : 0
+async function awaitTransfer(
+  db: Db,
+  sale: SaleInput,
+  tenders: readonly Tender[],
+  day: string,
+): Promise<void> {
+  const awaited = tenders.filter((tender) => tender.method !== 'cash')
   await db.query(
     `insert into transfer_reconciliations (sale_id, payment_method, amount, trx_last4, day)
      values ($1, $2, round($3::numeric, 4), $4, $5)`,
     [
       sale.id,
       sale.payment_method === 'split' ? 'split_bankak' : 'bankak',
-      sale.total - sale.credit_party_amount - cash,
+      awaited.reduce((sum, tender) => sum + tender.amount, 0),
       transferDigits(sale) ?? '',
       day,
     ],

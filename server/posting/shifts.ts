@@ -153,7 +153,7 @@ async function bookDifference(
     journalType: 'cash',
     userId: shift.userId,
     lines: [
-      { account: cash, debit: change },
+      { account: cash, balances: true },
       { account: account.operatingExpenses, debit: shortage(after) - shortage(before) },
       { account: account.otherRevenue, credit: surplus(after) - surplus(before) },
     ],

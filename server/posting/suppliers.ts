@@ -8,7 +8,7 @@ import { account, bookingDayOf, postEntry, settle } from './ledger.ts'
 import { nextNumber } from './numbers.ts'
 import { bookMoney, exceedsBalance } from './party-payment.ts'
 import { assertLiesThere, placeOf } from './places.ts'
-import { bookCostDifference, moveStock } from './stock.ts'
+import { moveStock, stockChange } from './stock.ts'
 import { tenderMethod } from './tenders.ts'
 
 /** Every posting that changes what a supplier gets locks the supplier before goods and counters. */
@@ -147,10 +147,11 @@ export async function returnToSupplier(
     lines: [
       { account: account.payables, debit: total, partyType: 'supplier', partyId: supplierId },
       { account: account.vatInput, credit: tax },
-      { account: account.inventory, balances: true },
+      { account: account.inventory, credit: -stockChange(moved) },
+      // The supplier gives another price for them than they had cost.
+      { account: account.cogs, balances: true },
     ],
   })
   if (entry) await settle(db, entry.id)
-  await bookCostDifference(db, { ...document, description: `فرق سعر مرتجع ${number} عن التكلفة` }, moved)
   return { id, total }
 }

@@ -6,6 +6,8 @@ export interface Tender {
   method: TenderMethod
   /** Above zero the money came in. */
   amount: number
+  /** Where it is known: money goes back as it came, whatever the settings say by now. */
+  account?: string
 }
 
 export interface TenderSource {
@@ -37,11 +39,11 @@ export async function takeTender(
   const accounts = await moneyAccounts(db)
   const taken = tenders.filter((tender) => tender.amount !== 0)
   if (taken.length > 0) {
-    const rows = JSON.stringify(taken.map((tender) => ({ ...tender, account: accounts.get(tender.method) })))
+    const rows = JSON.stringify(taken.map((tender) => ({ account: accounts.get(tender.method), ...tender })))
     await db.rows`
       insert into tenders (source_type, source_id, shift_id, user_id, day, created_at, method, account_code, amount)
       select ${source.sourceType}, ${source.sourceId}::uuid, ${source.shiftId}::uuid, ${source.userId}::uuid, ${source.day}::date,
-             coalesce(${source.at ?? null}::timestamptz, app.now()), t.method, t.account, round(t.amount, 4)
+             coalesce(${source.at ?? null}::timestamptz, app.now()), t.method, t.account, app.money(t.amount)
         from jsonb_to_recordset(${rows}::jsonb) as t (method text, account text, amount numeric)`
   }
   return accounts

@@ -8,7 +8,7 @@ import { correctClosedShift } from './shifts.ts'
 import { bookCostDifference } from './stock.ts'
 import { takeTender } from './tenders.ts'
 import { unpayDishes } from './unpaid-dishes.ts'
-import { handBackMoney, returnGoods, undoCouponAndPoints } from './void.ts'
+import { handBackMoney, returnGoods, reverseSale, undoCouponAndPoints } from './void.ts'
 
 export interface DecidedTransfer {
   id: string
@@ -82,15 +82,16 @@ async function bookFound(db: Db, sale: AwaitedSale): Promise<void> {
     { sourceType: 'sale', sourceId: sale.id, userId: sale.user_id, shiftId: sale.shift_id, day },
     [{ method: 'bankak', amount: sale.amount }],
   )
-  await bookSale(db, sale.id, day)
+  await bookSale(db, sale.id, day, { hasWaited: true })
   await correctClosedShift(db, sale.shift_id)
 }
 
-/** As a void does it, for a sale that no book has yet. */
+/** As a void does it, for a sale of which the books have nothing but its cash. */
 async function takeBack(db: Db, caller: Caller, sale: AwaitedSale): Promise<void> {
   await undoCouponAndPoints(db, sale.id)
   const goods = await returnGoods(db, sale.id, sale.invoice_number)
   const shifts = await handBackMoney(db, caller, { id: sale.id, shiftId: sale.shift_id })
+  await reverseSale(db, sale)
   await bookCostDifference(db, { sourceId: sale.id }, goods)
   await unpayDishes(db, sale.id)
   for (const shift of shifts) await correctClosedShift(db, shift)

@@ -45,18 +45,22 @@ export async function voidSale(db: Db, caller: Caller, saleId: string, reason: s
   )
 
   const shifts = await handBackMoney(db, caller, { id: saleId, shiftId: sale.shift_id })
-  const entries = await db.rows<{ id: string }>`
-    select id from journal_entries where source_id = ${saleId} and source_type in ('sale', 'sale_cogs') order by created_at`
-  for (const entry of entries) {
-    await reverseEntry(db, entry.id, {
-      sourceType: 'void',
-      sourceId: saleId,
-      description: `إلغاء فاتورة ${sale.invoice_number}`,
-    })
-  }
+  await reverseSale(db, { id: saleId, invoice_number: sale.invoice_number })
   await bookCostDifference(db, { sourceId: saleId }, goods)
   await unpayDishes(db, saleId)
   for (const shift of shifts) await correctClosedShift(db, shift)
+}
+
+export async function reverseSale(db: Db, sale: { id: string; invoice_number: string }): Promise<void> {
+  const entries = await db.rows<{ id: string }>`
+    select id from journal_entries where source_id = ${sale.id} and source_type in ('sale', 'sale_cogs') order by created_at`
+  for (const entry of entries) {
+    await reverseEntry(db, entry.id, {
+      sourceType: 'void',
+      sourceId: sale.id,
+      description: `إلغاء فاتورة ${sale.invoice_number}`,
+    })
+  }
 }
 
 /**
@@ -72,13 +76,13 @@ export async function handBackMoney(
     await db.value<string>`select id from shifts where id = ${sale.shiftId} and status = 'open' for share`
   const shiftId =
     running ?? (await shiftFor(db, { shiftId: null, userId: caller.userId, at: momentOf(caller) }))
-  const taken = await db.rows<{ method: TenderMethod; amount: number }>`
-    select method, sum(amount) as amount from tenders where source_id = ${sale.id} group by method`
+  const taken = await db.rows<{ method: TenderMethod; account: string; amount: number }>`
+    select method, account_code as account, sum(amount) as amount from tenders where source_id = ${sale.id} group by 1, 2`
   const today = await db.value<string>`select app.today()`
   await takeTender(
     db,
     { sourceType: 'void', sourceId: sale.id, userId: caller.userId, shiftId, day: today as string },
-    taken.map(({ method, amount }) => ({ method, amount: -amount })),
+    taken.map((tender) => ({ ...tender, amount: -tender.amount })),
   )
   return new Set([shiftId, sale.shiftId])
 }
@@ -87,7 +91,7 @@ export async function handBackMoney(
 export async function returnGoods(db: Db, saleId: string, label: string): Promise<StockAfter[]> {
   const goods = await db.rows<Movement>`
     select product_id as "productId", branch_id as "branchId", batch_id as "batchId", line_id as "lineId",
-           unit_cost as "unitCost", -sum(quantity) as quantity, true as "renewsCost"
+           unit_cost as "unitCost", -sum(quantity) as quantity, -sum(value) as value, true as "renewsCost"
       from stock_movements where source_id = ${saleId}
      group by product_id, branch_id, batch_id, line_id, unit_cost having sum(quantity) <> 0`
   const moved = await moveStock(db, { type: 'void', sourceId: saleId, sourceLabel: label }, goods)

@@ -51,7 +51,7 @@ it('has every posting, also one whose procedure says nothing of itself', async (
     p_items: [{ product_id: product.id, product_name: product.name, quantity: 1, unit_price: 4 }],
   })
   const [returned, sold] = await lines(store)
-  expect(returned).toMatch(/^journal_posted: JE-000003 — مرتجع /)
+  expect(returned).toMatch(/^journal_posted: JE-000004 — مرتجع /)
   expect(sold).toContain(`sale_completed: ${invoice_number}`)
 })
 

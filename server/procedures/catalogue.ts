@@ -10,7 +10,7 @@ export const product_figures = procedure({
   run: (db, { p_from, p_before }) => db.row`
     select count(*) as total, count(*) filter (where is_low) as low, count(*) filter (where stock_qty <= 0) as "out",
            count(*) filter (where barcode is null) as no_barcode,
-           coalesce(sum(cost_price * stock_qty), 0) as stock_value
+           coalesce(sum(stock_value), 0) as stock_value
       from products
      where created_at >= coalesce(${p_from ?? null}::timestamptz, '-infinity')
        and created_at < coalesce(${p_before ?? null}::timestamptz, 'infinity')`,

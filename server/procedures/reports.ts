@@ -93,7 +93,7 @@ const goodsAndParties = (db: Db) => db.row`
          (select count(*) from low) as low_stock_count,
          (select coalesce(jsonb_agg(l), '[]') from (select * from low order by stock_qty - min_stock, name limit 10) l)
            as low_stock_products,
-         (select coalesce(sum(stock_qty * cost_price), 0) from products where is_active and stock_qty > 0) as inventory_value,
+         (select coalesce(sum(debit - credit), 0) from account_days where account_code = '1104') as inventory_value,
          (select coalesce(sum(debit - credit), 0) from account_days where account_code = '1103') as customer_balance,
          (select coalesce(sum(credit - debit), 0) from account_days where account_code = '2101') as supplier_balance,
          o.count as pending_po_count, o.total as pending_po_total, t.count as pending_transfers_count,
@@ -208,15 +208,6 @@ export const report_sales = procedure({
           from trade_days where day between coalesce(${p_from}::date, '-infinity') and coalesce(${p_to}::date, 'infinity')
          group by day order by day`
   },
-})
-
-export const report_tax = procedure({
-  may: (caller) => reports(caller) || can(caller, 'vat_report'),
-  args: z.object(period),
-  run: (db, { p_from, p_to }) => db.row`
-    select coalesce(sum(sales + exchange_sales), 0) as taxable, coalesce(sum(tax), 0) as vat,
-           coalesce(sum(sales + exchange_sales + tax), 0) as total, coalesce(sum(invoices), 0) as count
-      from trade_days where day between coalesce(${p_from}::date, '-infinity') and coalesce(${p_to}::date, 'infinity')`,
 })
 
 const aging = z.object({

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { beforeAll, expect, it } from 'vitest'
 import type { Db } from '#server/database/connection.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
-import { faultsInBooks } from '#tests/harness/books.ts'
+import { faultsInBooks, lockUntil } from '#tests/harness/books.ts'
 import { database, newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
 
@@ -184,7 +184,7 @@ it('ends also when today is locked already, and so does a sale that still correc
   const product = await newProduct(locked)
   const shift = await open(locked.owner)
   const tomorrow = new Date(Date.now() + 27 * 3_600_000).toISOString().slice(0, 10)
-  await locked.owner.insert('settings', { key: 'acct.lock_date', value: tomorrow }, { upsert: true })
+  await lockUntil(locked.id, tomorrow)
   expect(await close(locked.owner, shift.id, 7)).toMatchObject({ difference: 7 })
   await sell(locked.owner, saleOf([{ product, quantity: 1 }], { shift_id: shift.id, ...queued }))
   expect(await list(locked.owner)).toMatchObject([{ difference: -4.5 }])

@@ -46,6 +46,8 @@ create table products (
   wholesale_price numeric,
   -- The sum of the product's stock movements, kept by the stock core alone.
   stock_qty numeric not null default 0,
+  -- That quantity at `cost_price`, in whole coins. The stock account of the ledger is the sum of these.
+  stock_value numeric not null default 0,
   min_stock numeric not null default 0,
   max_stock numeric not null default 0,
   -- Sold out, or about to be: what somebody should order. Bundles live on the stock of their parts.
@@ -215,6 +217,8 @@ create table stock_movements (
   quantity numeric not null check (quantity <> 0),
   -- The unit cost at which the goods moved.
   unit_cost numeric not null default 0,
+  -- What they were worth altogether, in whole coins: goods worth less than one add up over their movements.
+  value numeric not null default 0,
   source_id uuid,
   -- The document's line that moved the goods, so that exactly they can come back.
   line_id uuid,

@@ -116,6 +116,12 @@ create table journal_entry_lines (
   -- What is still open of a receivable or payable line; changed by settlements alone.
   amount_residual numeric not null default 0,
   notes text,
+  -- What the totals of a day count the line under. Of money it is the account on the other side, which tells where cash
+  -- came from; of VAT the kind of document, and nothing where the return leaves it out.
+  kind text,
+  -- Of VAT: the percentage, and the net amount that it was taken on.
+  tax_rate numeric,
+  taxed numeric,
   reconciled_at timestamptz,
   statement_line_id uuid,
   primary key (tenant_id, id),
@@ -128,7 +134,10 @@ create index lines_of_entry on journal_entry_lines (tenant_id, entry_id, sequenc
 create index lines_of_account on journal_entry_lines (tenant_id, account_code, posting_date, sequence);
 create index lines_open on journal_entry_lines (tenant_id, account_code, party_id, posting_date) where amount_residual > 0;
 create index lines_of_party on journal_entry_lines (tenant_id, party_id, account_code) where party_id is not null;
-create index lines_of_cost_center on journal_entry_lines (tenant_id, cost_center_id) where cost_center_id is not null;
+create index lines_reconciled on journal_entry_lines (tenant_id, account_code) where reconciled_at is not null;
+create index lines_of_vat on journal_entry_lines (tenant_id, kind, posting_date, sequence)
+  where account_code in ('1105', '2103') and kind is not null;
+create index lines_of_cost_center on journal_entry_lines (tenant_id, cost_center_id, posting_date) where cost_center_id is not null;
 
 -- A customer or supplier whom the books name stays: what is owed must have somebody who owes it.
 create function app.guard_booked_party() returns trigger language plpgsql as $$
@@ -157,10 +166,16 @@ create table account_days (
   account_code text not null,
   day date not null,
   is_closing boolean not null default false,
+  -- As on the lines.
+  kind text not null default '',
   slot int not null default 0,
   debit numeric not null default 0,
   credit numeric not null default 0,
-  primary key (tenant_id, account_code, day, is_closing, slot),
+  -- How many lines these are: a ledger finds its pages by them.
+  lines int not null default 0,
+  -- What VAT was taken on: of its credits, less that of its debits.
+  taxed numeric not null default 0,
+  primary key (tenant_id, account_code, day, is_closing, kind, slot),
   foreign key (tenant_id, account_code) references accounts (tenant_id, code)
 );
 
@@ -202,6 +217,21 @@ create table recurring_entries (
   primary key (tenant_id, id)
 );
 
+create index recurring_due on recurring_entries (next_run_date) where is_active and auto_post;
+
+-- Which due day of a template each entry was for, and the day that it was run on.
+create table recurring_runs (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  template_id uuid not null,
+  due_date date not null,
+  run_date date not null,
+  entry_id uuid not null,
+  created_at timestamptz not null default app.now(),
+  primary key (tenant_id, template_id, due_date),
+  foreign key (tenant_id, template_id) references recurring_entries on delete cascade,
+  foreign key (tenant_id, entry_id) references journal_entries
+);
+
 create table budgets (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,
   id uuid not null default gen_random_uuid(),
@@ -218,6 +248,10 @@ create table budgets (
   foreign key (tenant_id, account_code) references accounts (tenant_id, code),
   foreign key (tenant_id, cost_center_id) references cost_centers
 );
+
+-- Cash boxes and bank accounts: the two that every store has, and those that it has opened itself.
+create function app.is_money(code text) returns boolean language sql immutable parallel safe
+  return code in ('1101', '1102') or code between '1110' and '1199' and length(code) = 4;
 
 -- The 24 accounts that postings name by their codes, and the loss account that stock corrections need.
 create function app.seed_accounts(store uuid) returns void language sql as $$
@@ -256,4 +290,4 @@ create trigger log_delete after delete on recurring_entries for each row execute
 create trigger log_delete after delete on budgets for each row execute function app.log_delete('budget', 'موازنة', 'account_code');
 
 select app.protect(array['accounts', 'cost_centers', 'fiscal_periods', 'journal_entries', 'journal_entry_lines',
-  'account_days', 'settlements', 'recurring_entries', 'budgets']);
+  'account_days', 'settlements', 'recurring_entries', 'recurring_runs', 'budgets']);

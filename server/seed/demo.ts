@@ -1,7 +1,7 @@
 // untranslated file: the goods, customers and suppliers of a made-up grocery are data.
 import type { Database, Db } from '../database/connection.ts'
 import { hashSecret } from '../identity/passwords.ts'
-import { moveStock } from '../posting/stock.ts'
+import { openStock } from '../posting/stock-value.ts'
 import { addMember, createStore, drawPassword } from './stores.ts'
 
 export interface DemoPerson {
@@ -176,9 +176,9 @@ async function fillShelves(db: Db): Promise<void> {
       from jsonb_populate_recordset(null::products, ${JSON.stringify(products)}::jsonb)
     returning id, name`
   const idOf = new Map(added.map((row) => [row.name, row.id]))
-  await moveStock(
+  await openStock(
     db,
-    { type: 'opening' },
+    'رصيد افتتاحي',
     products.map(({ name, stock, cost }) => ({
       productId: idOf.get(name) as string,
       quantity: stock,

@@ -45,6 +45,7 @@ export async function writeHistory(
 ): Promise<number> {
   const { random = Math.random } = options
   const store = await openStore(database, slug)
+  await openBefore(database, store.id, new Date(store.midnight.getTime() - (options.days + 1) * 86_400_000))
   const procedures = await loadProcedures()
   const call = <Name extends keyof ProcedureArgs>(
     by: Person,
@@ -291,6 +292,22 @@ export const callerOf = (
   at: at.toISOString(),
 })
 
+/** What stands on the shelves was there before the first day of this past. Nothing else is in the store's books yet. */
+const openBefore = (database: Database, storeId: string, eve: Date) =>
+  database.platform(
+    (db) => db.rows`
+      with eve as (
+        select (${eve.toISOString()}::timestamptz at time zone time_zone)::date as day from stores where id = ${storeId}
+      ), movements as (
+        update stock_movements set created_at = ${eve.toISOString()} where tenant_id = ${storeId}
+      ), entries as (
+        update journal_entries set posting_date = eve.day from eve where tenant_id = ${storeId}
+      ), lines as (
+        update journal_entry_lines set posting_date = eve.day from eve where tenant_id = ${storeId}
+      )
+      update account_days set day = eve.day from eve where tenant_id = ${storeId}`,
+  )
+
 async function openStore(database: Database, slug: string) {
   return database.platform(async (db) => {
     const store = await db.row<{ id: string; decimals: number; midnight: string; tax_rate: number }>`
@@ -300,7 +317,7 @@ async function openStore(database: Database, slug: string) {
     if (!store) throw new Error(`There is no store "${slug}". npm run store -- list shows them.`)
     const hasDocuments = await db.value<boolean>`
       select exists (select from sales where tenant_id = ${store.id}) or exists (select from shifts where tenant_id = ${store.id})
-          or exists (select from journal_entries where tenant_id = ${store.id})`
+          or exists (select from journal_entries where tenant_id = ${store.id} and source_type <> 'stock_adjustment')`
     if (hasDocuments)
       throw new Error(`The store "${slug}" has documents already: a past is written for empty stores only.`)
     const people = await db.rows<Person>`

@@ -3,7 +3,7 @@ import type { Db } from '../database/connection.ts'
 import { enterCounts } from '../posting/counts.ts'
 import { nextNumber } from '../posting/numbers.ts'
 import { type DocumentKind, grantPrices, grantSpecialPrices } from '../posting/source-documents.ts'
-import { moveStock } from '../posting/stock.ts'
+import { assertNoStockedService, bookDeletedStock, openStock, revalueStock } from '../posting/stock-value.ts'
 import { forbidden } from '../refusal.ts'
 import { publishDefaultRate } from './default-tax-rate.ts'
 import { keepPictures } from './pictures.ts'
@@ -54,11 +54,15 @@ const asksForSpecialPrices: TableHook = (db, _rows, caller) => (written) =>
 
 const productPictures = ['image_path', 'image_url']
 
+/** Runs after rows were deleted, in the same transaction; `rows` is what they were. */
+export type DeletionHook = (db: Db, rows: Row[]) => Promise<void>
+
 interface TableHooks {
   /** Which columns of its rows take pictures, so that requests that write it may be larger than others. */
   isPicture?: (row: Readonly<Row>, column: string) => boolean
   insert?: TableHook
   update?: TableHook
+  delete?: DeletionHook
 }
 
 export const tableHooks: Readonly<Record<string, TableHooks>> = {
@@ -66,12 +70,18 @@ export const tableHooks: Readonly<Record<string, TableHooks>> = {
     isPicture: (_row, column) => productPictures.includes(column),
     insert: async (db, rows, caller) => {
       await keepPictures(db, caller, rows, productPictures)
-      return openStock(db, rows)
+      return openingOf(db, rows)
     },
-    update: async (db, rows, caller) => {
-      await keepPictures(db, caller, rows, productPictures)
-      return undefined
+    update: async (db, [patch], caller) => {
+      await keepPictures(db, caller, patch ? [patch] : [], productPictures)
+      if (!patch || !('cost_price' in patch || 'is_service' in patch)) return undefined
+      return async (written) => {
+        const changed = written.map(({ key }) => key)
+        await assertNoStockedService(db, changed)
+        await revalueStock(db, changed)
+      }
     },
+    delete: (db, rows) => bookDeletedStock(db, rows as unknown as Parameters<typeof bookDeletedStock>[1]),
   },
   settings: {
     isPicture: (row, column) => row.key === 'store_logo' && column === 'value',
@@ -118,14 +128,17 @@ export const tableHooks: Readonly<Record<string, TableHooks>> = {
 }
 
 /** The quantity that a new product starts with comes in as a movement, like all others. */
-function openStock(db: Db, rows: Row[]): After | undefined {
-  const opening = new Map(rows.map((row) => [row.id, Number(row.stock_qty ?? 0)]))
+function openingOf(db: Db, rows: Row[]): After {
+  const opening = new Map(rows.map((row) => [row.id, row.is_service ? 0 : Number(row.stock_qty ?? 0)]))
   for (const row of rows) delete row.stock_qty
-  if ([...opening.values()].every((quantity) => quantity === 0)) return undefined
   return async (written) => {
     const movements = written
       .filter(({ isNew }) => isNew)
       .map(({ key }) => ({ productId: key, quantity: opening.get(key) ?? 0 }))
-    await moveStock(db, { type: 'opening', sourceLabel: 'رصيد افتتاحي' }, movements)
+    await openStock(db, 'رصيد افتتاحي', movements)
+    const known = written.filter(({ isNew }) => !isNew).map(({ key }) => key)
+    if (known.length === 0) return
+    await assertNoStockedService(db, known)
+    await revalueStock(db, known)
   }
 }

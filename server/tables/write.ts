@@ -108,7 +108,14 @@ export async function deleteRows(
     const row = writer.alias()
     const text = `delete from ${quoted(table.name)} ${row}
       ${writer.where(table, row, request.where)} ${exceptRefused(table, 'delete', row)}`
-    return (await write(work, { writer, text, row })).map(({ answer }) => answer)
+    const hook = tableHooks[table.name]?.delete
+    const deleted = await write(work, { writer, text, row, isWhole: hook !== undefined })
+    if (hook)
+      await hook(
+        db,
+        deleted.map((each) => each.whole),
+      )
+    return deleted.map(({ answer }) => answer)
   })
 }
 
@@ -121,12 +128,16 @@ interface Work {
   selection: Selection
 }
 
-type WrittenRow = Written & { answer: string }
+interface WrittenRow extends Written {
+  answer: string
+  /** All of its columns, where a hook asks for them. */
+  whole: Row
+}
 
 /** Runs a change; `row` is the alias that its text gives to the changed table. */
 async function write(
   { db, table, selection }: Work,
-  { writer, text, row }: { writer: StatementWriter; text: string; row: string },
+  { writer, text, row, isWhole }: { writer: StatementWriter; text: string; row: string; isWhole?: boolean },
 ): Promise<WrittenRow[]> {
   const changed = writer.alias()
   const { columns, joins } = writer.selected(table, changed, selection)
@@ -134,6 +145,7 @@ async function write(
     `with changed as (${text} returning ${row}.*, ${row}.xmax = 0 as "is new")
      select (select row_to_json(e.*) from (select ${columns}) e)::text as answer,
             ${changed}.${quoted(table.key ?? 'id')}::text as key, ${changed}."is new" as "isNew"
+            ${isWhole ? `, to_jsonb(${changed}) as whole` : ''}
        from changed ${changed} ${joins.join(' ')}`,
     writer.values,
   )

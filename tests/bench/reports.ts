@@ -52,6 +52,13 @@ function questions(): Question[] {
     ask('report_top_products', since(30), 'a month', 500),
     ask('report_sales', { ...since(30), p_group: 'hour' }, 'a month by hours', 500),
     ask('report_tax', since(30), 'a month', 500),
+    ask('trial_balance', { p_from: since(364).p_from, p_as_of: today }, 'a year', 100),
+    ask('income_statement', since(364), 'a year', 100),
+    ask('balance_sheet', { p_as_of: today }, 'today', 100),
+    ask('cash_flow_statement', since(364), 'a year', 100),
+    ask('report_tax', since(364), 'a year', 100),
+    ask('report_vat_detail', since(364), 'the first page of a year', 100),
+    ask('inventory_valuation', {}, 'today', null),
     ask('report_pdf_details', since(30), 'a month', 500),
     ask('report_aging', { p_as_of: today }, 'today', 500),
     ask('report_aging_buckets', { p_basis: 'due' }, 'by due date', 500),
@@ -140,15 +147,15 @@ async function fill(shop: TestStore, sales: number): Promise<void> {
       insert into product_days (day, product_id, quantity, amount)
       select day, (meta ->> 'product')::uuid, count(*), sum(subtotal) from sales group by 1, 2`
     await db.rows`
-      insert into account_days (account_code, day, debit, credit)
-      select code, day, greatest(amount, 0), greatest(-amount, 0) from (
+      insert into account_days (account_code, day, kind, debit, credit, taxed)
+      select code, day, kind, greatest(amount, 0), greatest(-amount, 0), case when kind = 'sale' then net else 0 end from (
         select day, sum(subtotal) as net, sum(tax) as tax, sum(cogs) as cost,
                coalesce(sum(total) filter (where payment_method = 'cash'), 0) as cash,
                coalesce(sum(total) filter (where payment_method = 'card'), 0) as card,
                coalesce(sum(total) filter (where payment_method = 'credit'), 0) as owed
           from sales group by day) d
-       cross join lateral (values ('4101', -net), ('2103', -tax), ('5101', cost), ('1104', -cost), ('1101', cash), ('1102', card),
-         ('1103', owed)) as booked (code, amount)`
+       cross join lateral (values ('4101', '', -net), ('2103', 'sale', -tax), ('5101', '', cost), ('1104', '', -cost),
+         ('1101', '4101', cash), ('1102', '4101', card), ('1103', '', owed)) as booked (code, kind, amount)`
     await db.rows`
       with entry as (
         insert into journal_entries (entry_number, posting_date, total_debit, total_credit, source_type, source_id, party_id)
@@ -156,9 +163,10 @@ async function fill(shop: TestStore, sales: number): Promise<void> {
          where payment_method = 'credit' and day > app.today() - 120
         returning id, posting_date, total_debit, party_id
       )
-      insert into journal_entry_lines (entry_id, account_code, posting_date, debit, credit, party_type, party_id, due_date, amount_residual)
-      select id, code, posting_date, debit, credit, 'customer', party_id, posting_date + 30, debit
-        from entry cross join lateral (values ('1103', total_debit, 0), ('4101', 0, total_debit)) as l (code, debit, credit)`
+      insert into journal_entry_lines (entry_id, account_code, posting_date, debit, credit, kind, party_type, party_id, due_date, amount_residual)
+      select id, code, posting_date, debit, credit, kind, 'customer', party_id, posting_date + 30, debit
+        from entry cross join lateral (values ('1103', total_debit, 0, null), ('4101', 0, total_debit / 1.15, null),
+          ('2103', 0, total_debit - total_debit / 1.15, 'sale')) as l (code, debit, credit, kind)`
   })
   await database().platform((db) => db.query('analyze'))
 }

@@ -7,6 +7,14 @@ export const besideAnotherPosting = <Answer>(storeId: string, post: () => Promis
     return post()
   })
 
+/** Locks the books up to a day, also one that the settings would refuse. */
+export const lockUntil = (storeId: string, day: string) =>
+  database().platform(
+    (db) => db.rows`
+      insert into settings (tenant_id, key, value) values (${storeId}, 'acct.lock_date', ${day})
+      on conflict (tenant_id, key) do update set value = excluded.value`,
+  )
+
 /** What must hold in every store after every posting, whatever came before. Each row names something that does not. */
 export async function faultsInBooks(storeId: string, from = database()) {
   return from.platform(
@@ -39,14 +47,14 @@ export async function faultsInBooks(storeId: string, from = database()) {
         select day, sales + exchange_sales as sold, refunds + exchanges as back from store.trade_days where tenant_id = ${storeId}
         union all
         select day, sum(debit - credit) filter (where account_code <> '5102'), -sum(debit - credit) filter (where account_code = '5102')
-          from store.account_days where tenant_id = ${storeId} and account_code in ('4101', '4103', '4104', '5102') group by day) d
+          from store.account_days where tenant_id = ${storeId} and not is_closing and account_code in ('4101', '4103', '4104', '5102') group by day) d
        group by day having coalesce(sum(sold), 0) <> 0 or coalesce(sum(back), 0) <> 0
       union all
       select 'a day''s goods are not its trade', t.day::text from store.trade_days t
        where tenant_id = ${storeId} group by tenant_id, day
       having abs(sum(sales + exchange_sales) - (select coalesce(sum(amount), 0) from store.product_days p
          where p.tenant_id = t.tenant_id and p.day = t.day) - (select coalesce(sum(credit - debit), 0) from store.account_days a
-         where a.tenant_id = t.tenant_id and a.day = t.day and account_code = '4104')) > 0.0005 * (sum(invoices) + 10)
+         where a.tenant_id = t.tenant_id and a.day = t.day and not is_closing and account_code = '4104')) > 0.0005 * (sum(invoices) + 10)
       union all
       select 'a day of the sales list is not its sales', day::text from (
         select day, invoices, total from store.seller_days where tenant_id = ${storeId}
@@ -76,15 +84,34 @@ export async function faultsInBooks(storeId: string, from = database()) {
            and l.entry_id not in (select id from store.journal_entries where tenant_id = ${storeId} and source_type = 'shift_difference'))
          <> (select coalesce(sum(amount), 0) from store.tenders t where t.tenant_id = a.tenant_id and t.account_code = a.code)
       union all
-      select 'the stock account is not what the goods cost', code from store.accounts a
-       where tenant_id = ${storeId} and code = '1104' and abs((select coalesce(sum(debit - credit), 0)
+      select 'stock is not worth its quantity by its cost', p.name from store.products p join store.stores s on s.id = p.tenant_id
+       where tenant_id = ${storeId} and stock_value <> round(stock_qty * cost_price, s.decimals)
+      union all
+      select 'a line of the ledger holds parts of a coin', e.source_type || ' ' || l.account_code
+        from store.journal_entry_lines l join store.stores s on s.id = l.tenant_id
+        join store.journal_entries e on e.tenant_id = l.tenant_id and e.id = l.entry_id
+       where l.tenant_id = ${storeId} and (debit, credit) <> (round(debit, s.decimals), round(credit, s.decimals))
+      union all
+      select 'a day''s totals of VAT or cash are not their lines', account_code || ' ' || kind from (
+        select account_code, kind, day, debit, credit, taxed, lines from store.account_days where tenant_id = ${storeId}
+        union all
+        select account_code, coalesce(kind, ''), posting_date, -debit, -credit,
+               case when credit > 0 then -coalesce(taxed, 0) else coalesce(taxed, 0) end, -1
+          from store.journal_entry_lines where tenant_id = ${storeId}) d
+       group by account_code, kind, day having (sum(debit), sum(credit), sum(taxed), sum(lines)) <> (0, 0, 0, 0)
+      union all
+      select 'a tax is not its rate of what it was taken on', concat_ws(' ', e.entry_number, kind, taxed, tax_rate, debit + credit)
+        from store.journal_entry_lines l
+        join store.stores s on s.id = l.tenant_id join store.journal_entries e on e.tenant_id = l.tenant_id and e.id = l.entry_id
+       where l.tenant_id = ${storeId} and kind in ('sale', 'refund', 'void') and is_manual is false and reversal_of is null
+         and abs(debit + credit - taxed * tax_rate / 100) > greatest(3 * 10.0 ^ -s.decimals, 0.006)
+      union all
+      select 'the stock account is not what the goods are worth', code from store.accounts a
+       where tenant_id = ${storeId} and code = '1104' and (select coalesce(sum(debit - credit), 0)
            from store.journal_entry_lines l where l.tenant_id = a.tenant_id and l.account_code = a.code)
-         + (select coalesce(sum(quantity * unit_cost), 0) from store.stock_movements m
-             where m.tenant_id = a.tenant_id and type = 'opening')
-         -- Goods of a sale that waits for its transfer are gone and booked later.
+         -- Goods of a sale that waits for its transfer belong to it until that is decided.
          - (select coalesce(sum(cogs), 0) from store.sales s where s.tenant_id = a.tenant_id and status = 'pending')
-         -- Average costs have four decimals, which large stocks show.
-         - (select sum(stock_qty * cost_price) from store.products p where p.tenant_id = a.tenant_id)) > 0.5
+         - (select coalesce(sum(stock_value), 0) from store.products p where p.tenant_id = a.tenant_id) <> 0
       union all
       select 'a day''s figures are not its sales', day::text from (
         select day, -invoices as invoices, -tax as tax, -cash - bank as paid from store.trade_days where tenant_id = ${storeId}

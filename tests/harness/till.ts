@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { ProcedureArgs } from '#server/procedures/contract.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
-import { round4 } from '#src/core/rounding.ts'
+import { round2, round4 } from '#src/core/rounding.ts'
 import type { TestStore } from './store.ts'
 
 export interface TestProduct {
@@ -78,7 +78,7 @@ export function saleOf(lines: readonly Sold[], header: Record<string, unknown> =
   const discount = Number(header.discount ?? 0)
   const fee = Number(header.extra_fee ?? 0)
   const onGoods = round4((subtotal - discount) * 0.15)
-  const tax = round4(onGoods + fee * 0.15)
+  const tax = round2(onGoods + fee * 0.15)
   const total = round4(subtotal - discount + tax + fee)
   const taxed = items.map((item) => ({
     ...item,

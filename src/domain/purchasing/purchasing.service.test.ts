@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { beforeEach, describe, expect, it } from 'vitest'
 import { addDays, allDatesRange } from '#src/core/date-presets.ts'
 import { todayIso } from '#src/core/dates.ts'
-import { faultsInBooks } from '#tests/harness/books.ts'
+import { faultsInBooks, lockUntil } from '#tests/harness/books.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
 import { productsApi } from '../catalogue/products.ts'
@@ -124,7 +124,7 @@ describe('an order', () => {
   it('that comes on a closed day counts on the next open one, in the reports as in the ledger', async () => {
     const tea = await newProduct(shop, { stock_qty: 0 })
     const day = (offset: number) => todayIso(addDays(new Date(), offset))
-    await shop.owner.insert('settings', { key: 'acct.lock_date', value: day(0) }, { upsert: true })
+    await lockUntil(shop.id, day(0))
     const { id, items } = await order([line(tea, 10, 6)])
     await receive(id, [{ item_id: items[0]?.id ?? '', qty: 10 }])
     const damage = { product_id: tea.id, type: 'damage' as const, quantity: 1 }

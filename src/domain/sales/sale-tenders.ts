@@ -24,9 +24,9 @@ export function saleTenders(sale: PaidSale, decimals: number): SaleTender[] {
   if (sale.payment_method === 'split') {
     const details = sale.payment_details ?? {}
     const part = (key: string) => Math.max(0, Number(details[key] ?? 0) || 0)
-    const cash = Math.min(part('cash'), due)
+    const cash = rounded(Math.min(part('cash'), due))
     return [
-      { method: 'cash', amount: rounded(cash) },
+      { method: 'cash', amount: cash },
       { method: part('bankak') > 0 ? 'bankak' : 'card', amount: rounded(due - cash) },
     ]
   }

@@ -207,6 +207,9 @@ describe('a transfer', () => {
     await branchesApi.update(shop.owner, warehouse, { is_active: false })
     await expect(stockTransfersApi.execute(shop.owner, id)).rejects.toThrow('«المستودع» موقوف')
     await branchesApi.update(shop.owner, warehouse, { is_active: true })
+    await shop.owner.rpc('post_stock_adjustment', {
+      p_adj: { product_id: rice.id, type: 'remove', quantity: 10 },
+    })
     await productsApi.update(shop.owner, rice.id, { is_service: true })
     await expect(stockTransfersApi.execute(shop.owner, id)).rejects.toThrow('خدمة بلا مخزون')
   })

@@ -20,8 +20,18 @@ const hour = 3_600_000
 const oneDay = 24 * hour
 /** The store is in Riyadh, three hours ahead, and sells until past midnight. */
 const localDay = (at: Date) => new Date(at.getTime() + 3 * hour).toISOString().slice(0, 10)
-const firstMidnight = Date.parse('2026-03-01T00:00:00+03:00')
-const firstOf = (days: number) => localDay(new Date(firstMidnight + days * oneDay))
+
+/** The days on which the shop trades: one after the other, or so many apart that they fill a year. */
+function tradingDays(first: string, step: number) {
+  const midnight = (count: number) => Date.parse(`${first}T00:00:00+03:00`) + count * step * oneDay
+  return {
+    midnight,
+    day: (count: number) => localDay(new Date(midnight(count))),
+    /** The last day before it. */
+    eve: (count: number) => localDay(new Date(midnight(count) - oneDay)),
+  }
+}
+type TradingDays = ReturnType<typeof tradingDays>
 
 interface Sold {
   id: string
@@ -51,7 +61,7 @@ class Notebook {
 }
 
 /** 31 days of a shop, and a few of the next month, in which some of the sales are taken back. */
-async function live(shop: TestStore, seed: number, book: Notebook): Promise<void> {
+async function live(shop: TestStore, seed: number, book: Notebook, days: TradingDays): Promise<void> {
   const random = seeded(seed)
   const whole = (from: number, to: number) => from + Math.floor(random() * (to - from + 1))
   const pick = <Item>(list: readonly Item[]) => list[Math.floor(random() * list.length)] as Item
@@ -164,6 +174,7 @@ async function live(shop: TestStore, seed: number, book: Notebook): Promise<void
       invoices: sign,
       [sold.isExchange ? 'exchangeSales' : 'sales']: signed(sold.net),
       tax: signed(sold.tax),
+      taxed: signed(sold.net),
       discounts: signed(sold.discount),
       cash: signed(sold.cash),
       bank: signed(sold.bank),
@@ -203,6 +214,7 @@ async function live(shop: TestStore, seed: number, book: Notebook): Promise<void
     book.add(localDay(at), {
       [exchange ? 'exchanges' : 'refunds']: net,
       refundsPaid: back.total,
+      refundsTax: back.tax,
       cost: -back.cogs,
     })
     if (exchange) await sell(at, { exchange_refund_id: back.id })
@@ -217,7 +229,7 @@ async function live(shop: TestStore, seed: number, book: Notebook): Promise<void
 
   for (let day = 0; day < 34; day++) {
     // From nine in the morning until half past midnight.
-    const morning = firstMidnight + day * oneDay + 9 * hour
+    const morning = days.midnight(day) + 9 * hour
     const at = (share: number) => new Date(morning + share * 15.5 * hour)
     const today = localDay(at(0))
     const shift = randomUUID()
@@ -295,14 +307,14 @@ async function live(shop: TestStore, seed: number, book: Notebook): Promise<void
 
   // A till that was without a connection: its month is closed, so the books take the sale, and the money that a customer
   // paid, on the first day after it.
-  await shop.owner.insert('settings', [{ key: 'acct.lock_date', value: firstOf(30) }])
-  const made = new Date(firstMidnight + 27.5 * oneDay).toISOString()
+  await shop.owner.rpc('acct_settings_save', { p_settings: { 'acct.lock_date': days.eve(31) } })
+  const made = new Date(days.midnight(27) + 12 * hour).toISOString()
   await sell(
-    new Date(firstMidnight + 34 * oneDay),
+    new Date(days.midnight(34)),
     { offline_synced: true, created_at: made },
-    { day: firstOf(31), kind: 'card' },
+    { day: days.day(31), kind: 'card' },
   )
-  await call(new Date(firstMidnight + 34 * oneDay), 'post_customer_payment', {
+  await call(new Date(days.midnight(34)), 'post_customer_payment', {
     p_payment: {
       id: randomUUID(),
       customer_id: buyer.id,
@@ -311,7 +323,7 @@ async function live(shop: TestStore, seed: number, book: Notebook): Promise<void
       created_at: made,
     },
   })
-  book.add(firstOf(31), { fromCustomers: 5 })
+  book.add(days.day(31), { fromCustomers: 5 })
 }
 
 /** The net profit of the income statement, from the lines of the entries themselves. */
@@ -325,79 +337,207 @@ const ledgerOf = (storeId: string, from: string, to: string) =>
      where l.tenant_id = ${storeId} and posting_date <= ${to}`,
   )
 
-it.each([7, 8])('a random month reads the same everywhere (seed %i)', async (seed) => {
-  const shop = await newStore()
-  const book = new Notebook()
-  await live(shop, seed, book)
-  expect(await faultsInBooks(shop.id)).toEqual([])
+interface Amount {
+  amount: number
+}
+const total = (amounts: readonly Amount[]) => round2(amounts.reduce((sum, { amount }) => sum + amount, 0))
 
-  const last = firstOf(40)
-  const periods: [from: string, to: string][] = [
-    [firstOf(0), firstOf(30)],
-    [firstOf(31), last],
-    [firstOf(0), last],
-    ...[3, 7, 20, 27].map((day): [string, string] => [firstOf(day), firstOf(day)]),
-  ]
-  const money = new MoneyFormatter(currencyByCode('SAR'))
-  for (const [from, to] of periods) {
-    const noted = (page: string) => book.sum(page, from, to)
-    const trade = round2(noted('sales') + noted('exchangeSales') - noted('refunds') - noted('exchanges'))
-    const profit = round2(trade - noted('cost') - noted('running'))
-    const period = { p_from: from, p_to: to }
+/** The statements of a period agree with the notebook, and with each other to the last coin. */
+async function compareStatements(shop: TestStore, book: Notebook, from: string, to: string): Promise<void> {
+  const noted = (page: string) => book.sum(page, from, to)
+  const ask = async <Answer>(name: keyof ProcedureArgs, args: object) =>
+    (await shop.owner.rpc(name, args as never)) as Answer
+  const period = { p_from: from, p_to: to }
+  const at = `${from} to ${to}`
 
-    const summary = await dashboardApi.summary(shop.owner, period)
-    const near = (amount: number) => expect.closeTo(amount, 1)
-    expect(summary, `${from} to ${to}`).toMatchObject({
-      today_sales: near(noted('sales')),
-      today_exchange_sales: near(noted('exchangeSales')),
-      today_refunds: near(noted('refunds')),
-      today_exchanges: near(noted('exchanges')),
-      today_invoices: noted('invoices'),
-      today_discounts: near(noted('discounts')),
-      today_expenses: near(noted('running')),
-      today_purchases: near(noted('purchases')),
-      today_supp_payments: noted('toSuppliers'),
-      today_cust_payments: noted('fromCustomers'),
-      cash_sales: near(noted('cash')),
-      card_sales: near(noted('bank')),
-    })
-    expect(todayNetProfit(summary)).toBeCloseTo(profit, 1)
-    // What was paid is what was sold, with its tax.
-    expect(summary.cash_sales + summary.card_sales + summary.credit_sales).toBeCloseTo(noted('paid'), 1)
+  type Row = { code: string; debit: number; credit: number; balance: number }
+  const trial = await ask<Row[]>('trial_balance', { p_from: from, p_as_of: to })
+  const sumOf = (column: 'debit' | 'credit') => round2(trial.reduce((sum, row) => sum + row[column], 0))
+  expect(sumOf('debit'), at).toBe(sumOf('credit'))
+  const all = await ask<Row[]>('trial_balance', { p_as_of: to, p_roll_up: true })
+  const balanceOf = (code: string) => all.find((row) => row.code === code)?.balance ?? 0
 
-    const ledger = await ledgerOf(shop.id, from, to)
-    expect(todayNetProfit(summary)).toBeCloseTo(ledger?.profit ?? Number.NaN, 6)
-
-    const aged = customerAgingTotals(await reportsApi.customerAging(shop.owner, to))
-    expect(aged.balance).toBeCloseTo(ledger?.receivables ?? Number.NaN, 6)
-    expect(aged.b0_30 + aged.b31_60 + aged.b61_90 + aged.b90_plus).toBeCloseTo(aged.balance, 6)
-
-    const range = customDateRange(from, to)
-    const overview = await reportsApi.overview(shop.owner, range)
-    const sold = noted('sales') + noted('exchangeSales')
-    expect(overview.wholesaleSales + overview.retailSales).toBeCloseTo(sold, 1)
-    expect(overview.wholesaleCount + overview.retailCount).toBe(noted('invoices'))
-    const { buckets } = hourlySalesBuckets(await dashboardApi.hourly(shop.owner, period))
-    expect(buckets.reduce((sum, { total }) => sum + total, 0)).toBeCloseTo(sold, 1)
-    expect(await reportsApi.taxSummary(shop.owner, range)).toEqual({
-      taxable: near(sold),
-      vat: near(noted('tax')),
-      total: near(noted('paid')),
-      count: noted('invoices'),
-    })
-
-    const printed = new Map(reportSummaryRows(overview, { money, sellsWholesale: true }))
-    expect(printed.get('المبيعات')).toBe(money.format(summary.today_sales))
-    expect(printed.get('صافي الربح')).toBe(money.format(ledger?.profit))
-  }
-
-  const all = await dashboardApi.summary(shop.owner, { p_from: null, p_to: null })
-  const ledger = await ledgerOf(shop.id, firstOf(0), '2999-01-01')
-  expect([all.customer_balance, all.supplier_balance]).toEqual([ledger?.receivables, ledger?.payables])
-  const shifts = await database().platform(
-    (db) => db.row<{ sales: number; refunds: number }>`
-    select sum(total_sales) as sales, sum(total_refunds) as refunds from store.shifts where tenant_id = ${shop.id}`,
+  const income = await ask<
+    Record<string, number> & { revenue_breakdown: Amount[]; expense_breakdown: Amount[] }
+  >('income_statement', period)
+  const profit = round2(
+    Number(income.sales_revenue) +
+      Number(income.other_revenue) -
+      Number(income.sales_returns) -
+      Number(income.sales_discounts) -
+      Number(income.cogs) -
+      Number(income.operating_expenses),
   )
-  expect(shifts?.sales).toBeCloseTo(book.sum('paid', firstOf(0), last), 1)
-  expect(shifts?.refunds).toBeCloseTo(book.sum('refundsPaid', firstOf(0), last), 1)
-})
+  expect(profit, at).toBeCloseTo(
+    noted('sales') +
+      noted('exchangeSales') -
+      noted('refunds') -
+      noted('exchanges') -
+      noted('cost') -
+      noted('running'),
+    1,
+  )
+  expect(total(income.revenue_breakdown)).toBeCloseTo(Number(income.sales_revenue), 6)
+  expect(total(income.expense_breakdown)).toBeCloseTo(Number(income.operating_expenses), 6)
+
+  type Sheet = Record<'assets' | 'liabilities' | 'equity', Amount[]> & { period_profit: number }
+  const sheet = await ask<Sheet>('balance_sheet', { p_as_of: to })
+  expect(total(sheet.assets), at).toBe(
+    round2(total(sheet.liabilities) + total(sheet.equity) + sheet.period_profit),
+  )
+
+  type Flow = Record<'operating' | 'investing' | 'financing', Amount[]> & { opening: number }
+  const flow = await ask<Flow>('cash_flow_statement', period)
+  const moved = total([...flow.operating, ...flow.investing, ...flow.financing])
+  expect(round2(flow.opening + moved), at).toBe(round2(balanceOf('1101') + balanceOf('1102')))
+
+  type Return = { rows: { base: number; tax: number }[]; net_due: number }
+  const vat = await ask<Return>('report_tax', period)
+  const [sales, adjustments, purchases, net] = vat.rows
+  expect(Number(sales?.tax) + Number(adjustments?.tax), at).toBeCloseTo(noted('tax') - noted('refundsTax'), 6)
+  expect(Number(sales?.base) + Number(adjustments?.base), at).toBeCloseTo(
+    noted('taxed') - noted('refunds') - noted('exchanges'),
+    1,
+  )
+  expect(net?.tax).toBe(vat.net_due)
+  type Line = { taxable: number | null; vat: number }
+  const detail = await ask<Record<'sales' | 'adjustments' | 'purchases', Line[]>>('report_vat_detail', {
+    ...period,
+    p_limit: 5000,
+  })
+  for (const [lines, row] of [
+    [detail.sales, sales],
+    [detail.adjustments, adjustments],
+    [detail.purchases, purchases],
+  ] as const) {
+    expect(total(lines.map((line) => ({ amount: line.vat })))).toBeCloseTo(Number(row?.tax), 6)
+    expect(total(lines.map((line) => ({ amount: line.taxable ?? 0 })))).toBeCloseTo(Number(row?.base), 6)
+  }
+}
+
+const march = tradingDays('2026-03-01', 1)
+const year = tradingDays('2025-03-01', 11)
+
+it.each([
+  [7, 'month', march],
+  [8, 'month', march],
+  [9, 'year', year],
+] as const)(
+  'by seed %i a random %s reads the same everywhere',
+  { timeout: 60_000 },
+  async (seed, _span, days) => {
+    const firstOf = days.day
+    const shop = await newStore()
+    const book = new Notebook()
+    await live(shop, seed, book, days)
+    expect(await faultsInBooks(shop.id)).toEqual([])
+
+    const last = firstOf(40)
+    const periods: [from: string, to: string][] = [
+      [firstOf(0), days.eve(31)],
+      [firstOf(31), last],
+      [firstOf(0), last],
+      ...[3, 7, 20, 27].map((day): [string, string] => [firstOf(day), firstOf(day)]),
+    ]
+    const money = new MoneyFormatter(currencyByCode('SAR'))
+    for (const [from, to] of periods) {
+      const noted = (page: string) => book.sum(page, from, to)
+      const trade = round2(noted('sales') + noted('exchangeSales') - noted('refunds') - noted('exchanges'))
+      const profit = round2(trade - noted('cost') - noted('running'))
+      const period = { p_from: from, p_to: to }
+
+      const summary = await dashboardApi.summary(shop.owner, period)
+      const near = (amount: number) => expect.closeTo(amount, 1)
+      expect(summary, `${from} to ${to}`).toMatchObject({
+        today_sales: near(noted('sales')),
+        today_exchange_sales: near(noted('exchangeSales')),
+        today_refunds: near(noted('refunds')),
+        today_exchanges: near(noted('exchanges')),
+        today_invoices: noted('invoices'),
+        today_discounts: near(noted('discounts')),
+        today_expenses: near(noted('running')),
+        today_purchases: near(noted('purchases')),
+        today_supp_payments: noted('toSuppliers'),
+        today_cust_payments: noted('fromCustomers'),
+        cash_sales: near(noted('cash')),
+        card_sales: near(noted('bank')),
+      })
+      expect(todayNetProfit(summary)).toBeCloseTo(profit, 1)
+      // What was paid is what was sold, with its tax.
+      expect(summary.cash_sales + summary.card_sales + summary.credit_sales).toBeCloseTo(noted('paid'), 1)
+
+      const ledger = await ledgerOf(shop.id, from, to)
+      expect(todayNetProfit(summary)).toBeCloseTo(ledger?.profit ?? Number.NaN, 6)
+
+      const aged = customerAgingTotals(await reportsApi.customerAging(shop.owner, to))
+      expect(aged.balance).toBeCloseTo(ledger?.receivables ?? Number.NaN, 6)
+      expect(aged.b0_30 + aged.b31_60 + aged.b61_90 + aged.b90_plus).toBeCloseTo(aged.balance, 6)
+
+      const range = customDateRange(from, to)
+      const overview = await reportsApi.overview(shop.owner, range)
+      const sold = noted('sales') + noted('exchangeSales')
+      expect(overview.wholesaleSales + overview.retailSales).toBeCloseTo(sold, 1)
+      expect(overview.wholesaleCount + overview.retailCount).toBe(noted('invoices'))
+      const { buckets } = hourlySalesBuckets(await dashboardApi.hourly(shop.owner, period))
+      expect(buckets.reduce((sum, { total }) => sum + total, 0)).toBeCloseTo(sold, 1)
+      expect(await reportsApi.taxSummary(shop.owner, range)).toEqual({
+        taxable: near(noted('taxed')),
+        vat: near(noted('tax')),
+        total: near(noted('paid')),
+        count: noted('invoices'),
+      })
+
+      const printed = new Map(reportSummaryRows(overview, { money, sellsWholesale: true }))
+      expect(printed.get('المبيعات')).toBe(money.format(summary.today_sales))
+      expect(printed.get('صافي الربح')).toBe(money.format(ledger?.profit))
+    }
+
+    const compareAll = async (some = periods.slice(0, 2)) => {
+      for (const [from, to] of some) await compareStatements(shop, book, from, to)
+    }
+    await compareAll(periods)
+    const closable: string[] = []
+    for (const [name, start_date, end_date] of [
+      ['الأولى', firstOf(0), days.eve(31)],
+      ['الثانية', firstOf(31), last],
+    ]) {
+      const period = await shop.owner.rpc('create_fiscal_period', {
+        p_period: { name: String(name), start_date: String(start_date), end_date: String(end_date) },
+      })
+      closable.push((period as { id: string }).id)
+    }
+    const [first, second] = closable as [string, string]
+    const close = async (id: string) =>
+      ((await shop.owner.rpc('close_fiscal_period', { p_period_id: id })) as { net_profit: number })
+        .net_profit
+    const reopen = (id: string) => shop.owner.rpc('reopen_fiscal_period', { p_period_id: id })
+    await expect(close(second)).rejects.toMatchObject({ code: 'earlier_open' })
+    const profits = [await close(first), await close(second)]
+    await expect(reopen(first)).rejects.toMatchObject({ code: 'later_closed' })
+    await compareAll()
+    const closed = (await shop.owner.rpc('balance_sheet', {})) as { period_profit: number }
+    expect(closed.period_profit).toBe(0)
+    await reopen(second)
+    await reopen(first)
+    await compareAll()
+    expect([await close(first), await close(second)]).toEqual(profits)
+    await compareAll()
+    expect(await faultsInBooks(shop.id)).toEqual([])
+    type Valued = { value: number; qty: number; cost: number }
+    const stock = (await shop.owner.rpc('inventory_valuation', {})) as Valued[]
+    const booked = await shop.owner.rpc('inventory_gl_balance', {})
+    expect(round2(stock.reduce((sum, row) => sum + row.value, 0))).toBe(booked)
+    expect(round2(stock.reduce((sum, row) => sum + row.qty * row.cost, 0))).toBe(booked)
+
+    const all = await dashboardApi.summary(shop.owner, { p_from: null, p_to: null })
+    expect(all.inventory_value).toBe(booked)
+    const ledger = await ledgerOf(shop.id, firstOf(0), '2999-01-01')
+    expect([all.customer_balance, all.supplier_balance]).toEqual([ledger?.receivables, ledger?.payables])
+    const shifts = await database().platform(
+      (db) => db.row<{ sales: number; refunds: number }>`
+    select sum(total_sales) as sales, sum(total_refunds) as refunds from store.shifts where tenant_id = ${shop.id}`,
+    )
+    expect(shifts?.sales).toBeCloseTo(book.sum('paid', firstOf(0), last), 1)
+    expect(shifts?.refunds).toBeCloseTo(book.sum('refundsPaid', firstOf(0), last), 1)
+  },
+)

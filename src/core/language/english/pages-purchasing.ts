@@ -19,7 +19,7 @@ export const texts: Record<string, string> = {
   'اسم المورد': 'Supplier name',
   'تعذّر تحميل الموردين': 'Could not load the suppliers',
   'الأسعار شاملة الضريبة': 'Prices include tax',
-  'ضريبة المدخلات': 'Input tax',
+
   'أصناف الأمر': 'Order items',
   'متاح:': 'In stock:',
   'لم تُضف أصناف بعد — ابحث أو امسح الباركود أعلاه.': 'No items yet — search or scan above.',

@@ -1,4 +1,5 @@
 export const texts: Record<string, string> = {
+  'فاتورة مبيعات': 'Sales invoice',
   'سبق دفع {} بالفاتورة {}': '{} was already paid with invoice {}',
   'سبق إلغاء {}': '{} was cancelled',
   '{}: {} قيمته {} وبيع منه بمبلغ {}': '{}: {} is worth {}; {} of it was charged',

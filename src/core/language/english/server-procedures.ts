@@ -17,4 +17,5 @@ export const texts: Record<string, string> = {
   'هالك مخزون': 'Stock written off',
   'المبلغ أكبر من المديونية — اختر «أمانة» لتسجيل الزائد رصيداً':
     'This is more than the debt — choose “Deposit” to hold the rest',
+  'ضريبة المدخلات': 'Input tax',
 }
