@@ -136,7 +136,19 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
     ],
   },
   price_list_items: { read: 'staff', insert: 'price_lists', update: 'price_lists', delete: 'price_lists' },
-  tax_rates: { read: 'staff', insert: 'tax_rates', update: 'tax_rates', delete: 'tax_rates' },
+  tax_rates: {
+    read: 'staff',
+    insert: 'tax_rates',
+    update: 'tax_rates',
+    delete: 'tax_rates',
+    refuses: [
+      {
+        on: ['delete'],
+        when: (row) => `${row}.is_default`,
+        say: 'لا يمكن حذف القالب الافتراضي — عيّن قالباً آخر أولاً',
+      },
+    ],
+  },
   promotions: {
     read: 'staff',
     insert: managersWith('promotions'),

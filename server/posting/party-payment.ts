@@ -56,3 +56,20 @@ export async function bookMoney(db: Db, document: MoneyDocument): Promise<Booked
   await correctClosedShift(db, shiftId)
   return { entry, moneyAccount, shiftId }
 }
+
+/**
+ * Takes the money of a deleted document back out of the shift that had it, also when that shift has been counted since: it
+ * never held this money. The entry is reversed by the caller, and `correctClosedShift` called for each answered shift.
+ */
+export async function unbookMoney(db: Db, documentId: string): Promise<string[]> {
+  // So long as this runs, nobody closes the drawer with the money still in it.
+  await db.rows`
+    select id from shifts where id in (select shift_id from tenders where source_id = ${documentId}) order by id for share`
+  const taken = await db.rows<{ shift_id: string | null }>`
+    insert into tenders (source_type, source_id, shift_id, user_id, day, created_at, method, account_code, amount)
+    select source_type, source_id, shift_id, app.user_id(), app.today(), app.now(), method, account_code, -sum(amount)
+      from tenders where source_id = ${documentId}
+     group by source_type, source_id, shift_id, method, account_code having sum(amount) <> 0
+    returning shift_id`
+  return [...new Set(taken.flatMap(({ shift_id }) => shift_id ?? []))]
+}

@@ -25,14 +25,15 @@ export async function addToDays(db: Db, { sales, refunds, exchanged, entries }: 
 
 async function addEntries(db: Db, entries: Counted['entries']): Promise<void> {
   await db.rows`
-    insert into account_days (account_code, day, is_closing, slot, debit, credit)
-    select l.account_code, l.posting_date, e."isClosing", (select app.day_slot()), sum(l.debit), sum(l.credit)
+    insert into account_days (account_code, day, is_closing, slot, debit, credit, lines)
+    select l.account_code, l.posting_date, e."isClosing", (select app.day_slot()), sum(l.debit), sum(l.credit), count(*)
       from jsonb_to_recordset(${JSON.stringify(entries)}::jsonb) as e (id uuid, "isClosing" boolean)
      cross join lateral (
        select account_code, posting_date, debit, credit from journal_entry_lines where entry_id = e.id offset 0) l
      group by 1, 2, 3
     on conflict (tenant_id, account_code, day, is_closing, slot) do update
-      set debit = account_days.debit + excluded.debit, credit = account_days.credit + excluded.credit`
+      set debit = account_days.debit + excluded.debit, credit = account_days.credit + excluded.credit,
+          lines = account_days.lines + excluded.lines`
 }
 
 async function addSales(db: Db, sales: Counted['sales']): Promise<void> {

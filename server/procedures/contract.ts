@@ -1,9 +1,12 @@
 import type { z } from 'zod'
 import type * as activity from './activity.ts'
 import type * as attendance from './attendance.ts'
+import type * as cashBank from './cash-bank.ts'
 import type * as catalogue from './catalogue.ts'
 import type * as customers from './customers.ts'
 import type * as einvoicing from './einvoicing.ts'
+import type * as journal from './journal.ts'
+import type * as ledgers from './ledgers.ts'
 import type * as offline from './offline.ts'
 import type * as products from './products.ts'
 import type * as purchasing from './purchasing.ts'
@@ -22,8 +25,11 @@ import type * as treasury from './treasury.ts'
 type Areas = typeof activity &
   typeof attendance &
   typeof catalogue &
+  typeof cashBank &
   typeof customers &
   typeof einvoicing &
+  typeof journal &
+  typeof ledgers &
   typeof offline &
   typeof reports &
   typeof products &
@@ -51,5 +57,22 @@ export type ProcedureArgs = ToCome & {
 
 /** Called already by pages that do without the answer until there is one. */
 interface ToCome {
+  trial_balance: { p_as_of: string | null; p_from: string | null; p_roll_up: boolean }
+  income_statement: { p_from: string | null; p_to: string | null }
+  balance_sheet: { p_as_of: string | null }
+  cash_flow_statement: { p_from: string | null; p_to: string | null }
+  party_statement: {
+    p_account_code: '1103' | '2101'
+    p_party_id: string
+    p_from: string | null
+    p_to: string | null
+  }
+  report_vat_detail: {
+    p_from: string | null
+    p_to: string | null
+    p_list?: 'sales' | 'adjustments' | 'purchases'
+    p_limit: number
+    p_offset: number
+  }
   staff_week_roster: { p_week_start: string | null }
 }

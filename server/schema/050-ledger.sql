@@ -128,6 +128,7 @@ create index lines_of_entry on journal_entry_lines (tenant_id, entry_id, sequenc
 create index lines_of_account on journal_entry_lines (tenant_id, account_code, posting_date, sequence);
 create index lines_open on journal_entry_lines (tenant_id, account_code, party_id, posting_date) where amount_residual > 0;
 create index lines_of_party on journal_entry_lines (tenant_id, party_id, account_code) where party_id is not null;
+create index lines_reconciled on journal_entry_lines (tenant_id, account_code) where reconciled_at is not null;
 create index lines_of_cost_center on journal_entry_lines (tenant_id, cost_center_id) where cost_center_id is not null;
 
 -- A customer or supplier whom the books name stays: what is owed must have somebody who owes it.
@@ -160,6 +161,8 @@ create table account_days (
   slot int not null default 0,
   debit numeric not null default 0,
   credit numeric not null default 0,
+  -- How many lines these are: a ledger finds its pages by them.
+  lines int not null default 0,
   primary key (tenant_id, account_code, day, is_closing, slot),
   foreign key (tenant_id, account_code) references accounts (tenant_id, code)
 );

@@ -14,12 +14,15 @@ export interface NameProps extends ComponentProps<'bdi'> {
  */
 export function Name({ shipped = false, className, children, ...rest }: NameProps) {
   const text = typeof children === 'string' ? children : undefined
-  const known = shipped && text !== undefined && getLanguage() === 'en'
   return (
     <bdi title={text} {...rest} className={classNames('name', className)}>
-      {known ? shippedNameInEnglish(text) : children}
+      {shipped && text !== undefined ? shippedName(text) : children}
     </bdi>
   )
 }
+
+/** The same as a text, for fields and for searches. */
+export const shippedName = (name: string): string =>
+  getLanguage() === 'en' ? shippedNameInEnglish(name) : name
 
 leaveUntranslated(Name)
