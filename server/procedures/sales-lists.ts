@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { managersWith } from '../access.ts'
 import { recordActivity } from '../activity.ts'
 import { type Caller, can } from '../caller.ts'
+import { Conditions, partOf } from '../conditions.ts'
 import type { Db } from '../database/connection.ts'
 import { period } from '../period.ts'
 import { decideTransfer } from '../posting/transfer-decision.ts'
@@ -25,9 +26,6 @@ const paged = {
 
 const sellerOf = (caller: Caller, asked: string | null | undefined): string | null =>
   can(caller, 'view_all_sales') ? (asked ?? null) : caller.userId
-
-/** Any part of a text. */
-const partOf = (search: string) => `%${search.replace(/[\\%_]/g, '\\$&')}%`
 
 const saleFilters = {
   ...listed,
@@ -115,35 +113,6 @@ function askedOf(asked: Conditions, { p_payment }: SaleFilters, seller: string |
   if (seller) asked.add('user_id = ?::uuid', seller)
   if (p_payment === 'pending_reconciliation') asked.add(`status = 'pending'`)
   else if (p_payment !== 'all') asked.add('payment_method = ?', p_payment)
-}
-
-/** What a program composes a statement's conditions with; every value travels as a parameter. */
-class Conditions {
-  readonly values: unknown[]
-  private readonly parts: string[]
-
-  constructor(values: readonly unknown[] = [], parts: readonly string[] = []) {
-    this.values = [...values]
-    this.parts = [...parts]
-  }
-
-  copy(): Conditions {
-    return new Conditions(this.values, this.parts)
-  }
-
-  /** `?` stands for the value. */
-  add(sql: string, value?: unknown): void {
-    this.parts.push(value === undefined ? sql : sql.replace('?', this.value(value)))
-  }
-
-  value(value: unknown): string {
-    this.values.push(value)
-    return `$${this.values.length}`
-  }
-
-  get where(): string {
-    return this.parts.length > 0 ? `where ${this.parts.join(' and ')}` : ''
-  }
 }
 
 /** Where more sales than this have the text in their number, the newest of them are found sooner by reading on. */

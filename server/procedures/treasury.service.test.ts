@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { beforeAll, expect, it } from 'vitest'
 import type { ProcedureArgs } from '#server/procedures/contract.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
-import { newStore, type TestStore } from '#tests/harness/store.ts'
+import { database, newStore, type TestStore } from '#tests/harness/store.ts'
 
 let store: TestStore
 
@@ -32,4 +32,45 @@ it.each(['customer', 'supplier'] as const)('keeps a %s whom the books name', asy
   await expect(remove(party?.id)).rejects.toMatchObject({ status: 409 })
   expect(await remove(other?.id)).toBe(1)
   expect(await faultsInBooks(store.id)).toEqual([])
+})
+
+it('cancels a voucher with all that it did, and takes no late copy of it', async () => {
+  const shop = await newStore()
+  const [customer] = (await shop.owner.insert('customers', { name: 'هند' })) as { id: string }[]
+  const shift = randomUUID()
+  await shop.owner.rpc('open_shift', { p_opening: 100, p_shift_id: shift })
+  const p_voucher = {
+    id: randomUUID(),
+    type: 'receipt' as const,
+    amount: 60.25,
+    account_code: '1103',
+    party_type: 'customer' as const,
+    party_id: customer?.id,
+    voucher_date: '2199-01-01',
+  }
+  const state = async () => ({
+    ...((await shop.owner.rpc('shift_live_stats', { p_shift_id: shift })) as { expected_cash: number }),
+    balance: ((await shop.owner.select('customers', { select: 'balance' })) as { balance: number }[])[0]
+      ?.balance,
+    vouchers: await shop.owner.count('vouchers'),
+  })
+  const posted = (await shop.owner.rpc('post_voucher', { p_voucher })) as { voucher_date: string }
+  // Nothing is dated ahead of today, whatever a device's calendar says.
+  expect(posted.voucher_date < '2199').toBe(true)
+  expect(await state()).toMatchObject({ expected_cash: 160.25, balance: -60.25, vouchers: 1 })
+  for (const _press of [1, 2]) await shop.owner.rpc('cancel_voucher', { p_voucher_id: p_voucher.id })
+  expect(await state()).toMatchObject({ expected_cash: 100, balance: 0, vouchers: 0 })
+  expect(await shop.owner.rpc('post_voucher', { p_voucher })).toEqual(posted)
+  expect(await state()).toMatchObject({ expected_cash: 100, balance: 0, vouchers: 0 })
+
+  // A drawer that was counted meanwhile had never held the money.
+  const late = { ...p_voucher, id: randomUUID() }
+  await shop.owner.rpc('post_voucher', { p_voucher: late })
+  await shop.owner.rpc('close_shift', { p_shift_id: shift, p_closing: 100 })
+  await shop.owner.rpc('cancel_voucher', { p_voucher_id: late.id })
+  const counted = database().platform(
+    (db) => db.row`select expected_balance, difference from store.shifts where id = ${shift}`,
+  )
+  expect(await counted).toEqual({ expected_balance: 100, difference: 0 })
+  expect(await faultsInBooks(shop.id)).toEqual([])
 })

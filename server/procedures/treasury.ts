@@ -3,11 +3,13 @@ import { recordActivity } from '../activity.ts'
 import { amount, amountAboveZero, text } from '../arguments.ts'
 import { momentOf } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
-import { account, firstOpenDay, lockParties } from '../posting/ledger.ts'
+import { account, firstOpenDay, lockParties, reverseEntry } from '../posting/ledger.ts'
 import { nextNumber } from '../posting/numbers.ts'
-import { bookMoney } from '../posting/party-payment.ts'
+import { bookMoney, unbookMoney } from '../posting/party-payment.ts'
+import { correctClosedShift } from '../posting/shifts.ts'
+import { assertTypedAccounts } from '../posting/typed-accounts.ts'
 import { procedure } from '../procedure.ts'
-import { Refusal } from '../refusal.ts'
+import { notFound, Refusal } from '../refusal.ts'
 import { postingFor } from '../rights.ts'
 
 const moment = z.iso.datetime({ offset: true })
@@ -39,7 +41,7 @@ export const post_expense = procedure({
       insert into expenses (id, title, amount, category, cost_center, cost_center_id, payment_method, expense_date, user_id,
         employee_id, notes, created_at)
       values (${expense.id}, ${expense.title}, app.money(${expense.amount}::numeric), ${expense.category}, ${expense.cost_center},
-        ${expense.cost_center_id ?? null}, ${expense.payment_method}, coalesce(${expense.expense_date ?? null}::date, app.local_date(${at})),
+        ${expense.cost_center_id ?? null}, ${expense.payment_method}, least(coalesce(${expense.expense_date ?? null}::date, app.local_date(${at})), app.today()),
         ${userId}, ${expense.employee_id ?? null}, ${expense.notes}, ${at})
       on conflict do nothing returning amount, expense_date`
     if (!written) return expenseReply(db, expense.id)
@@ -98,11 +100,12 @@ export const post_voucher = procedure({
   run: async (db, { p_voucher: voucher }, caller) => {
     const userId = await postingFor(db, caller, voucher.user_id)
     await db.row`select pg_advisory_xact_lock(hashtextextended(${voucher.id}, 0))`
-    const before = await voucherReply(db, voucher.id)
+    const before = (await voucherReply(db, voucher.id)) ?? (await cancelledReply(db, voucher.id))
     if (before) return before
+    await assertTypedAccounts(db, [voucher.account_code])
     const at = momentOf(caller, voucher.created_at)
     const { day, amount, party } = (await db.row<{ day: string; amount: number; party: string | null }>`
-      select coalesce(${voucher.voucher_date ?? null}::date, app.local_date(${at})) as day,
+      select least(coalesce(${voucher.voucher_date ?? null}::date, app.local_date(${at})), app.today()) as day,
              app.money(${voucher.amount}::numeric) as amount,
              coalesce((select name from customers where id = ${voucher.party_id ?? null} and ${voucher.party_type ?? null} = 'customer'),
                       (select name from suppliers where id = ${voucher.party_id ?? null} and ${voucher.party_type ?? null} = 'supplier')) as party`) as {
@@ -151,6 +154,49 @@ const voucherReply = (db: Db, id: string) => db.row`
          v.counter_account_code, v.amount, v.method, v.cost_center_id, v.entry_id, v.notes, v.user_id, v.created_at,
          e.entry_number
     from vouchers v left join journal_entries e on e.id = v.entry_id where v.id = ${id}`
+
+const cancelledReply = (db: Db, id: string) =>
+  db.value<object>`select answer from cancelled_vouchers where id = ${id}`
+
+/** Reverses the entry, gives the money back and removes the voucher. Its identifier stays taken. */
+export const cancel_voucher = procedure({
+  may: 'vouchers',
+  args: z.object({ p_voucher_id: z.guid() }),
+  run: async (db, { p_voucher_id: id }) => {
+    await db.row`select pg_advisory_xact_lock(hashtextextended(${id}, 0))`
+    const voucher = await db.row<{
+      voucher_number: string
+      type: string
+      amount: number
+      party_id: string | null
+      entry_id: string | null
+    }>`select voucher_number, type, amount, party_id, entry_id from vouchers where id = ${id} for update`
+    // A second press finds the work done.
+    if (!voucher && (await cancelledReply(db, id))) return null
+    if (!voucher) throw notFound('السند غير موجود')
+    const { voucher_number: number, type } = voucher
+    await lockParties(db, [voucher.party_id])
+    const answer = await voucherReply(db, id)
+    await db.rows`insert into cancelled_vouchers (id, answer) values (${id}, ${JSON.stringify(answer)}::jsonb)`
+    const shifts = await unbookMoney(db, id)
+    await db.rows`delete from vouchers where id = ${id}`
+    if (voucher.entry_id) {
+      await reverseEntry(db, voucher.entry_id, {
+        sourceType: 'reversal',
+        sourceId: id,
+        description: `إلغاء ${type === 'receipt' ? 'سند قبض' : 'سند صرف'} ${number}`,
+      })
+    }
+    for (const shift of shifts) await correctClosedShift(db, shift)
+    await recordActivity(db, {
+      action: 'voucher_deleted',
+      entityType: 'voucher',
+      entityId: id,
+      details: `${number}: ${voucher.amount}`,
+    })
+    return null
+  },
+})
 
 declare module './contract.ts' {
   interface Areas {

@@ -27,7 +27,9 @@ create table tax_rates (
   created_at timestamptz not null default app.now(),
   updated_at timestamptz,
   primary key (tenant_id, id),
-  check (rate = 0 or kind = 'standard')
+  check (rate = 0 or kind = 'standard'),
+  -- Products follow the default one.
+  check (is_active or not is_default)
 );
 create trigger single_default after insert or update of is_default on tax_rates
   for each row when (new.is_default) execute function app.single_default();

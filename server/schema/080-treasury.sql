@@ -27,6 +27,17 @@ create table vouchers (
 );
 create index vouchers_newest on vouchers (tenant_id, voucher_date desc, voucher_number desc);
 
+-- What `post_voucher` answered for vouchers that were cancelled since: a device's queue may still send a copy, and that
+-- must not post it anew.
+create table cancelled_vouchers (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null,
+  answer jsonb not null,
+  user_id uuid default app.user_id(),
+  created_at timestamptz not null default app.now(),
+  primary key (tenant_id, id)
+);
+
 create table expenses (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,
   id uuid not null default gen_random_uuid(),
@@ -198,5 +209,5 @@ create view payments_register with (security_invoker = true) as
     left join staff u on u.tenant_id = m.tenant_id and u.user_id = m.user_id;
 grant select on payments_register to vantu_tables, vantu_procedures;
 
-select app.protect(array['vouchers', 'expenses', 'cheques', 'bank_details', 'bank_statements', 'bank_statement_lines',
+select app.protect(array['vouchers', 'cancelled_vouchers', 'expenses', 'cheques', 'bank_details', 'bank_statements', 'bank_statement_lines',
   'fixed_assets', 'asset_depreciation']);

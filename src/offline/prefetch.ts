@@ -62,8 +62,18 @@ const prefetches: [
     5 * minutes,
     (reads, api) => reads.expenseCategories(api),
   ],
-  [queryKeys.list('vouchers', 'receipt'), 2 * minutes, (reads, api) => reads.vouchers(api, 'receipt', 200)],
-  [queryKeys.list('vouchers', 'payment'), 2 * minutes, (reads, api) => reads.vouchers(api, 'payment', 200)],
+  [
+    queryKeys.list('vouchers', 'receipt'),
+    2 * minutes,
+    (reads, api) => reads.vouchers(api, 'receipt', 200),
+    ['vouchers'],
+  ],
+  [
+    queryKeys.list('vouchers', 'payment'),
+    2 * minutes,
+    (reads, api) => reads.vouchers(api, 'payment', 200),
+    ['vouchers'],
+  ],
   [queryKeys.list('customers', { all: true }), 2 * minutes, (reads, api) => reads.customers(api)],
   [
     queryKeys.list('customers', { light: true, date: allDatesRange }),
@@ -87,9 +97,19 @@ const prefetches: [
     (_, api) => api.select('accounts', { order: 'code.asc', limit: 1_000 }),
     ['chart_of_accounts', 'journal_entries', 'vouchers'],
   ],
-  [queryKeys.list('accounts', { activeOnly: true }), 5 * minutes, (reads, api) => reads.activeAccounts(api)],
+  [
+    queryKeys.list('accounts', { activeOnly: true }),
+    5 * minutes,
+    (reads, api) => reads.activeAccounts(api),
+    ['chart_of_accounts', 'journal_entries', 'vouchers'],
+  ],
   [queryKeys.list('customers', 'names'), 5 * minutes, (reads, api) => reads.customerNames(api)],
-  [queryKeys.list('suppliers', 'names'), 5 * minutes, (reads, api) => reads.supplierNames(api)],
+  [
+    queryKeys.list('suppliers', 'names'),
+    5 * minutes,
+    (reads, api) => reads.supplierNames(api),
+    ['suppliers', 'journal_entries', 'vouchers'],
+  ],
   [queryKeys.list('shifts', { limit: 200 }), 2 * minutes, (reads, api) => reads.shifts(api, 200), ['shifts']],
   [
     queryKeys.rpc('accounting_dashboard', allDatesRange),

@@ -1,5 +1,5 @@
 import { Combobox } from './combobox.tsx'
-import { Name } from './name.tsx'
+import { Name, shippedName } from './name.tsx'
 
 /** What the picker reads of an account; callers get their own records back. */
 export interface PickerAccount {
@@ -48,19 +48,21 @@ export function AccountPicker<Account extends PickerAccount>({
       search={(text) => {
         const wanted = text.trim().toLowerCase()
         return accounts
-          .filter(({ code, name }) => code.includes(wanted) || name.toLowerCase().includes(wanted))
+          .filter(
+            ({ code, name }) => code.includes(wanted) || shippedName(name).toLowerCase().includes(wanted),
+          )
           .slice(0, shownAtOnce)
       }}
       value={accounts.find((account) => account.code === value) ?? null}
       onPick={(account) => onChange(account.code, account)}
       onClear={allowEmpty ? () => onChange(null, null) : undefined}
       itemKey={(account) => account.code}
-      itemText={(account) => `${account.code} ${account.name}`}
+      itemText={(account) => `${account.code} ${shippedName(account.name)}`}
     >
       {(account) => (
         <>
           <span className="num font-mono text-secondary text-xs">{account.code}</span>
-          <Name>{account.name}</Name>
+          <Name shipped>{account.name}</Name>
         </>
       )}
     </Combobox>

@@ -7,6 +7,8 @@ export interface ExportTable {
   rows: string[][]
   /** One text a column, empty where there is no total. */
   footerTotals?: string[]
+  /** The places of rows that are sums or headings themselves: they are printed bold. */
+  strong?: readonly number[]
   /** Start of the file's name, as `trial_balance`. */
   fileBaseName?: string
 }

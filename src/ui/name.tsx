@@ -25,4 +25,8 @@ export function Name({ shipped = false, written = false, className, children, ..
   )
 }
 
+/** The same as a text, for fields and for searches. */
+export const shippedName = (name: string): string =>
+  getLanguage() === 'en' ? shippedNameInEnglish(name) : name
+
 leaveUntranslated(Name)

@@ -26,7 +26,7 @@ export function buildReportHtml(
   now: Date = new Date(),
   logo?: string | null,
 ): string {
-  const { title, subtitle, columns, rows, footerTotals } = table
+  const { title, subtitle, columns, rows, footerTotals, strong = [] } = table
   const line = `${businessName}${subtitle ? ` — ${subtitle}` : ''} · ${formatDateTime(now)} · ${rows.length} ${countedAs}`
   const cells = (tag: 'th' | 'td', texts: readonly string[]) =>
     `<tr>${texts.map((text) => `<${tag}>${figureInPlace(escapeHtmlText(text))}</${tag}>`).join('')}</tr>`
@@ -43,7 +43,7 @@ ${logo ? `<img class="logo" src="${escapeHtmlText(logo).replaceAll('"', '&quot;'
 <div class="sub">${escapeHtmlText(line)}</div>
 <table>
 <thead>${cells('th', columns)}</thead>
-<tbody>${rows.map((row) => cells('td', row)).join('\n')}</tbody>
+<tbody>${rows.map((row, place) => cells(strong.includes(place) ? 'th' : 'td', row)).join('\n')}</tbody>
 ${footerTotals ? `<tfoot>${cells('th', footerTotals)}</tfoot>` : ''}
 </table>
 </body>
@@ -56,7 +56,7 @@ export function escapeHtmlText(text: string): string {
 
 /** On a right-to-left page the sign of `-5.00` would stand behind the number, and the time before its day. */
 const figureInPlace = (text: string) =>
-  text.replace(/^(?:[+-]\d[\d.,]*|\d{4}\/\d\d\/\d\d \d\d:\d\d)/, '<bdi dir="ltr">$&</bdi>')
+  text.replace(/^(?:[+-]\d[\d.,]*|\u2212 \d[\d.,]*|\d{4}\/\d\d\/\d\d \d\d:\d\d)/, '<bdi dir="ltr">$&</bdi>')
 
 /**
  * The page's own fonts, for documents that are printed from it. Cairo has no riyal sign and must not be asked for it:

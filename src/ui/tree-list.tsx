@@ -51,7 +51,7 @@ export function TreeList<Item>({ tree, label, onOpen, children, end }: TreeListP
           key={row.key}
           className={classNames(
             'flex min-h-11 items-center gap-2 border-border border-b pe-2 text-sm last:border-b-0',
-            row.depth === 0 ? 'bg-surface-variant/70' : 'hover:bg-surface-variant/40',
+            row.branch && row.depth === 0 ? 'bg-surface-variant/70' : 'hover:bg-surface-variant/40',
           )}
         >
           <button

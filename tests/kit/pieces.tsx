@@ -6,6 +6,7 @@ import { useMoney } from '#src/core/app-store.ts'
 import { LanguageRoot } from '#src/core/language/language-root.ts'
 import { formatQty, parseNumber } from '#src/core/numbers.ts'
 import { queryClient } from '#src/core/query-client.ts'
+import { StatementCard, type StatementLine } from '#src/domain/accounting/statement-lines.tsx'
 import { AccountPicker } from '#src/ui/account-picker.tsx'
 import { Button, IconButton } from '#src/ui/button.tsx'
 import { Card, SectionHeading } from '#src/ui/card.tsx'
@@ -802,7 +803,28 @@ function QueryCards() {
   )
 }
 
+const incomeLines: StatementLine[] = [
+  { label: 'إيرادات المبيعات', amount: 182_400 },
+  { label: 'إيرادات المبيعات', code: '4101', amount: 180_000, kind: 'part' },
+  { label: 'رسوم الخدمة', code: '4104', amount: 2400, kind: 'part' },
+  { label: '(-) مرتجعات المبيعات', amount: 3100.5, kind: 'less' },
+  { label: 'صافي الإيرادات', amount: 179_299.5, kind: 'sum' },
+  { label: 'المصروفات التشغيلية:', kind: 'heading' },
+  { label: 'مصروفات تشغيلية', code: '5201', amount: 191_000, kind: 'part' },
+  { label: 'صافي الربح', amount: -11_700.5, kind: 'result' },
+]
+
+function Statements() {
+  return (
+    <div className="grid items-start gap-4 lg:grid-cols-2">
+      <StatementCard lines={incomeLines} />
+      <StatementCard title="الأصول" lines={[{ label: 'إجمالي الأصول', amount: 0, kind: 'sum' }]} />
+    </div>
+  )
+}
+
 const parts: Record<string, () => ReactNode> = {
+  statements: Statements,
   till: Till,
   fields: Fields,
   entry: Entry,

@@ -1,3 +1,5 @@
+import { accountsApi, partiesApi } from '#src/domain/accounting/accounts.ts'
+import { vouchersApi } from '#src/domain/accounting/vouchers.ts'
 import { customersApi, fetchCustomerStats } from '#src/domain/customers/customers.ts'
 import { shiftsApi } from '#src/domain/shifts/shifts.ts'
 import type { BackOfficeReads } from '#src/offline/prefetch.ts'
@@ -10,11 +12,11 @@ export const backOfficeReads: BackOfficeReads = {
   shifts: (api, limit) => shiftsApi.list(api, limit),
   expenses: noScreenYet,
   expenseCategories: noScreenYet,
-  vouchers: noScreenYet,
+  vouchers: (api, type, limit) => vouchersApi.list(api, { type, limit }),
   customerStats: fetchCustomerStats,
   customersPage: customersApi.page,
-  activeAccounts: noScreenYet,
-  customerNames: noScreenYet,
-  supplierNames: noScreenYet,
+  activeAccounts: (api) => accountsApi.list(api, { activeOnly: true }),
+  customerNames: partiesApi.customers,
+  supplierNames: partiesApi.suppliers,
   accountingDashboard: noScreenYet,
 }

@@ -16,7 +16,7 @@ export const texts: Record<string, string> = {
   'سجّل كل فرصة بيع هنا وتابعها حتى تتحوّل إلى عميل فعلي':
     'Note every chance of a sale here and follow it until it is a customer',
   'متابعات اليوم': 'Follow up today',
-  المصدر: 'Source',
+
   'مصدر: {}': 'Source: {}',
   'قيمة متوقعة': 'Expected',
   'القيمة المتوقعة': 'Expected value',

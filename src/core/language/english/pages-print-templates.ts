@@ -7,7 +7,7 @@ export const texts: Record<string, string> = {
   'لا توجد قوالب': 'No templates',
   'تعذّر تحميل القوالب': 'Could not load the templates',
   'تعذّر تحميل القوالب: {}': 'Could not load the templates: {}',
-  'اسم القالب مطلوب': 'The template needs a name',
+
   '{} — نسخة': '{} — copy',
   'الإيصال الافتراضي': 'Default receipt',
   'فاتورة A4 افتراضية': 'Default A4 invoice',

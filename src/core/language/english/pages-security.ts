@@ -112,7 +112,7 @@ export const texts: Record<string, string> = {
   'التحقق الثنائي غير مفعّل — كلمة المرور وحدها تكفي للدخول إلى حسابك.':
     'Two-factor sign-in is off — the password alone opens your account.',
   فُعِّل: 'Switched on',
-  'إلغاء {}': 'Remove {}',
+
   'إضافة تطبيق آخر': 'Add another app',
   'أدخل الرمز المكوّن من {} أرقام': 'Enter the code of {} digits',
   'فُعِّل التحقق الثنائي — سيُطلب رمز التطبيق عند كل دخول بكلمة المرور':

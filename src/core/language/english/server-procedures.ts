@@ -18,4 +18,5 @@ export const texts: Record<string, string> = {
   'المبلغ أكبر من المديونية — اختر «أمانة» لتسجيل الزائد رصيداً':
     'This is more than the debt — choose “Deposit” to hold the rest',
   'ضريبة المدخلات': 'Input tax',
+  'إلغاء {}': 'Remove {}',
 }

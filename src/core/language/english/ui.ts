@@ -1,4 +1,6 @@
 export const texts: Record<string, string> = {
+  'اختر الحساب': 'Choose an account',
+  'اختر التاريخ': 'Choose a date',
   'جارٍ التحميل': 'Loading',
   'جارٍ التحميل…': 'Loading…',
   'جارٍ الحفظ…': 'Saving…',
