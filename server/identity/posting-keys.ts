@@ -2,6 +2,7 @@ import { verify } from 'node:crypto'
 import { type Context, Hono } from 'hono'
 import { z } from 'zod'
 import type { Caller } from '../caller.ts'
+import { clientAddress } from '../http/address.ts'
 import { callProcedure } from '../procedure.ts'
 import { loadProcedures } from '../procedures/registry.ts'
 import { forbidden, Refusal } from '../refusal.ts'
@@ -10,19 +11,23 @@ import { insertRows } from '../tables/write.ts'
 import { readKey } from './biometric-keys.ts'
 import { memberOf } from './members.ts'
 import { callerFor, signedIn } from './sessions.ts'
-import { type Identity, readBody } from './visit.ts'
+import { callerOf, type Identity, readBody } from './visit.ts'
 
 const keyBody = z.object({ id: z.guid(), public_key: z.string().max(500) })
 
 const signedBody = z.object({
   key_id: z.guid(),
-  document: z.string().max(100_000),
+  /** As large as a sale may be. */
+  document: z.string().max(900_000),
   signature: z.string().max(200),
+  /** The provisional number of a sale, which the device gives after the press. */
+  offline_ref: z.string().max(60).nullish(),
 })
 
-/** All that a till makes without a connection, sales aside: those are taken from whoever sends them. */
+/** All that a till makes without a connection, and the sales of a cashier who has gone. */
 const signedDocument = z.object({
   path: z.enum([
+    '/rpc/post_sale',
     '/rpc/open_shift',
     '/rpc/close_shift',
     '/rpc/post_expense',
@@ -55,7 +60,7 @@ export function postingKeyRoutes(identity: Identity): Hono {
     })
 
     .post('/posting', async (c) => {
-      const { document, ...proof } = await readBody(c, signedBody)
+      const { document, offline_ref, ...proof } = await readBody(c, signedBody)
       const maker = await makerOf(c, document, proof)
       const { path, body } = readDocument(document)
       if (path === '/customers') {
@@ -70,35 +75,44 @@ export function postingKeyRoutes(identity: Identity): Hono {
         procedures ??= loadProcedures()
         const called = (await procedures).get(name)
         if (!called) throw new Error(`No procedure is called ${name}`)
-        await callProcedure(database, name, called, body, maker)
+        const isSale = name === 'post_sale'
+        const args = isSale ? { ...body, p_sale: { ...asRecord(body.p_sale), offline_ref } } : body
+        const answer = await callProcedure(database, name, called, args, maker)
+        if (isSale) return c.body(JSON.stringify(answer), 200, { 'Content-Type': 'application/json' })
       }
       return c.body(null, 204)
     })
 
-  /** Who signed the document, with the rights that they have at this moment. */
+  /**
+   * Who signed the document, with the rights that they have at this moment. Their word is enough: the next person at the
+   * till may not have given a password yet.
+   */
   async function makerOf(
     c: Context,
     document: string,
     { key_id, signature }: { key_id: string; signature: string },
   ): Promise<Caller> {
-    const sender = await signedIn(identity, c)
-    if (sender.readOnly) throw forbidden()
+    const sender = callerOf(identity, c) && (await signedIn(identity, c))
+    if (sender?.readOnly) throw forbidden()
     return database.platform(async (db) => {
-      const key = await db.row<{ account_id: string; device_id: string | null; public_key: Buffer }>`
-        select account_id, device_id, public_key from platform.posting_keys
-         where tenant_id = ${sender.storeId} and id = ${key_id}`
-      const publicKey = key && readKey(key.public_key)
-      const isGenuine =
-        publicKey &&
-        verify(
-          'sha256',
-          Buffer.from(document),
-          { key: publicKey, dsaEncoding: 'ieee-p1363' },
-          Buffer.from(signature, 'base64url'),
-        )
-      if (!isGenuine) throw forbidden()
-      const member = await memberOf(db, key.account_id, { id: sender.storeId })
-      return { ...callerFor(member, sender.address), deviceId: key.device_id }
+      const keys = await db.rows<{
+        tenant_id: string
+        account_id: string
+        device_id: string | null
+        public_key: Buffer
+      }>`
+        select tenant_id, account_id, device_id, public_key from platform.posting_keys
+         where id = ${key_id} and (${sender?.storeId ?? null}::uuid is null or tenant_id = ${sender?.storeId ?? null})`
+      // Devices make the ids: what another store calls its own proves nothing here.
+      const key = keys.find(({ public_key }) => {
+        const publicKey = readKey(public_key)
+        const signedText = Buffer.from(document)
+        const proof = Buffer.from(signature, 'base64url')
+        return publicKey && verify('sha256', signedText, { key: publicKey, dsaEncoding: 'ieee-p1363' }, proof)
+      })
+      if (!key) throw forbidden()
+      const member = await memberOf(db, key.account_id, { id: key.tenant_id })
+      return { ...callerFor(member, clientAddress(c)), deviceId: key.device_id }
     })
   }
 }
@@ -110,6 +124,8 @@ function readDocument(text: string): z.output<typeof signedDocument> {
     throw unreadable(String(error))
   }
 }
+
+const asRecord = (value: unknown) => (typeof value === 'object' ? value : null)
 
 const unreadable = (details: string) =>
   new Refusal('البيانات المرسلة غير صالحة', { code: 'validation_failed', details })

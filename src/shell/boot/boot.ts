@@ -1,3 +1,4 @@
+import { forgetFormerPerson } from '#src/auth/device-person.ts'
 import { readSignInLink, takePendingEnrolment } from '#src/auth/sign-in-links.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
@@ -17,6 +18,7 @@ import { loadPublicPlatformSettings, type Settings } from './store-data.ts'
 export async function boot(runtime: Runtime): Promise<void> {
   const { api, auth, cfg } = runtime
   try {
+    await forgetFormerPerson()
     const resumed = resumeFromDevice(runtime)
     followOtherWindows(runtime, () => enterStore(runtime))
     const brand = lookupBrand(cfg, api)

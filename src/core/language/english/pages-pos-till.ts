@@ -1,7 +1,6 @@
 export const texts: Record<string, string> = {
   'شامل الضريبة': 'incl. VAT',
   'قبل الضريبة': 'Before VAT',
-  'انقطعت طباعة إيصال الفاتورة {}': 'Printing the receipt of invoice {} was cut off',
   'فاتورة بيع': 'Sale',
   'ساعة خاطئة': 'Wrong clock',
   'ساعة هذا الجهاز لا توافق ساعة الخادم — صحّحها':
@@ -122,4 +121,8 @@ export const texts: Record<string, string> = {
   'استرجاع للطلب': 'Recall',
   'حالة الاتصال والأوفلاين': 'Connection',
   'فاتورة جديدة': 'New sale',
+  'انقطعت طباعة إيصال الفاتورة {} بمبلغ {}': 'Printing the receipt of invoice {} for {} was cut off',
+  'لم تُطبع {}: {}': 'Not printed: {#} ({})',
 }
+
+export const counts: string[][] = [['إيصال', 'إيصالان', 'إيصالات', 'receipt', 'receipts']]

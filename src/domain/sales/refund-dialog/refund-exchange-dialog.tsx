@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useHasPermission } from '#src/access/use-access.ts'
 import { useSupervisorApproval } from '#src/auth/supervisor-pin.tsx'
 import { useMoney } from '#src/core/app-store.ts'
@@ -6,6 +6,7 @@ import { newId } from '#src/core/new-id.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { zatcaService } from '#src/domain/einvoice/zatca-service.ts'
 import { classifySyncError } from '#src/offline/failures.ts'
+import { leaveScreen } from '#src/offline/journal.ts'
 import { Button } from '#src/ui/button.tsx'
 import { confirmDialog } from '#src/ui/confirm.tsx'
 import { TextAreaField, TextField } from '#src/ui/fields.tsx'
@@ -18,7 +19,10 @@ import { DialogSums, SummaryRow } from '#src/ui/summary.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import { usePosTaxRates } from '../../catalogue/use-catalogue.ts'
+import { tellInterrupted } from '../../interrupted/interrupted.ts'
+import { outcomeIsShown } from '../../interrupted/interrupted-store.ts'
 import { usePosTaxSettings } from '../../settings/pos-settings.ts'
+import { countRefund, dropRefund, keepRefund } from '../interrupted-refunds.ts'
 import { planRefund, type RefundableSale, settleExchange } from '../refund-plan.ts'
 import { type RefundInput, type RefundResult, refundsApi } from '../refunds.ts'
 import type { SaleLookupRow } from '../sale-records.ts'
@@ -78,7 +82,7 @@ function OpenDialog({
   const bought = replacementTotals(replacements, taxRates, taxRate)
   const isExchange = mode === 'exchange'
 
-  const giveBack = useGiveBack(sale, bought, found.readAgain)
+  const giveBack = useGiveBack(sale, plan?.total ?? 0, bought, found.readAgain)
   // The refund stands, or nobody knows whether it does: until that is settled it must not be changed.
   const isFixed = giveBack.refund !== null || giveBack.isUnsure
   const paidBack = giveBack.refund ?? plan
@@ -126,6 +130,7 @@ function OpenDialog({
         confirmLabel: 'حسناً',
         notice: true,
       })
+    giveBack.end()
     onDone?.({ refundId: refund.id, refundNumber: refund.refundNumber, kind: mode })
     onClose()
   }
@@ -141,6 +146,8 @@ function OpenDialog({
       })
       onDone?.({ refundId: refund.id, refundNumber: refund.refundNumber, kind: 'refund' })
     }
+    if (giveBack.isUnsure) giveBack.leaveUnsure()
+    else giveBack.end()
     onClose()
   }
 
@@ -349,6 +356,8 @@ type Request = { refund: RefundInput; isExchange: boolean }
 /** The two postings. What is posted stays posted: after a failure only the missing one is sent again. */
 function useGiveBack(
   sale: RefundableSale | null,
+  /** Of the goods that come back. */
+  total: number,
   bought: ReturnType<typeof replacementTotals>,
   onRefused: () => Promise<void>,
 ) {
@@ -356,24 +365,38 @@ function useGiveBack(
   const [refund, setRefund] = useState<RefundResult | null>(null)
   const [isUnsure, setUnsure] = useState(false)
   const [saleId] = useState(newId)
+  /** In the device's journal, until its outcome has been read. */
+  const kept = useRef<string | null>(null)
 
-  async function takeBack(request: RefundInput, key: string): Promise<RefundResult> {
+  async function takeBack(request: Request, id: string): Promise<RefundResult> {
+    kept.current = id
+    await keepRefund({
+      id,
+      invoiceNumber: sale?.invoice_number ?? '',
+      total,
+      exchangeSaleId: request.isExchange ? saleId : null,
+    })
     try {
-      const posted = await refundsApi.create(api, request, key)
+      const posted = await refundsApi.create(api, request.refund, id)
       setUnsure(false)
+      void countRefund(posted)
       void zatcaService.signSafe(api, 'refund', posted.id)
       return posted
     } catch (error) {
       const mayBePosted = classifySyncError(error) === 'transient'
       setUnsure(mayBePosted)
-      if (!mayBePosted) void onRefused()
+      if (!mayBePosted) {
+        kept.current = null
+        await dropRefund(id)
+        void onRefused()
+      }
       throw error
     }
   }
 
   const action = useAction({
     call: async (request: Request, key: string): Promise<{ refund: RefundResult; warnings: string[] }> => {
-      const posted = refund ?? (await takeBack(request.refund, key))
+      const posted = refund ?? (await takeBack(request, key))
       if (!request.isExchange || !sale) return { refund: posted, warnings: [] }
       setRefund(posted)
       const sold = await sellReplacement(api, { id: posted.id, refundedSaleId: sale.id }, bought, saleId)
@@ -382,5 +405,18 @@ function useGiveBack(
     },
     refresh: [['sales'], ['refunds']],
   })
-  return { ...action, refund, isUnsure }
+  return {
+    ...action,
+    refund,
+    isUnsure,
+    /** Its outcome stands on the screen. */
+    end() {
+      if (kept.current) outcomeIsShown(kept.current)
+    },
+    /** Nobody knows what became of it, and the next notice says more. */
+    leaveUnsure() {
+      if (kept.current) leaveScreen(kept.current)
+      void tellInterrupted(api).catch(() => undefined) // The next start tells it.
+    },
+  }
 }

@@ -1,5 +1,6 @@
 import { useCallback } from 'react'
 import { useAppStore } from '#src/core/app-store.ts'
+import { outcomeIsShown } from '#src/domain/interrupted/interrupted-store.ts'
 import { finishCartHandoff } from '#src/domain/sales/cart-handoff.ts'
 import type { SaleSummary } from '#src/extensions/slots.ts'
 import { toast } from '#src/ui/toast.tsx'
@@ -12,6 +13,7 @@ export function useAfterSale({ refresh, focusSearch }: TillActions): (outcome: C
   return useCallback(
     (outcome) => {
       tellOutcome(outcome)
+      outcomeIsShown(outcome.saleId)
       finishCartHandoff(outcome)
       if (!outcome.pending) tillStore.setState({ afterSale: afterSaleInfo(outcome) })
       refresh()
