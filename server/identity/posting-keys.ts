@@ -2,6 +2,7 @@ import { verify } from 'node:crypto'
 import { Hono } from 'hono'
 import { z } from 'zod'
 import type { Caller } from '../caller.ts'
+import { clientAddress } from '../http/address.ts'
 import { largestBody, readInnerJson } from '../http/read-json.ts'
 import { callProcedure } from '../procedure.ts'
 import { loadProcedures } from '../procedures/registry.ts'
@@ -11,7 +12,7 @@ import { insertRows } from '../tables/write.ts'
 import { readKey } from './biometric-keys.ts'
 import { memberOf } from './members.ts'
 import { callerFor, signedIn } from './sessions.ts'
-import { type Identity, readBody } from './visit.ts'
+import { callerOf, type Identity, readBody } from './visit.ts'
 
 const keyBody = z.object({ id: z.guid(), public_key: z.string().max(500) })
 
@@ -64,11 +65,15 @@ export function postingKeyRoutes(identity: Identity): Hono {
     })
 
     .post('/posting', async (c) => {
-      const sender = await signedIn(identity, c)
-      if (sender.readOnly) throw forbidden()
+      const sender = callerOf(identity, c) && (await signedIn(identity, c))
+      if (sender?.readOnly) throw forbidden()
       const { document, offline_ref, ...proof } = await readBody(c, signedBody, bodySize)
       const { path, body } = readDocument(document)
-      const maker = await makerOf(sender, document, { ...proof, isSale: path === '/rpc/post_sale' })
+      const maker = await makerOf(sender, document, {
+        ...proof,
+        isSale: path === '/rpc/post_sale',
+        address: clientAddress(c),
+      })
       if (path === '/customers') {
         await insertRows(
           database,
@@ -86,39 +91,46 @@ export function postingKeyRoutes(identity: Identity): Hono {
       return c.json((await callProcedure(database, name, called, args, maker)) ?? null)
     })
 
-  /** Who signed the document, with the rights that they have at this moment. */
+  /**
+   * Who signed the document, with the rights that they have at this moment. Their word is enough: the next person at the
+   * till may not have given a password yet. The word of somebody dismissed counts only where somebody else has signed in.
+   */
   async function makerOf(
-    sender: Caller,
+    sender: Caller | null,
     document: string,
-    { key_id, signature, isSale }: { key_id: string; signature: string; isSale: boolean },
+    {
+      key_id,
+      signature,
+      isSale,
+      address,
+    }: { key_id: string; signature: string; isSale: boolean; address: string | null },
   ): Promise<Caller> {
     return database.platform(async (db) => {
-      const key = await db.row<{
+      const keys = await db.rows<{
+        tenant_id: string
         account_id: string
         device_id: string | null
         public_key: Buffer
         is_ended: boolean
         name: string | null
       }>`
-        select account_id, device_id, public_key, is_ended,
+        select tenant_id, account_id, device_id, public_key, is_ended,
                (select display_name from staff m where m.tenant_id = k.tenant_id and m.user_id = k.account_id) as name
-          from platform.posting_keys k where tenant_id = ${sender.storeId} and id = ${key_id}`
-      const publicKey = key && readKey(key.public_key)
-      const isGenuine =
-        publicKey &&
-        verify(
-          'sha256',
-          Buffer.from(document),
-          { key: publicKey, dsaEncoding: 'ieee-p1363' },
-          Buffer.from(signature, 'base64url'),
-        )
-      if (!isGenuine) throw forbidden()
-      const { account_id: accountId, device_id: deviceId } = key
+          from platform.posting_keys k
+         where id = ${key_id} and (${sender?.storeId ?? null}::uuid is null or tenant_id = ${sender?.storeId ?? null})`
+      const [signedText, proof] = [Buffer.from(document), Buffer.from(signature, 'base64url')]
+      // Devices make the ids: what another store calls its own proves nothing here.
+      const key = keys.find(({ public_key }) => {
+        const publicKey = readKey(public_key)
+        return publicKey && verify('sha256', signedText, { key: publicKey, dsaEncoding: 'ieee-p1363' }, proof)
+      })
+      if (!key) throw forbidden()
+      const { tenant_id: storeId, account_id: accountId, device_id: deviceId } = key
       const member = key.is_ended
         ? null
-        : await memberOf(db, accountId, { id: sender.storeId }).catch(onlyIf(isSale))
-      if (member) return { ...callerFor(member, sender.address), deviceId }
-      if (!isSale) throw forbidden()
+        : await memberOf(db, accountId, { id: storeId }).catch(onlyIf(isSale))
+      if (member) return { ...callerFor(member, address), deviceId }
+      if (!isSale || !sender) throw forbidden()
       const nothingElse = { role: 'cashier', permissions: {}, displayName: key.name ?? '' }
       return { ...sender, ...nothingElse, userId: accountId, deviceId, sessionId: null }
     })

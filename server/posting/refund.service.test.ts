@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { beforeAll, describe, expect, it } from 'vitest'
 import type { ProcedureArgs } from '#server/procedures/contract.ts'
 import { faultsInBooks, lockUntil } from '#tests/harness/books.ts'
@@ -161,4 +162,39 @@ it('stays a refund in a period that was closed before its new goods arrived', as
     { refunds: 0, exchanges: 0, taken: 10 },
   ])
   expect(await faultsInBooks(store.id)).toEqual([])
+})
+
+describe('a refund under the identifier of its device', () => {
+  it('is paid back once, and is no other refund', async () => {
+    const product = await newProduct(shop)
+    const sale = saleOf([{ product, quantity: 3 }])
+    await sell(shop.owner, sale)
+    const id = randomUUID()
+    const back = (quantity: number) =>
+      giveBack(shop, sale.p_sale.id, [{ product_id: product.id, quantity }], { id })
+    const first = await back(1)
+    expect(await back(1)).toEqual(first)
+    await expect(back(2)).rejects.toMatchObject({ code: 'refund_changed' })
+    expect(await shop.owner.rpc('refund_outcome', { p_refund_id: id })).toMatchObject({
+      refund: { id, total: 11.5, cash: 11.5 },
+    })
+  })
+
+  it('never comes once somebody was told that it is not there, and neither does its replacement', async () => {
+    const product = await newProduct(shop)
+    const sale = saleOf([{ product, quantity: 2 }])
+    await sell(shop.owner, sale)
+    const [id, saleId] = [randomUUID(), randomUUID()]
+    const asked = { p_refund_id: id, p_exchange_sale_id: saleId }
+    // Whoever comes next may have no right to refunds.
+    const next = await shop.as('cashier', { pos: true })
+    expect(await next.rpc('refund_outcome', asked)).toEqual({ refund: null, sale: null })
+    const back = [{ product_id: product.id, quantity: 1 }]
+    await expect(giveBack(shop, sale.p_sale.id, back, { id })).rejects.toMatchObject({
+      code: 'posting_refused',
+    })
+    const other = await giveBack(shop, sale.p_sale.id, back)
+    const replacement = saleOf([{ product, quantity: 1 }], { id: saleId, exchange_refund_id: other.id })
+    await expect(sell(shop.owner, replacement)).rejects.toMatchObject({ code: 'posting_refused' })
+  })
 })

@@ -14,12 +14,15 @@ import { account, type EntryLine, lockParties, postEntry, settle } from './ledge
 import { returnPoints } from './loyalty.ts'
 import { countRefund, nextNumber } from './numbers.ts'
 import { lockDocumentsOf, reopenRefunded } from './paid-documents.ts'
+import { assertNotRefused, lockDocument } from './refused.ts'
 import { correctClosedShift, shiftFor } from './shifts.ts'
 import { bookCostDifference, type Movement, moveStock } from './stock.ts'
 import { takeTender } from './tenders.ts'
 import { vatLines } from './vat.ts'
 
 export interface RefundRequest {
+  /** Made by the device: a refund that comes again after a lost answer carries it again. */
+  id: string | null
   sale_id: string
   reason: string | null
   /** Where the goods are handed in; the branch that sold them when absent. */
@@ -56,7 +59,46 @@ export async function refundableSale(db: Db, saleId: string): Promise<Refundable
   return sale
 }
 
-export async function postRefund(db: Db, caller: Caller, request: RefundRequest) {
+interface PostedRefund {
+  id: string
+  refund_number: string
+  total: number
+  cash: number
+  off_debt: number
+  is_exchange: boolean
+}
+
+/** A refund as its first answer said it. */
+export const bookedRefund = (db: Db, id: string) =>
+  db.row<PostedRefund & { sale_id: string; exchange_sale_id: string | null }>`
+    select id, refund_number, total, total - credit_party_amount - debt_amount as cash, debt_amount as off_debt, is_exchange,
+           sale_id, exchange_sale_id
+      from refunds where id = ${id}`
+
+/** The answer again; null for a refund that has not come before. With other goods it is another one, and refused. */
+export async function refundedBefore(db: Db, request: RefundRequest): Promise<PostedRefund | null> {
+  if (!request.id) return null
+  await lockDocument(db, request.id)
+  const booked = await bookedRefund(db, request.id)
+  if (!booked) {
+    await assertNotRefused(db, request.id)
+    return null
+  }
+  const { sale_id: saleId, exchange_sale_id: _, ...answer } = booked
+  const sent = request.items.filter((item) => item.quantity > 0)
+  const lines = await db.rows<{ sale_item_id: string; product_id: string | null; quantity: number }>`
+    select sale_item_id, product_id, quantity from refund_items where refund_id = ${request.id}`
+  const back = (of: readonly { quantity: number }[]) => round4(of.reduce((sum, one) => sum + one.quantity, 0))
+  const isKnown = ({ sale_item_id: line, product_id: product }: GoodsHandedIn) =>
+    lines.some((known) => (line ? known.sale_item_id === line : known.product_id === product))
+  if (saleId !== request.sale_id || back(sent) !== back(lines) || !sent.every(isKnown)) {
+    const reason = `هذا المرتجع مسجَّل بالرقم ${answer.refund_number} بمبلغ ${answer.total} وبأصناف أخرى — افتح مرتجعاً جديداً`
+    throw new Refusal(reason, { status: 409, code: 'refund_changed' })
+  }
+  return answer
+}
+
+export async function postRefund(db: Db, caller: Caller, request: RefundRequest): Promise<PostedRefund> {
   // The sale's row is the lock: two refunds of one sale wait for each other.
   const parties = await db.row<{ customer_id: string | null; credit_party_id: string | null }>`
     select customer_id, credit_party_id from sales where id = ${request.sale_id} for update`
@@ -75,7 +117,7 @@ export async function postRefund(db: Db, caller: Caller, request: RefundRequest)
   )
   assertPossible(plan)
 
-  const id = randomUUID()
+  const id = request.id ?? randomUUID()
   const goods = await goodsComingBack(db, sale.id, plan.parts, request.branch_id ?? sale.branch_id)
   const moved = await moveStock(
     db,

@@ -2,7 +2,7 @@ import { hasPermission } from '#src/access/roles.ts'
 import { round4, roundMoney } from '#src/core/rounding.ts'
 import type { CouponTerms } from '#src/domain/cart/coupon.ts'
 import { isTransfer, saleTenders } from '#src/domain/sales/sale-tenders.ts'
-import type { Activity } from '../activity.ts'
+import { type Activity, recordActivity } from '../activity.ts'
 import { type Caller, isAdmin, momentOf } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { Refusal } from '../refusal.ts'
@@ -16,6 +16,8 @@ import { movePoints } from './loyalty.ts'
 import { invoiceMark, invoiceNumber, type LateNumber } from './numbers.ts'
 import { closeDocuments, documentsOfSale } from './paid-documents.ts'
 import { spendDiscountApproval } from './price-rights.ts'
+import { assertNotRefused } from './refused.ts'
+import { bookedSale, otherThanBooked } from './repeated-sale.ts'
 import { bookDeposit, bookSale } from './sale-booking.ts'
 import { type Goods, type Objection, sellSerials, takeGoods, unitCost } from './sale-goods.ts'
 import type { SaleInput, SaleItemInput } from './sale-input.ts'
@@ -61,8 +63,10 @@ export async function postSale(
   // Every statement of a sale finds its rows by their keys: planning each of them anew costs more than running it.
   await db.row`select pg_advisory_xact_lock(hashtextextended(${input.id}, 0)),
                       set_config('plan_cache_mode', 'force_generic_plan', true)`
-  const before = await postedBefore(db, input)
+  const before = await postedBefore(db, input, items)
   if (before) return before
+  // Sales of the till are sent again until they are booked; the other half of an exchange never is.
+  if (input.exchange_refund_id) await assertNotRefused(db, input.id)
   if (items.length === 0) throw new Refusal('السلة فارغة — لا يوجد ما يُباع', { code: 'empty_cart' })
 
   const late = input.offline_synced
@@ -290,21 +294,20 @@ const transferDigits = (sale: SaleInput): string | null => {
   return typeof digits === 'string' ? digits : null
 }
 
-/** The first number again, and nothing changes but a missing provisional number. */
-async function postedBefore(db: Db, sale: SaleInput): Promise<PostedSale | null> {
-  const row = await db.row<{
-    invoice_number: string
-    status: string
-    shift_id: string | null
-    total: number
-    isOther: boolean
-  }>`
-    select invoice_number, status, shift_id, total, abs(total - ${sale.total}::numeric) > 10 ^ -app.decimals() as "isOther"
-      from sales where id = ${sale.id} and status <> 'held'`
-  if (!row) return null
-  // The first answer was lost, and goods came into the cart or left it since: this money would be in no book.
-  if (row.isOther && !sale.offline_synced) {
-    const reason = `هذه السلة مسجَّلة بالرقم ${row.invoice_number} بمبلغ ${row.total}، وتغيّرت بعد ذلك — افتح فاتورة جديدة لما أُضيف بعدها وحده`
+/**
+ * The first number again, and nothing changes but a missing provisional number. Another sale under the same identifier is
+ * none that is booked: its money would be in no book, so it is told what is.
+ */
+async function postedBefore(
+  db: Db,
+  sale: SaleInput,
+  items: readonly SaleItemInput[],
+): Promise<PostedSale | null> {
+  const booked = await bookedSale(db, sale.id)
+  if (!booked) return null
+  const other = await otherThanBooked(db, sale, items, booked)
+  if (other && !sale.offline_synced) {
+    const reason = `هذه السلة مسجَّلة بالرقم ${other} — وتغيّرت بعد ذلك، فافتح فاتورة جديدة لما أُضيف بعدها وحده`
     throw new Refusal(reason, { status: 409, code: 'sale_changed' })
   }
   if (sale.offline_ref) {
@@ -313,8 +316,18 @@ async function postedBefore(db: Db, sale: SaleInput): Promise<PostedSale | null>
       sale.offline_ref,
     ])
   }
-  const { invoice_number: number, status, shift_id: shiftId } = row
-  return answer(sale, { number, status, shiftId, warnings: [], duplicate: true })
+  const warnings = other ? [`وصلت الفاتورة مرة أخرى بمبلغ ${sale.total}، والمسجَّل ${other}`] : []
+  for (const details of warnings) {
+    await recordActivity(db, { action: 'sync', entityType: 'sale', entityId: sale.id, details })
+  }
+  const { invoice_number: number, status, shift_id: shiftId } = booked
+  return {
+    ...answer(sale, { number, status, shiftId, warnings, duplicate: true }),
+    total: booked.total,
+    paid: booked.paid,
+    change_amount: booked.change_amount,
+    offline_ref: booked.offline_ref ?? sale.offline_ref,
+  }
 }
 
 interface SaleContext {

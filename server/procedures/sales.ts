@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { recordActivity } from '../activity.ts'
-import { postRefund, refundableSale } from '../posting/refund.ts'
+import { bookedRefund, postRefund, refundableSale, refundedBefore } from '../posting/refund.ts'
+import { foundOrRefused } from '../posting/refused.ts'
 import { postSale } from '../posting/sale.ts'
 import { saleInput, saleItemsInput } from '../posting/sale-input.ts'
 import { withParkedSource } from '../posting/source-documents.ts'
@@ -74,6 +75,7 @@ export const post_refund = procedure({
   may: 'refunds',
   args: z.object({
     p_refund: z.object({
+      id: z.guid().nullish(),
       sale_id: z.guid(),
       reason: z.string().nullish(),
       branch_id: z.guid().nullish(),
@@ -81,13 +83,17 @@ export const post_refund = procedure({
     p_items: z.array(goodsHandedIn),
   }),
   run: async (db, { p_refund, p_items }, caller) => {
-    await spendApproval(db, caller, ['pos_refund', 'pos_exchange'])
-    const refund = await postRefund(db, caller, {
+    const request = {
+      id: p_refund.id ?? null,
       sale_id: p_refund.sale_id,
       reason: p_refund.reason?.trim() || null,
       branch_id: p_refund.branch_id ?? null,
       items: p_items,
-    })
+    }
+    const before = await refundedBefore(db, request)
+    if (before) return before
+    await spendApproval(db, caller, ['pos_refund', 'pos_exchange'])
+    const refund = await postRefund(db, caller, request)
     await recordActivity(db, {
       action: refund.is_exchange ? 'exchange_created' : 'refund_created',
       entityType: 'sale',
@@ -95,6 +101,28 @@ export const post_refund = procedure({
       details: `${refund.refund_number} — ${refund.total}`,
     })
     return refund
+  },
+})
+
+/**
+ * What became of a refund, and of the sale that replaces its goods, for a device whose page was gone before the answer.
+ * What isn't there yet never comes: whoever reads this may do it anew.
+ */
+export const refund_outcome = procedure({
+  may: 'staff',
+  args: z.object({ p_refund_id: z.guid(), p_exchange_sale_id: z.guid().nullish() }),
+  run: async (db, { p_refund_id, p_exchange_sale_id: saleId }) => {
+    // A sale that is still on its way to the disk is waited for.
+    db.unlockEarly()
+    const refund = await foundOrRefused(db, p_refund_id, () => bookedRefund(db, p_refund_id))
+    const sale = saleId
+      ? await foundOrRefused(
+          db,
+          saleId,
+          () => db.row`select invoice_number, total from sales where id = ${saleId}`,
+        )
+      : null
+    return { refund, sale }
   },
 })
 

@@ -199,6 +199,8 @@ export const close_shift = procedure({
       await settleShift(db, args.p_shift_id)
       await recordClosing(db, args.p_shift_id)
       await recordOverlap(db, args.p_shift_id)
+    } else if (args.p_closing != null) {
+      await recordOtherCount(db, args.p_shift_id, args.p_closing)
     }
     return (await readShifts(db, { id: args.p_shift_id }))[0]
   },
@@ -258,14 +260,35 @@ async function recordOverlap(db: Db, shiftId: string): Promise<void> {
   if (other.counted !== null) await tellOfLooseCash(db, { userId: other.user_id, amount: other.counted })
 }
 
+/** The first count stands. Another one is not lost without a word: the money was in somebody's hands. */
+async function recordOtherCount(db: Db, shiftId: string, counted: number): Promise<void> {
+  const first = await db.value<string>`
+    select coalesce(closing_balance::text, '—') from shifts
+     where id = ${shiftId} and closing_balance is distinct from app.money(${counted}::numeric)`
+  if (first === undefined) return
+  await recordActivity(db, {
+    action: 'sync',
+    entityType: 'shift',
+    entityId: shiftId,
+    details: `الوردية مغلقة من قبل بعدد ${first} — لم يُحتسب العدد ${counted}`,
+  })
+}
+
 export const shift_live_stats = procedure({
   may: ['shifts', 'pos'],
-  args: z.object({ p_shift_id: z.guid() }),
-  run: async (db, { p_shift_id }, caller) => {
+  args: z.object({
+    p_shift_id: z.guid(),
+    /** Documents that wait on the device, or were sent from it lately: the answer says which of them are counted. */
+    p_waiting: z.array(z.guid()).max(10_000).default([]),
+  }),
+  run: async (db, { p_shift_id, p_waiting }, caller) => {
     const owner = await db.value<string>`select user_id from shifts where id = ${p_shift_id}`
     if (!owner) throw notFound('الوردية غير موجودة')
     if (owner !== caller.userId && !isManager(caller)) throw forbidden()
-    return shiftFigures(db, p_shift_id)
+    const known = await db.value<string[]>`
+      select coalesce(array_agg(id), '{}') from unnest(${p_waiting}::uuid[]) id
+       where exists (select from sales where sales.id = id.id) or exists (select from tenders where source_id = id.id)`
+    return { ...(await shiftFigures(db, p_shift_id)), known }
   },
 })
 

@@ -85,7 +85,7 @@ end
 $$;
 
 -- With the other half of such a key a person signs what they make without a connection, for as long as they are signed
--- in. Whoever is signed in when it returns can post it then, and nothing else, in that person's name.
+-- in. Whoever is there when it returns can post it then, and nothing else, in that person's name.
 create table posting_keys (
   tenant_id uuid not null references store.stores on delete cascade,
   id uuid not null,
@@ -98,6 +98,7 @@ create table posting_keys (
   primary key (tenant_id, id),
   foreign key (tenant_id, device_id) references devices on delete cascade
 );
+create index posting_keys_by_id on posting_keys (id);
 create index posting_keys_of_device on posting_keys (tenant_id, device_id);
 
 create table passkeys (

@@ -311,7 +311,17 @@ create table approvals (
 );
 create index approvals_of_cashier on approvals (tenant_id, cashier_id, created_at desc);
 
+-- Refunds and exchanges that a device has asked for after a lost answer, and that were not there: they never come, however
+-- late their request arrives. Whoever stands at the till has been told so, and may have done them again.
+create table refused_postings (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  id uuid not null,
+  user_id uuid not null default app.user_id(),
+  created_at timestamptz not null default app.now(),
+  primary key (tenant_id, id)
+);
+
 create trigger log_delete after delete on coupons for each row execute function app.log_delete('coupon', 'كوبون', 'code');
 
 select app.protect(array['shifts', 'coupons', 'sales', 'paid_documents', 'sale_items', 'sale_item_batches', 'refunds',
-  'refund_items', 'tenders', 'transfer_reconciliations', 'approvals']);
+  'refund_items', 'tenders', 'transfer_reconciliations', 'approvals', 'refused_postings']);

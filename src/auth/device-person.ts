@@ -1,5 +1,8 @@
 import { readStoredText, writeStoredText } from '#src/core/browser-storage.ts'
-import { clearWindowSession, readStoredSession, type Session } from '#src/core/session.ts'
+import { clearStoredSession, clearWindowSession, readStoredSession, type Session } from '#src/core/session.ts'
+import { isOfflineDbAvailable, openDurableDb, openOfflineDb } from '#src/offline/database.ts'
+import { withinTime } from '#src/offline/failures.ts'
+import { browserHost } from '#src/offline/host.ts'
 
 /** Windows hear of each other's changes to this key. */
 export const devicePersonKey = 'vantu_pos_person'
@@ -27,4 +30,32 @@ export function readSavedSession(): Session | null {
   if (saved) return saved
   clearWindowSession()
   return ofWhoeverIsHere()
+}
+
+const keptPersonName = 'device_person'
+
+/** Milliseconds. A device whose disk does not answer must still let people in. */
+const diskPatience = 1_500
+
+/**
+ * The browser's storage reaches the disk up to half a minute late. This is there before the till is the new person's, so
+ * that a killed browser never comes back as the last one.
+ */
+export async function keepPerson(userId: string): Promise<void> {
+  if (!isOfflineDbAvailable()) return
+  const writing = openDurableDb().then((db) => db.kv.put({ key: keptPersonName, value: userId }))
+  await withinTime(browserHost, writing, diskPatience).catch((failure) =>
+    console.warn('Who is at the till was not written down', failure),
+  )
+}
+
+/** Before the page looks for a session: one that is not of whoever was here last asks for the password. */
+export async function forgetFormerPerson(): Promise<void> {
+  const saved = readStoredSession()
+  if (!saved || !isOfflineDbAvailable()) return
+  const reading = openOfflineDb().then((db) => db.kv.get(keptPersonName))
+  const kept = await withinTime(browserHost, reading, diskPatience).catch(() => undefined)
+  if (!kept || kept.value === saved.user.id) return
+  writeDevicePerson('')
+  clearStoredSession()
 }

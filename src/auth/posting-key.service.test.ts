@@ -3,11 +3,13 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { createRuntime } from '#src/core/runtime.tsx'
-import type { Session } from '#src/core/session.ts'
+import { type Session, withoutKeys } from '#src/core/session.ts'
 import type { TenantInfo } from '#src/core/tenant.ts'
+import { salePostingApi, signedSaleText } from '#src/domain/sales/sale-posting.ts'
 import { enqueueOutboxOp, flushOutbox } from '#src/offline/outbox.ts'
 import { listPendingOutboxOps } from '#src/offline/outbox-counts.ts'
 import { configOf, newStore, type TestStore, testPassword } from '#tests/harness/store.ts'
+import { newProduct, saleOf } from '#tests/harness/till.ts'
 import { MemoryStorage } from '#tests/memory-storage.ts'
 import { signDocument } from './posting-key.ts'
 import { createSessionManager } from './session-manager.ts'
@@ -21,7 +23,7 @@ afterEach(() => vi.unstubAllGlobals())
 type Shift = { id: string; user_id: string; opening_balance: number }
 
 /** A till on which a cashier has opened a shift without a connection and gone home, and another one has signed in. */
-async function afterChangeOfCashier({ signedInOffline = false } = {}) {
+async function afterChangeOfCashier({ signedInOffline = false, sells = false } = {}) {
   const store = await newStore()
   const { api, auth } = createRuntime(await configOf(store.slug), createSessionManager)
   useAppStore.setState({ tenant: { id: store.id, slug: store.slug } as TenantInfo, online: true })
@@ -32,6 +34,7 @@ async function afterChangeOfCashier({ signedInOffline = false } = {}) {
   await vi.waitFor(() => expect(published()).toBeGreaterThan(0))
   await asked.mock.results[published()]?.value
 
+  const sale = sells ? saleOf([{ product: await newProduct(store), quantity: 1 }]) : null
   const { fetch } = globalThis
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
   if (signedInOffline) {
@@ -41,12 +44,22 @@ async function afterChangeOfCashier({ signedInOffline = false } = {}) {
   }
   const payload = { opening_balance: 70 }
   const { signed } = await enqueueOutboxOp({ kind: 'shift_open', refPrefix: 'SHF', payload })
+  const signedSale = sale && (await signDocument(first.user.id, signedSaleText(sale.p_sale, sale.p_items)))
   await auth.signOut()
   vi.stubGlobal('fetch', fetch)
 
   const email = await emailOf(await store.as('cashier', {}))
   const second = await auth.signIn(email, testPassword)
-  return { store, api, first, second, signed, signInAgain: () => auth.signIn(email, testPassword) }
+  return {
+    store,
+    api,
+    first,
+    second,
+    signed,
+    sale,
+    signedSale,
+    signInAgain: () => auth.signIn(email, testPassword),
+  }
 }
 
 const emailOf = async (person: ApiClient) =>
@@ -85,6 +98,29 @@ it.each<[string, (till: Awaited<ReturnType<typeof afterChangeOfCashier>>) => Pro
   expect(left?.lastError).toContain('محفوظ بأمان باسم منشئه')
 })
 
+it.each([
+  ['theirs', 'first', true],
+  ['still theirs once they have been dismissed', 'first', false],
+] as const)('a sale that the last cashier signed at the press is %s', async (_rule, whose, isStillHere) => {
+  const till = await afterChangeOfCashier({ sells: true })
+  const { store, api, sale, signedSale } = till
+  if (!isStillHere) {
+    await store.owner.rpc('set_staff_active', { p_user_id: till.first.user.id, p_active: false })
+  }
+  const queued = { ...sale?.p_sale, offline_ref: 'OFF-ABC-270101-001', offline_synced: true }
+  const posted = await salePostingApi.postSale(api, queued, sale?.p_items ?? [], signedSale)
+  expect(posted).toMatchObject({ invoiceNumber: expect.stringMatching(/^INV-/), total: 11.5 })
+  const [row] = await store.owner.select('sales', { select: 'user_id,offline_ref' })
+  expect(row).toEqual({ user_id: till[whose].user.id, offline_ref: 'OFF-ABC-270101-001' })
+})
+
+it('what waits does not wait for the password of the next cashier', async () => {
+  const { store, api, first, second } = await afterChangeOfCashier()
+  useAppStore.setState({ session: withoutKeys(second) })
+  expect(await flushOutbox(api, store.id)).toMatchObject({ synced: 1, lastError: null })
+  expect(await shiftsOf(store)).toMatchObject([{ user_id: first.user.id, opening_balance: 70 }])
+})
+
 it('lets nobody write for somebody else', async () => {
   const { store, api, first, second, signed } = await afterChangeOfCashier()
   const shift = (user: Session) => ({
@@ -103,7 +139,8 @@ it('lets nobody write for somebody else', async () => {
   ] as const) {
     await expect(api.auth('/posting', attempt)).rejects.toMatchObject({ status })
   }
-  // Nor does it serve anybody who is not signed in.
-  await expect(api.auth('/posting', signed, { jwt: null })).rejects.toMatchObject({ status: 401 })
   expect(await shiftsOf(store)).toEqual([])
+  // The word itself is enough: the next one at the till may have given no password yet.
+  await api.auth('/posting', signed, { jwt: null })
+  expect(await shiftsOf(store)).toMatchObject([{ user_id: first.user.id }])
 })

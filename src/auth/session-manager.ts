@@ -26,7 +26,13 @@ import type {
 import { singleFlight } from '#src/core/single-flight.ts'
 import type { TenantInfo } from '#src/core/tenant.ts'
 import { touchBiometricStaff, unhideBiometricStaffOfUser } from './biometric-staff.ts'
-import { isStillHere, readDevicePerson, readSavedSession, writeDevicePerson } from './device-person.ts'
+import {
+  isStillHere,
+  keepPerson,
+  readDevicePerson,
+  readSavedSession,
+  writeDevicePerson,
+} from './device-person.ts'
 import { rememberSignOut, sendLateSignOuts } from './late-sign-outs.ts'
 import { adoptLockOf, useLockStore } from './lock-store.ts'
 import { saveOfflineVerifier, verifyOfflinePassword } from './offline-password.ts'
@@ -143,7 +149,7 @@ class DeviceSessionManager implements SessionManager {
     try {
       if (kind === 'oauth_ticket') return { session: await this.exchangeOAuthTicket(value) }
       const answer = await this.call('/sso/pos-exchange', { ticket: value }, { withDevice: true })
-      return { session: this.accept(parseTokenResponse(answer)) }
+      return { session: await this.accept(parseTokenResponse(answer)) }
     } catch (failure) {
       const fallback =
         kind === 'oauth_ticket'
@@ -359,12 +365,13 @@ class DeviceSessionManager implements SessionManager {
       return
     }
     writeDevicePerson('')
+    void keepPerson('')
     void dropPostingKey()
     this.set(null)
   }
 
   /** A session that the service has just given. */
-  private accept(session: Session, email?: string, password?: string): Session {
+  private accept(session: Session, email?: string, password?: string): Promise<Session> {
     this.offlineGrace = false
     useLockStore.setState({ renewalDue: false })
     if (password) void saveOfflineVerifier(session.user.id, password)
@@ -372,12 +379,13 @@ class DeviceSessionManager implements SessionManager {
   }
 
   /** A session of the vault, whose owner this device has recognised by itself. */
-  private resume(session: Session, email?: string, password?: string): Session {
+  private resume(session: Session, email?: string, password?: string): Promise<Session> {
     this.offlineGrace = true
     return this.begin(session, email, password)
   }
 
-  private begin(session: Session, email = session.user.email, password?: string): Session {
+  private async begin(session: Session, email = session.user.email, password?: string): Promise<Session> {
+    await keepPerson(session.user.id)
     if (email) saveLastEmail(email)
     const former = this.current ?? readStoredSession()
     if (former && former.user.id !== session.user.id) rememberSignOut(former)

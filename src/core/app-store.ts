@@ -1,8 +1,6 @@
-import { z } from 'zod'
 import { create } from 'zustand'
-import { deviceRecord } from './device-record.ts'
 import { type Currency, currencyByCode, MoneyFormatter } from './money.ts'
-import { type Session, sessionTenantId } from './session.ts'
+import type { Session } from './session.ts'
 import type { BusinessProfile, TenantInfo } from './tenant.ts'
 
 /** The cashier's open shift. */
@@ -37,10 +35,10 @@ export type AppState = {
   patchSetting(key: string, value: string): void
   setOnline(online: boolean): void
   setPosFullscreen(on: boolean): void
-  /** Also keeps the shift on the device, for a start without a network. */
+  /** What this device knows of its shifts outlives the page elsewhere: the till sells into this one. */
   setShift(shift: CurrentShift | null): void
   setBootstrapped(done: boolean): void
-  /** Forgets the user. The store and its currency stay, and so does the shift kept on the device. */
+  /** Forgets the user. The store and its currency stay. */
   reset(): void
 }
 
@@ -51,7 +49,7 @@ const inCurrency = (code: string) => {
   return { currency, money: new MoneyFormatter(currency) }
 }
 
-export const useAppStore = create<AppState>()((set, get) => ({
+export const useAppStore = create<AppState>()((set) => ({
   session: null,
   tenant: null,
   profile: null,
@@ -76,12 +74,7 @@ export const useAppStore = create<AppState>()((set, get) => ({
   patchSetting: (key, value) => set((state) => ({ settings: { ...state.settings, [key]: value } })),
   setOnline: (online) => set({ online }),
   setPosFullscreen: (posFullscreen) => set({ posFullscreen }),
-  setShift: (shift) => {
-    const record = shiftRecord(get().session, get().tenant)
-    if (shift) record?.write(shift)
-    else record?.remove()
-    set({ shift })
-  },
+  setShift: (shift) => set({ shift }),
   setBootstrapped: (bootstrapped) => set({ bootstrapped }),
   reset: () =>
     set({
@@ -109,21 +102,3 @@ export const useSetting = (key: string, fallback = ''): string =>
   useAppStore((state) => state.settings[key] ?? fallback)
 
 export const useOnline = (): boolean => useAppStore((state) => state.online)
-
-/** The shift that this user left open in this store, as this device remembers it. */
-export function readPersistedShift(session: Session | null, tenant: TenantInfo | null): CurrentShift | null {
-  return shiftRecord(session, tenant)?.read() ?? null
-}
-
-const savedShift = z.object({
-  id: z.string().min(1),
-  openedAt: z.string(),
-  openingCash: z.number().catch(0),
-})
-
-function shiftRecord(session: Session | null, tenant: TenantInfo | null) {
-  const tenantId = tenant?.id || (session && sessionTenantId(session))
-  const userId = session?.user.id
-  if (!tenantId || !userId) return null
-  return deviceRecord(`vantu_pos_open_shift:${tenantId}:${userId}`, savedShift, null)
-}

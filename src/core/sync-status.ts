@@ -78,11 +78,16 @@ export type QueuedSale = {
   actorRole: string | null
   shiftId: string | null
   integrityHash: string | null
+  /** As its maker signed it at the press, for whoever is signed in when the connection returns. */
+  signed?: { key_id: string; document: string; signature: string } | null
 }
 
 export type QueuedSaleExtras = Partial<
-  Pick<QueuedSale, 'actorName' | 'actorRole' | 'shiftId' | 'integrityHash'>
->
+  Pick<QueuedSale, 'actorName' | 'actorRole' | 'shiftId' | 'integrityHash' | 'signed'>
+> & {
+  /** Another entry of the local database, written in the same step. */
+  alongside?: { key: string; value: unknown }
+}
 
 /** A row of the catalogue copy, exactly as the server gave it. */
 export type SnapshotRow = Record<string, unknown>
@@ -104,6 +109,8 @@ export interface SyncEngine {
     list(status?: QueuedSale['status']): Promise<QueuedSale[]>
     byId(id: string): Promise<QueuedSale | undefined>
     counts(): Promise<QueueCounts>
+    /** Posts what is due, in the order of the sales. */
+    flush(force?: boolean): Promise<FlushResult>
   }
   readonly snapshot: {
     settings(): Promise<Record<string, string>>

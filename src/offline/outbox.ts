@@ -16,7 +16,7 @@ import { outboxStore } from './outbox-counts.ts'
 import { byKindAndTime, isInScope, type OutboxKind, type OutboxOp, type OutboxScope } from './outbox-op.ts'
 import { documentText, postOutboxOp, postSignedDocument } from './outbox-posting.ts'
 import { scheduleVaultSave } from './recovery-vault.ts'
-import { authorityFor, missingSession } from './store-session.ts'
+import { asNobody, authorityFor, missingSession, speaksByWordAlone } from './store-session.ts'
 
 export type NewOutboxOp = {
   kind: OutboxKind
@@ -40,6 +40,13 @@ export type OutboxFlush = {
 
 /** Keeps a document that could not be sent. Resolves once it is on the disk. */
 export async function enqueueOutboxOp(input: NewOutboxOp): Promise<OutboxOp> {
+  const op = await newOutboxOp(input)
+  await putOutboxOp(op)
+  return op
+}
+
+/** The document as it would wait here, signed by its maker. */
+export async function newOutboxOp(input: NewOutboxOp): Promise<OutboxOp> {
   const { session, tenant, shift } = useAppStore.getState()
   assertMayKeep(session)
   const tenantId = input.tenantId || tenant?.id || (session && sessionTenantId(session))
@@ -84,14 +91,17 @@ export async function enqueueOutboxOp(input: NewOutboxOp): Promise<OutboxOp> {
     ),
   }
   op.signed = await signDocument(userId, documentText(op))
+  return op
+}
+
+export async function putOutboxOp(op: OutboxOp): Promise<void> {
   await onDevice(
     browserHost,
     openDurableDb().then((db) => db.ops_queue.put(op)),
   )
-  if (kind === 'customer_create') await showCustomerAtTill(op)
-  void outboxStore.getState().refresh(tenantId)
+  if (op.kind === 'customer_create') await showCustomerAtTill(op)
+  void outboxStore.getState().refresh(op.tenantId)
   scheduleVaultSave()
-  return op
 }
 
 /**
@@ -126,15 +136,19 @@ async function postAll(
   const ops = stored.filter((op) => isInScope(op, scope)).sort(byKindAndTime)
   const waiting = new Set<string>()
   const result: OutboxFlush = { synced: 0, failed: 0, waiting, lastError: null }
-  let obstacle: unknown = ops.length > 0 ? missingSession(tenantId) : null
+  const noSession = ops.length > 0 ? missingSession(tenantId) : null
+  const isByWord = noSession !== null && speaksByWordAlone(tenantId)
+  let obstacle: unknown = isByWord ? null : noSession
 
   for (const op of ops) {
-    if (obstacle) {
+    const hasNoWord = isByWord && !op.signed
+    if (hasNoWord) result.lastError = failureMessage(noSession)
+    if (obstacle || hasNoWord) {
       waiting.add(op.id)
       continue
     }
     await db.ops_queue.update(op.id, { status: 'posting' })
-    const outcome = await postOne(api, op, host)
+    const outcome = isByWord ? await postByWord(api, op, host) : await postOne(api, op, host)
     if (outcome.kind === 'posted') {
       await db.ops_queue.delete(op.id)
       result.synced += 1
@@ -197,6 +211,18 @@ async function postOne(api: ApiClient, op: OutboxOp, host: Host): Promise<Outcom
     return { kind: isForbidden(error) && madeByAnother ? 'held' : 'refused', error }
   }
 }
+
+/** Without a session whatever the word does not get through waits for one. */
+async function postByWord(api: ApiClient, { signed }: OutboxOp, host: Host): Promise<Outcome> {
+  if (!signed) throw new Error('Nobody has signed this document')
+  return withinTime(host, postSignedDocument(asNobody(api), signed)).then(
+    () => ({ kind: 'posted' }),
+    (error) => ({ kind: isForbiddenOrGone(error) ? 'unreachable' : 'refused', error }),
+  )
+}
+
+const isForbiddenOrGone = (error: unknown) =>
+  isConnectivityError(error) || (error instanceof ApiError && [401, 403].includes(error.status ?? 0))
 
 /** The till looks customers up in the catalogue copy while it is offline. */
 async function showCustomerAtTill({ id, tenantId, payload, createdAt }: OutboxOp): Promise<void> {

@@ -1,7 +1,7 @@
 import { ApiError } from '#src/core/api-error.ts'
 import { singleFlight } from '#src/core/single-flight.ts'
 import type { FlushResult, QueueCounts, QueuedSale, QueuedSaleExtras } from '#src/core/sync-status.ts'
-import { changeKv, type OfflineDb, openDurableDb, openOfflineDb } from './database.ts'
+import { changeKv, type KvEntry, type OfflineDb, openDurableDb, openOfflineDb } from './database.ts'
 import { dayStamp } from './day-stamp.ts'
 import { classifySyncError, failureCode, failureMessage, onDevice, withinTime } from './failures.ts'
 import { browserHost, type Host, throttled } from './host.ts'
@@ -136,28 +136,34 @@ export class SaleQueue {
     if (!id) throw new ApiError('بيع بلا معرّف لا يُحفظ في الطابور', 400, 'no_id')
     const code = await onDevice(this.host, this.deviceCode())
     const now = this.host.now()
-    const adding = this.store.add(id, dayStamp(now), (numbers) => ({
+    const adding = this.store.add(
       id,
-      tenantId,
-      status: 'pending',
-      offlineRef: provisionalNumber(code, numbers),
-      place: numbers.place,
-      createdAt: validTime(sale.created_at) ?? new Date(now).toISOString(),
-      sale,
-      items,
-      attempts: 0,
-      lastError: null,
-      lastErrorCode: null,
-      nextAttemptAt: null,
-      invoiceNumber: null,
-      syncedAt: null,
-      warnings: [],
-      userId: userId ?? textOrNull(sale.user_id),
-      actorName: extras.actorName ?? null,
-      actorRole: extras.actorRole ?? null,
-      shiftId: extras.shiftId ?? textOrNull(sale.shift_id),
-      integrityHash: extras.integrityHash ?? null,
-    }))
+      dayStamp(now),
+      (numbers) => ({
+        id,
+        tenantId,
+        status: 'pending',
+        offlineRef: provisionalNumber(code, numbers),
+        place: numbers.place,
+        createdAt: validTime(sale.created_at) ?? new Date(now).toISOString(),
+        sale,
+        items,
+        attempts: 0,
+        lastError: null,
+        lastErrorCode: null,
+        nextAttemptAt: null,
+        invoiceNumber: null,
+        syncedAt: null,
+        warnings: [],
+        userId: userId ?? textOrNull(sale.user_id),
+        actorName: extras.actorName ?? null,
+        actorRole: extras.actorRole ?? null,
+        shiftId: extras.shiftId ?? textOrNull(sale.shift_id),
+        integrityHash: extras.integrityHash ?? null,
+        signed: extras.signed ?? null,
+      }),
+      extras.alongside,
+    )
     const { record, added } = await onDevice(this.host, adding)
     if (added) this.notify()
     return record
@@ -435,6 +441,7 @@ export function saleQueueStore(tenantId: string) {
       id: string,
       day: string,
       build: (numbers: SaleNumbers) => QueuedSale,
+      alongside?: KvEntry,
     ): Promise<{ record: QueuedSale; added: boolean }> {
       const db = await openDurableDb()
       return db.transaction('rw', db.sale_queue, db.kv, async () => {
@@ -444,6 +451,7 @@ export function saleQueueStore(tenantId: string) {
         const record = build(numbers)
         await db.kv.put({ key: counterKey, value: numbers })
         await db.sale_queue.add(record)
+        if (alongside) await db.kv.put(alongside)
         return { record, added: true }
       })
     },

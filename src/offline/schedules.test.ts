@@ -8,7 +8,12 @@ import { useAppStore } from '#src/core/app-store.ts'
 import { type SyncStatus, setSyncEngine, useSyncStatus } from '#src/core/sync-status.ts'
 import { newCartLine } from '#src/domain/cart/line.ts'
 import { posProduct } from '#src/domain/catalogue/records.ts'
-import { takeInterruptedSales } from '#src/domain/sales/interrupted-sales.ts'
+import { tellInterrupted } from '#src/domain/interrupted/interrupted.ts'
+import {
+  interruptedStore,
+  outcomeIsShown,
+  readInterrupted,
+} from '#src/domain/interrupted/interrupted-store.ts'
 import { type CartSale, submitSale } from '#src/domain/sales/submit-sale.ts'
 import { openDurableDb, openOfflineDb } from './database.ts'
 import type { Host, HostEvent } from './host.ts'
@@ -352,6 +357,7 @@ async function newWorld(seed: number) {
         if (sold) {
           expect(sold.invoiceNumber).toMatch(sold.pending ? /^OFF-[A-Z2-9]{3}-\d{6}-\d{3,}$/ : /^INV-/)
           world.made.push(cart.saleId)
+          surroundings.run(page.host, () => outcomeIsShown(cart.saleId))
         }
         if (sold || random() < 0.5) break
       }
@@ -374,12 +380,15 @@ async function newWorld(seed: number) {
 
     async askAfterInterrupted(page: Page) {
       setSyncEngine(page.engine)
-      const told = await world.until(surroundings.run(page.host, () => takeInterruptedSales(page.api)))
+      interruptedStore.setState({ told: [] })
+      await world.until(surroundings.run(page.host, () => tellInterrupted(page.api)))
+      const { told } = interruptedStore.getState()
       world.unknown = new Set()
-      for (const { saleId, state } of told ?? []) {
-        if (state === 'sold') world.toldLater.push(saleId)
-        if (state === 'unknown') world.unknown.add(saleId)
+      for (const { id, state } of told) {
+        if (state === 'done' && !world.made.includes(id)) world.toldLater.push(id)
+        if (state === 'unknown') world.unknown.add(id)
       }
+      await world.until(surroundings.run(page.host, () => readInterrupted(told)))
     },
 
     async setLine(line: boolean) {
@@ -455,7 +464,8 @@ function deviceLocks() {
       run?: (lock: object | null) => T,
     ): T | Promise<T> {
       if (typeof options === 'function') return this.request(page, name, options)
-      return run?.((queues.get(name) ?? []).length > 0 ? null : {}) as T
+      if ((queues.get(name) ?? []).length > 0) return run?.(null) as T
+      return this.request(page, name, async () => run?.({}) as T)
     },
     request<T>(page: Page, name: string, run: () => Promise<T>): Promise<T> {
       if (!page.alive) return never

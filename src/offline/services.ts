@@ -1,3 +1,4 @@
+import type { SignedDocument } from '#src/auth/posting-key.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
 import type { SyncEngine } from '#src/core/sync-status.ts'
 
@@ -11,10 +12,12 @@ export type OfflineServices = {
     api: ApiClient,
     sale: Record<string, unknown>,
     items: Record<string, unknown>[],
+    /** With it the sale goes out in its maker's name. */
+    signed: SignedDocument | null,
   ): Promise<PostedSale>
   recordActivity(api: ApiClient, entry: AuditEntry): Promise<unknown>
-  /** Finds out what became of the sales that a killed page had on their way. */
-  settleInterruptedSales(api: ApiClient): Promise<unknown>
+  /** When what waited has gone out: finds out what became of the postings that were cut off, and tells whoever is there. */
+  afterPosting(api: ApiClient): Promise<unknown>
   /** Has the sale signed for the tax authority. Never fails. */
   signSale(api: ApiClient, saleId: string): Promise<unknown>
   /** Lowers the stock on screen by what queued sales have taken; once an engine. */

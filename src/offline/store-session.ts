@@ -1,7 +1,8 @@
 import { isSupportPreview } from '#src/auth/support-preview.ts'
+import { ApiClient } from '#src/core/api-client.ts'
 import { ApiError, apiErrorMessage } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
-import { type Session, sessionTenantId } from '#src/core/session.ts'
+import { isConfirmed, type Session, sessionTenantId } from '#src/core/session.ts'
 import { type TillRights, tillRights } from '#src/core/till-rights.ts'
 import type { OutboxOp } from './outbox-op.ts'
 
@@ -22,6 +23,18 @@ export function missingSession(tenantId: string): ApiError | null {
     return null
   return new ApiError(apiErrorMessage(401), 401, 'no_session')
 }
+
+/**
+ * Somebody is here whom this device alone has recognised, and who has still to give their password. Until then nobody's
+ * session posts what waits; what its makers have signed goes out on their word alone.
+ */
+export function speaksByWordAlone(tenantId: string): boolean {
+  const { session } = useAppStore.getState()
+  return session !== null && !isConfirmed(session) && [null, tenantId].includes(sessionTenantId(session))
+}
+
+/** Says nothing of who is signed in, and waits for no session. */
+export const asNobody = ({ cfg }: ApiClient): ApiClient => new ApiClient(cfg, () => null)
 
 /**
  * Under whose authority a document goes out. Its maker's session serves best; while somebody else is signed in, the

@@ -54,6 +54,7 @@ it('posts a queued sale under its provisional number and has it signed', async (
     api,
     { id: 'a', total: 5, offline_ref: offlineRef, offline_synced: true },
     [{ id: 'line' }],
+    null,
   )
   expect(services.signSale).toHaveBeenCalledExactlyOnceWith(api, 'a')
 })

@@ -13,7 +13,7 @@ import { probeServer } from './probe.ts'
 import { scheduleVaultSave } from './recovery-vault.ts'
 import { offlineServices } from './services.ts'
 import { offlineSnapshotApi } from './snapshot.ts'
-import { isWelcome, missingSession } from './store-session.ts'
+import { asNobody, authorityFor, isWelcome, missingSession, speaksByWordAlone } from './store-session.ts'
 import { type SyncEngine, startSyncEngine } from './sync-engine.ts'
 
 /** Engines that have their listeners already. */
@@ -35,22 +35,27 @@ export async function startOfflineSync(
     async probe() {
       const reached = await probeServer(api.apiOrigin)
       useLockStore.setState({ renewalDue: reached && !isWelcome() })
+      if (reached && speaksByWordAlone(tenantId)) void postByWord(api, tenantId)
       return reached && isWelcome()
     },
     isWelcome,
     async postNeeds() {
-      assertSession()
+      if (!speaksByWordAlone(tenantId)) assertSession()
       return flushOutbox(api, tenantId, 'pre_sales')
     },
-    async poster({ sale, items, offlineRef }) {
-      assertSession()
+    async poster({ sale, items, offlineRef, userId, signed = null }) {
+      const isByWord = signed !== null && speaksByWordAlone(tenantId)
+      if (!isByWord) assertSession()
+      const { session } = useAppStore.getState()
+      const inMakersName = isByWord || authorityFor({ userId, signed }, session) === 'signature'
       const posted = await services.postSale(
-        api,
+        isByWord ? asNobody(api) : api,
         { ...sale, offline_ref: offlineRef, offline_synced: true },
         items,
+        inMakersName ? signed : null,
       )
       // The next sale does not wait for the tax authority.
-      if (posted.saleId) void services.signSale(api, posted.saleId)
+      if (posted.saleId && !isByWord) void services.signSale(api, posted.saleId)
       return posted
     },
     async fetchSnapshot() {
@@ -73,11 +78,23 @@ export async function startOfflineSync(
   return engine
 }
 
+/** What waits here doesn't wait for the next cashier's password, where its makers have signed it. */
+async function postByWord(api: ApiClient, tenantId: string): Promise<void> {
+  const engine = getSyncEngine()
+  if (engine?.tenantId !== tenantId) return
+  try {
+    await engine.queue.flush()
+    await flushOutbox(api, tenantId)
+  } catch (failure) {
+    console.warn('What waits could not be read', failure)
+  }
+}
+
 function attach(engine: SyncEngine, api: ApiClient): void {
   const { tenantId } = engine
   const postOutbox = () =>
     flushOutbox(api, tenantId)
-      .then(() => offlineServices().settleInterruptedSales(api))
+      .then(() => offlineServices().afterPosting(api))
       .catch((failure) => console.warn('The outbox could not be read', failure))
   const refreshCounts = throttled(browserHost, 1_000, () => void outboxStore.getState().refresh(tenantId))
 

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type BrowserContext, chromium, test } from '@playwright/test'
@@ -19,9 +19,33 @@ export function installedBrowser() {
       })
       return running
     },
+    /** As when the computer loses its power: nothing that waited in memory reaches the disk. */
+    async kill() {
+      const gone = running && new Promise((resolve) => running?.once('close', resolve))
+      for (const id of readdirSync('/proc').filter((name) => /^\d+$/.test(name))) {
+        const words = wordsOf(id)
+        if (
+          words.includes(`--user-data-dir=${profile}`) &&
+          !words.some((word) => word.startsWith('--type='))
+        ) {
+          process.kill(Number(id), 'SIGKILL')
+        }
+      }
+      await gone
+      running = undefined
+    },
     async remove() {
       await running?.close()
       rmSync(profile, { recursive: true, force: true })
     },
+  }
+}
+
+/** The command line of a process; nothing of one that has ended. */
+function wordsOf(id: string): string[] {
+  try {
+    return readFileSync(`/proc/${id}/cmdline`, 'utf8').split('\0')
+  } catch {
+    return []
   }
 }

@@ -4,13 +4,16 @@ import { type TestStore, testPassword } from './store.ts'
 
 /** Signs the person in on the store's login screen; answers when the application stands. Without one, the owner. */
 export async function signIn(page: Page, store: TestStore, person: ApiClient = store.owner): Promise<void> {
-  const { email } = (await person.auth('/user', undefined, { method: 'GET' })) as { email: string }
+  const email = await emailOf(person)
   if (!page.url().startsWith(store.address)) await page.goto(`${store.address}/${store.slug}pos/pos`)
   await fillIn(page, email, testPassword)
   // What the test is about has not begun: a busy machine may take its time for this.
   await page.waitForURL((url) => !url.pathname.endsWith('/login'))
   await page.locator('div[data-nav-layout]').waitFor()
 }
+
+export const emailOf = async (person: ApiClient): Promise<string> =>
+  ((await person.auth('/user', undefined, { method: 'GET' })) as { email: string }).email
 
 /** Sends the login form. */
 export async function fillIn(page: Page, email: string, password: string): Promise<void> {

@@ -53,8 +53,8 @@ test('what a killed browser had on its way is found out by the next start, and n
     await second.goto(shop.page)
     await second.waitForFunction(() => window.till)
     const told = await second.evaluate(() => window.till?.interrupted())
-    expect(told).toMatchObject([{ state: 'sold', sold: { pending: false, invoiceNumber: 'INV-000001' } }])
-    expect(await postedIds(shop)).toEqual([told?.[0]?.saleId])
+    expect(told).toMatchObject([{ state: 'done', sold: { pending: false, invoiceNumber: 'INV-000001' } }])
+    expect(await postedIds(shop)).toEqual([told?.[0]?.id])
   } finally {
     await browser.remove()
   }

@@ -12,6 +12,7 @@ import { isConnectivityError } from '#src/offline/failures.ts'
 import { enqueueOutboxOp } from '#src/offline/outbox.ts'
 import { isWaitingHere, listPendingOutboxOps } from '#src/offline/outbox-counts.ts'
 import { toast } from '#src/ui/toast.tsx'
+import { renewShiftFigures } from '../shifts/shift-figures.ts'
 
 const statementLine = z.object({
   entry_date: z.string().nullish(),
@@ -109,6 +110,7 @@ export const customerPaymentsApi = {
         p_payment: payment,
         p_up_to_debt: input.upToDebt,
       })
+      void renewShiftFigures(api, useAppStore.getState().shift?.id)
       const row = ((Array.isArray(reply) ? reply[0] : reply) ?? {}) as Record<string, unknown>
       return {
         id: String(row.id ?? payment.id),

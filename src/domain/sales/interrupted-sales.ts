@@ -1,111 +1,92 @@
 import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
-import { singleFlight } from '#src/core/single-flight.ts'
-import { getSyncEngine, type SyncEngine } from '#src/core/sync-status.ts'
-import { failureMessage } from '#src/offline/failures.ts'
+import type { SyncEngine } from '#src/core/sync-status.ts'
+import { failureMessage, withinTime } from '#src/offline/failures.ts'
+import { browserHost } from '#src/offline/host.ts'
+import { type Finding, journal } from '#src/offline/journal.ts'
 import { cartStore } from '../cart/cart-store.ts'
-import { restoreHandover } from './cart-handoff.ts'
+import { noHandover } from './handover.ts'
 import { heldSalesStore } from './held-sales.ts'
-import { type SaleUnderWay, salesUnderWay, unlessSelling } from './sales-under-way.ts'
-import { isUndecided, postOnline, queuedResult, type SubmitSaleResult } from './submit-sale.ts'
+import {
+  isUndecided,
+  postOnline,
+  queuedResult,
+  queueSale,
+  type SaleEntry,
+  type SubmitSaleResult,
+} from './submit-sale.ts'
+import { bringBackCart } from './till-work.ts'
 
-/**
- * Finds out what became of the sales that this person had on the way when the page was reloaded or killed: each goes
- * out again as the online sale that it was. Those of another person wait for their own cashier.
- */
-export const settleInterruptedSales = singleFlight(async (api: ApiClient): Promise<SaleUnderWay[]> => {
-  const engine = getSyncEngine()
-  const userId = useAppStore.getState().session?.user.id
-  if (!engine || !userId) return []
-  const sales = (await salesUnderWay.list(engine.tenantId)).filter((sale) => sale.userId === userId)
-  const settled: SaleUnderWay[] = []
-  for (const sale of sales) {
-    const found = await unlessSelling(sale, () => settle(api, engine, sale))
-    if (found) settled.push(found)
-  }
-  return settled
+/** `sold` is all that the sale's own page would have been answered. */
+export type SaleFinding = Finding & { sold?: SubmitSaleResult }
+
+const totalOf = ({ work }: SaleEntry) => useAppStore.getState().money.format(Number(work.sale.total))
+
+export const unknownSale = (entry: SaleEntry): SaleFinding => ({
+  state: 'unknown',
+  message: `انقطع بيع بمبلغ ${totalOf(entry)} قبل وصول الرد — لا تُعِد إدخاله، فسيُعرف مصيره عند عودة الاتصال`,
 })
 
-async function settle(api: ApiClient, engine: SyncEngine, sale: SaleUnderWay): Promise<SaleUnderWay | null> {
-  if (sale.outcome) return sale
-  // Its own page may have ended it since the list was read.
-  if (!(await salesUnderWay.isKept(sale))) return null
-  const outcome = await outcomeOf(api, engine, sale)
-  if (!outcome) return sale
-  const settled = { ...sale, outcome }
-  return (await salesUnderWay.writeOutcome(settled)) ? settled : null
-}
-
-async function outcomeOf(
-  api: ApiClient,
-  engine: SyncEngine,
-  sale: SaleUnderWay,
-): Promise<SaleUnderWay['outcome']> {
-  const queued = await engine.queue.byId(sale.sale.id)
-  if (queued) return { sold: queuedResult(queued) }
-  if (engine.isOffline) return undefined
-  try {
-    return { sold: await postOnline(api, sale) }
-  } catch (error) {
-    return isUndecided(error) ? undefined : { refusal: failureMessage(error) }
-  }
-}
-
-export type InterruptedSale = {
-  saleId: string
-  state: 'sold' | 'refused' | 'unknown'
-  /** The sale's number and all else that its own page would have been answered. */
-  sold?: SubmitSaleResult
-  /** What the cashier must know, so that nothing is rung up again. */
-  message: string
-}
-
 /**
- * For the till when it opens: what became of the sales that were cut off. Each outcome is told once; a refused sale is
- * back in the cart, or among the held ones when the cart is in use.
+ * Finds out what became of a sale that was cut off. Its own cashier sends it again as the online sale that it was, and has
+ * a refused one back in the cart; anybody else sends it as one that has happened, in its maker's name.
  */
-export async function takeInterruptedSales(api: ApiClient): Promise<InterruptedSale[]> {
-  const sales = await settleInterruptedSales(api)
-  const taken: InterruptedSale[] = []
-  for (const sale of sales) {
-    taken.push(describe(sale))
-    if (!sale.outcome) continue
-    if ('refusal' in sale.outcome) putBack(sale)
-    await salesUnderWay.forget(sale)
+export async function settleSale(api: ApiClient, engine: SyncEngine, entry: SaleEntry): Promise<SaleFinding> {
+  if (entry.refusal !== undefined) return refused(entry, entry.refusal)
+  const queued = await engine.queue.byId(entry.id)
+  if (queued) return sold(entry, queuedResult(queued))
+  if (entry.userId !== useAppStore.getState().session?.user.id) {
+    const waiting = await queueSale(engine, entry)
+    // Its final number, where that can be had at once.
+    if (!engine.isOffline) await withinTime(browserHost, engine.retry(entry.id), 3_000).catch(() => undefined)
+    const sent = await engine.queue.byId(entry.id)
+    return sold(entry, sent ? queuedResult(sent) : waiting)
   }
-  return taken
+  if (engine.isOffline) return unknownSale(entry)
+  try {
+    return sold(entry, await postOnline(api, entry))
+  } catch (error) {
+    if (isUndecided(error)) return unknownSale(entry)
+    const refusal = failureMessage(error)
+    await journal.write({ ...entry, refusal })
+    return refused(entry, refusal)
+  }
 }
 
-function describe({ sale, outcome }: SaleUnderWay): InterruptedSale {
-  const total = useAppStore.getState().money.format(Number(sale.total))
-  if (!outcome) {
-    const message = `انقطع بيع بمبلغ ${total} قبل وصول الرد — لا تُعِد إدخاله، فسيُعرف مصيره عند عودة الاتصال`
-    return { saleId: sale.id, state: 'unknown', message }
+const sold = (entry: SaleEntry, result: SubmitSaleResult): SaleFinding => ({
+  state: 'done',
+  sold: result,
+  message: `البيع الذي انقطع بمبلغ ${totalOf(entry)} مسجَّل بالرقم ${result.invoiceNumber} — لا تُعِد إدخاله`,
+})
+
+function refused(entry: SaleEntry, refusal: string): SaleFinding {
+  putBack(entry)
+  return {
+    state: 'refused',
+    message: `لم يُسجَّل البيع الذي انقطع بمبلغ ${totalOf(entry)} وأصنافه محفوظة في السلة: ${refusal}`,
   }
-  if ('refusal' in outcome) {
-    const message = `لم يُسجَّل البيع الذي انقطع بمبلغ ${total} وأصنافه محفوظة في السلة: ${outcome.refusal}`
-    return { saleId: sale.id, state: 'refused', message }
-  }
-  const { sold } = outcome
-  const message = `البيع الذي انقطع بمبلغ ${total} مسجَّل بالرقم ${sold.invoiceNumber} — لا تُعِد إدخاله`
-  return { saleId: sale.id, state: 'sold', sold, message }
 }
 
-function putBack({ input, sale }: SaleUnderWay): void {
-  const { items, setItems } = cartStore.getState()
-  const { handover, heldId } = input
+/** Into the cart, or among the parked ones when the cart is in use. */
+function putBack({ id: saleId, work: { till } }: SaleEntry): void {
+  const { items, saleId: inCart } = cartStore.getState()
+  const { held, add } = heldSalesStore.getState()
+  if ((items.length > 0 && inCart === saleId) || held.some((sale) => sale.saleId === saleId)) return
   if (items.length === 0) {
-    setItems(input.items, sale.id)
-    restoreHandover(handover, heldId)
-  } else {
-    heldSalesStore.getState().add({
-      id: `pending-${Date.now()}`,
-      label: 'بيع لم يكتمل',
-      items: input.items,
-      saleId: sale.id,
-      handover,
-      ...(heldId && { backedBy: heldId }),
-      heldAt: new Date(),
-    })
+    bringBackCart(till)
+    return
   }
+  const { items: lines = [], foodOrder, priceCustomerId: customerId = null } = till.cart
+  const { heldId } = till.handoff
+  add({
+    id: `pending-${Date.now()}`,
+    label: 'بيع لم يكتمل',
+    items: lines,
+    saleId,
+    customerId,
+    handover: { ...noHandover, ...till.handoff },
+    ...(foodOrder && { foodOrder }),
+    ...(heldId && { backedBy: heldId }),
+    heldAt: new Date(),
+  })
 }

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { allDatesRange, type DateRange, dateRangeParams } from '#src/core/date-presets.ts'
+import { newId } from '#src/core/new-id.ts'
 import { optionalText } from '#src/core/record-fields.ts'
 import { round4 } from '#src/core/rounding.ts'
 import { validateRows } from '#src/core/rows.ts'
@@ -137,26 +138,23 @@ export const refundsApi = {
   refundableSale: (api: ApiClient, saleId: string): Promise<RefundableSale> =>
     readRefundableSale(api, { p_sale_id: saleId }),
 
-  /** The key is made once per confirmed dialog, so that a second press after a lost answer pays back once. */
-  async create(api: ApiClient, input: RefundInput, idempotencyKey?: string): Promise<RefundResult> {
-    return postRefund(
-      api,
-      {
-        p_refund: {
-          sale_id: input.saleId,
-          reason: input.reason?.trim() || null,
-          branch_id: input.branchId ?? null,
-        },
-        p_items: input.items.map(({ sale_item_id, product_id, quantity, unit_price, serials }) => ({
-          ...(sale_item_id && { sale_item_id }),
-          ...(serials?.length && { serials: [...serials] }),
-          product_id,
-          quantity: round4(quantity),
-          unit_price: round4(unit_price),
-        })),
+  /** The id is made once per confirmed dialog, so that a second press after a lost answer pays back once. */
+  async create(api: ApiClient, input: RefundInput, id: string = newId()): Promise<RefundResult> {
+    return postRefund(api, {
+      p_refund: {
+        id,
+        sale_id: input.saleId,
+        reason: input.reason?.trim() || null,
+        branch_id: input.branchId ?? null,
       },
-      idempotencyKey ? { idempotencyKey } : {},
-    )
+      p_items: input.items.map(({ sale_item_id, product_id, quantity, unit_price, serials }) => ({
+        ...(sale_item_id && { sale_item_id }),
+        ...(serials?.length && { serials: [...serials] }),
+        product_id,
+        quantity: round4(quantity),
+        unit_price: round4(unit_price),
+      })),
+    })
   },
 
   async zatcaByRefund(api: ApiClient, refundId: string): Promise<ZatcaDocumentRef | null> {

@@ -1,8 +1,13 @@
 import { z } from 'zod'
 import type { ProcedureArgs } from '#server/procedures/contract.ts'
+import type { SignedDocument } from '#src/auth/posting-key.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError, offlineOperationMessage } from '#src/core/api-error.ts'
+import { whenIdle } from '#src/core/when-idle.ts'
 import { leaveClosedShift } from '../shifts/closed-elsewhere.ts'
+import { countMoved } from '../shifts/device-shifts.ts'
+import { movedBySale } from '../shifts/queued-figures.ts'
+import { renewShiftFigures } from '../shifts/shift-figures.ts'
 import { takeOrderChanges } from './order-changes.ts'
 
 export type PostSaleResult = {
@@ -70,15 +75,45 @@ export function parsePostSaleResult(reply: unknown, saleId: string): PostSaleRes
   }
 }
 
+/**
+ * What the maker of a sale signs at the press: sent by whoever comes next, it is theirs all the same. Its provisional
+ * number isn't known yet, and travels beside it.
+ */
+export const signedSaleText = (sale: Record<string, unknown>, items: readonly Record<string, unknown>[]) =>
+  JSON.stringify({
+    path: '/rpc/post_sale',
+    body: { p_sale: { ...sale, offline_synced: true }, p_items: items },
+  })
+
+async function send(
+  api: ApiClient,
+  sale: Record<string, unknown>,
+  items: readonly Record<string, unknown>[],
+  signed: SignedDocument | null,
+): Promise<unknown> {
+  if (signed) {
+    const document = { ...signed, offline_ref: sale.offline_ref }
+    try {
+      return (await api.send('POST', `${api.cfg.authUrl}/posting`, document)).data
+    } catch (error) {
+      // The maker's word does not count any more: the sale is booked all the same, on that of whoever sends it.
+      if (!(error instanceof ApiError && error.status === 403)) throw error
+    }
+  }
+  // A queue may hand on what an older version of the application wrote; the server reads what it can of it.
+  const args = { p_sale: sale, p_items: items } as unknown as ProcedureArgs['post_sale']
+  return api.rpc('post_sale', args)
+}
+
 export const salePostingApi = {
   async postSale(
     api: ApiClient,
     sale: Record<string, unknown>,
     items: readonly Record<string, unknown>[],
+    /** With it the sale goes out in the name of who signed it. */
+    signed: SignedDocument | null = null,
   ): Promise<PostSaleResult> {
-    // A queue may hand on what an older version of the application wrote; the server reads what it can of it.
-    const args = { p_sale: sale, p_items: items } as unknown as ProcedureArgs['post_sale']
-    const reply = await api.rpc('post_sale', args).catch((error) => {
+    const reply = await send(api, sale, items, signed).catch((error) => {
       takeOrderChanges(error, String(sale.id))
       throw error
     })
@@ -86,10 +121,28 @@ export const salePostingApi = {
     // Every posted sale has a number. Whoever answered without one was not the server: the sale is sent again.
     if (!posted.invoiceNumber) throw new ApiError(offlineOperationMessage, null, 'network', reply)
     const { shift_id: shiftId, offline_synced: isQueued } = sale
-    if (typeof shiftId === 'string' && posted.shiftId !== undefined && posted.shiftId !== shiftId) {
+    // After a queue has gone out the server's figures are read anew.
+    if (posted.shiftId && !isQueued && !posted.duplicate) countInDrawer(api, posted.shiftId, sale)
+    if (
+      !signed &&
+      typeof shiftId === 'string' &&
+      posted.shiftId !== undefined &&
+      posted.shiftId !== shiftId
+    ) {
       // An online sale says it among its warnings.
       leaveClosedShift(shiftId, { isTold: !isQueued })
     }
     return posted
   },
+}
+
+/** Sales after which the server's own figures are due. */
+const manySales = 40
+
+/** For a closing without a line. Nobody waits for it. */
+function countInDrawer(api: ApiClient, shiftId: string, sale: Record<string, unknown>): void {
+  whenIdle(async () => {
+    const sent = await countMoved(shiftId, movedBySale(String(sale.id), sale))
+    if (sent >= manySales) await renewShiftFigures(api, shiftId)
+  })
 }

@@ -11,7 +11,9 @@ import { SaleQueue, saleQueueStore } from '#src/offline/sale-queue.ts'
 import { cartStore } from '../cart/cart-store.ts'
 import { newCartLine } from '../cart/line.ts'
 import { posProduct } from '../catalogue/records.ts'
-import { settleInterruptedSales, takeInterruptedSales } from './interrupted-sales.ts'
+import { tellInterrupted } from '../interrupted/interrupted.ts'
+import { interruptedStore, readInterrupted } from '../interrupted/interrupted-store.ts'
+import { handoffStore } from './cart-handoff.ts'
 import { type CartSale, submitSale } from './submit-sale.ts'
 
 const rice = posProduct.parse({ id: 'p1', name: 'أرز' })
@@ -31,7 +33,13 @@ const api = { rpc } as unknown as ApiClient
 const queue = new SaleQueue(saleQueueStore('store'), async () => ({ invoiceNumber: '', warnings: [] }))
 const reportNetworkFailure = vi.fn()
 const run = (isOffline: boolean) =>
-  setSyncEngine({ tenantId: 'store', isOffline, queue, reportNetworkFailure } as unknown as SyncEngine)
+  setSyncEngine({
+    tenantId: 'store',
+    isOffline,
+    queue,
+    reportNetworkFailure,
+    retry: async () => undefined,
+  } as unknown as SyncEngine)
 const signInAs = (id: string, claims = {}) =>
   useAppStore.setState({ session: { user: { id, user_metadata: {} }, claims } as unknown as Session })
 const posted = { id: 'sale-1', invoice_number: 'INV-7' }
@@ -42,6 +50,7 @@ beforeEach(async () => {
   rpc.mockReset().mockResolvedValue(posted)
   reportNetworkFailure.mockClear()
   signInAs('noor')
+  interruptedStore.setState({ told: [] })
 })
 afterEach(() => {
   setSyncEngine(null)
@@ -138,34 +147,54 @@ describe('a page that dies with a sale on its way', () => {
     cartStore.getState().clear()
   }
 
-  it('sends it again as the online sale that it was, and tells once', async () => {
+  /** What the next one reads. */
+  async function told() {
+    await tellInterrupted(api)
+    const { told } = interruptedStore.getState()
+    await readInterrupted(told)
+    return told
+  }
+
+  it('sends it again as the online sale that it was, and tells until it was read', async () => {
     await dieOnTheWay()
-    expect(await takeInterruptedSales(api)).toMatchObject([{ sold: { invoiceNumber: 'INV-7' } }])
+    await tellInterrupted(api)
+    interruptedStore.setState({ told: [] })
+    expect(await told()).toMatchObject([{ sold: { invoiceNumber: 'INV-7' } }])
     const [first, second] = rpc.mock.calls
     expect(second).toEqual(first)
-    expect(await takeInterruptedSales(api)).toEqual([])
+    expect(await told()).toEqual([])
     expect(await queue.list()).toEqual([])
   })
 
-  it('brings a refused one back to the cart, with its id', async () => {
+  it('brings a refused one back to the cart, with its id, its order and its customer', async () => {
+    cartStore.getState().patchFoodOrder({ tableName: '7' })
+    handoffStore.getState().set({ customerId: 'sara' })
     await dieOnTheWay()
+    handoffStore.getState().clear()
     rpc.mockRejectedValueOnce(new ApiError('الكمية لا تكفي', 400))
-    await settleInterruptedSales(api)
-    expect(await takeInterruptedSales(api)).toMatchObject([
-      { message: expect.stringContaining('الكمية لا تكفي') },
-    ])
-    expect(cartStore.getState()).toMatchObject({ saleId: 'sale-1', items: sale.items })
-    expect(await takeInterruptedSales(api)).toEqual([])
+    await tellInterrupted(api)
+    // The next reload finds it refused still, and sends nothing.
+    interruptedStore.setState({ told: [] })
+    expect(await told()).toMatchObject([{ message: expect.stringContaining('الكمية لا تكفي') }])
+    expect(rpc).toHaveBeenCalledTimes(2)
+    expect(cartStore.getState()).toMatchObject({ saleId: 'sale-1', foodOrder: { tableName: '7' } })
+    expect(handoffStore.getState()).toMatchObject({ customerId: 'sara' })
+    expect(await told()).toEqual([])
   })
 
-  it('does not know yet while the server is out of reach, and leaves it to its own cashier', async () => {
+  it('sends the sale of somebody else as one that has happened, in their name', async () => {
     await dieOnTheWay()
-    rpc.mockRejectedValueOnce(noAnswer)
-    expect(await takeInterruptedSales(api)).toMatchObject([{ saleId: 'sale-1', state: 'unknown' }])
     signInAs('huda')
-    expect(await takeInterruptedSales(api)).toEqual([])
-    signInAs('noor')
-    expect(await takeInterruptedSales(api)).toMatchObject([{ sold: { invoiceNumber: 'INV-7' } }])
+    expect(await told()).toMatchObject([{ sold: { invoiceNumber: expect.stringMatching(/^OFF-/) } }])
+    expect(await queue.list()).toMatchObject([{ id: 'sale-1', userId: 'noor', status: 'pending' }])
+    expect(rpc).toHaveBeenCalledOnce()
+  })
+
+  it('says at once that it is not known, however long the line is silent', async () => {
+    await dieOnTheWay()
+    rpc.mockReturnValue(new Promise(() => undefined))
+    void tellInterrupted(api)
+    await vi.waitFor(() => expect(interruptedStore.getState().told).toMatchObject([{ state: 'unknown' }]))
   })
 })
 

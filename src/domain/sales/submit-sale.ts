@@ -1,3 +1,4 @@
+import { signDocument } from '#src/auth/posting-key.ts'
 import { assertMayKeep } from '#src/auth/support-preview.ts'
 import { type ApiClient, answerLimitMs } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
@@ -7,12 +8,27 @@ import { getSyncEngine, type QueuedSale, type SyncEngine } from '#src/core/sync-
 import { withinTime } from '#src/offline/failures.ts'
 import { browserHost } from '#src/offline/host.ts'
 import { computeIntegrityHash } from '#src/offline/integrity-hash.ts'
+import {
+  diskLimitMs,
+  type JournalEntry,
+  journal,
+  journalRecord,
+  keepOnScreen,
+  leaveScreen,
+  whileSending,
+} from '#src/offline/journal.ts'
 import { isWaitingHere } from '#src/offline/outbox-counts.ts'
 import { cartStore } from '../cart/cart-store.ts'
 import { type SaleCorrections, saleCorrections } from '../cart/corrections.ts'
-import { buildSaleItemsPayload, buildSalePayload, type SubmitSaleInput } from './sale-payload.ts'
-import { salePostingApi } from './sale-posting.ts'
-import { type SaleUnderWay, salesUnderWay, whileSelling } from './sales-under-way.ts'
+import {
+  buildSaleItemsPayload,
+  buildSalePayload,
+  type SaleItemPayload,
+  type SalePayload,
+  type SubmitSaleInput,
+} from './sale-payload.ts'
+import { salePostingApi, signedSaleText } from './sale-posting.ts'
+import { presentCart, type TillCart } from './till-work.ts'
 
 export type CartSale = SubmitSaleInput & {
   /** The cart's own. A dialog that sells without the cart makes one when it opens. */
@@ -31,12 +47,25 @@ export type SubmitSaleResult = {
   duplicate: boolean
 }
 
-/** Longer than any disk takes. A device that cannot write still sells online. */
-const diskLimitMs = 2_000
+/** A sale as it was handed over, with the cart that it came from. */
+export type SaleEntry = JournalEntry<
+  'sale',
+  {
+    sale: SalePayload
+    items: SaleItemPayload[]
+    till: TillCart
+    /** As the payment gave it; null where it was left out. */
+    paid: number | null
+    shiftId: string | null
+    actorName: string | null
+    actorRole: string | null
+  }
+>
 
 /**
  * Sells a cart: it is posted and has its number, or it waits on this device under a provisional one. A refusal is
- * thrown with the reason, and the cart stays as it is: sent again, however often, it is sold once.
+ * thrown with the reason, and the cart stays as it is: sent again, however often, it is sold once. Whoever shows the
+ * outcome says so with `outcomeIsShown`.
  */
 export async function submitSale(api: ApiClient, input: CartSale): Promise<SubmitSaleResult> {
   if (input.items.length === 0) {
@@ -47,36 +76,53 @@ export async function submitSale(api: ApiClient, input: CartSale): Promise<Submi
   const cashier = session && sessionDisplayName(session)
   const meta = { ...(cashier && { cashier_name: cashier }), ...input.meta }
   const engine = getSyncEngine()
-  const sale: SaleUnderWay = {
+  const sale = buildSalePayload({ ...input, id: input.saleId, meta })
+  const items = buildSaleItemsPayload(input.items)
+  const { cart, handoff } = presentCart()
+  const userId = session?.user.id ?? null
+  const entry: SaleEntry = {
+    id: sale.id,
     tenantId: tenant?.id || engine?.tenantId || '',
-    userId: session?.user.id ?? null,
-    input,
-    sale: buildSalePayload({ ...input, id: input.saleId, meta }),
-    items: buildSaleItemsPayload(input.items),
+    kind: 'sale',
+    userId,
+    work: {
+      sale,
+      items,
+      till: { cart: { ...cart, items: input.items, saleId: sale.id }, handoff },
+      paid: input.paid ?? null,
+      shiftId: input.shiftId ?? null,
+      actorName: cashier || null,
+      actorRole: session && sessionRole(session),
+    },
   }
-  if (!engine) return postOnline(api, sale)
-  if (engine.isOffline || (await waitsForOthers(input))) return queueSale(engine, sale)
-  return whileSelling(sale, () => postOrQueue(api, engine, sale))
+  if (!engine) return postOnline(api, entry)
+  entry.signed = await signDocument(userId, signedSaleText(sale, items))
+  // The other half of an exchange stands in the entry of its refund: it is never sent again by itself.
+  const isKept = !input.exchangeRefundId
+  return whileSending(entry.id, async () => {
+    if (isKept) keepOnScreen(entry.id)
+    try {
+      if (engine.isOffline) return await queueSale(engine, entry, isKept)
+      if (isKept) await journal.write(entry)
+      return await ((await waitsForOthers(input))
+        ? queueSale(engine, entry)
+        : postOrQueue(api, engine, entry))
+    } catch (error) {
+      const isRefused = error instanceof ApiError && error.code !== 'storage' && !isUndecided(error)
+      if (isKept && isRefused) await journal.drop(entry).catch(() => undefined) // What is left is looked into again.
+      leaveScreen(entry.id)
+      throw error
+    }
+  })
 }
 
-/** On the disk before it is on the wire: a browser that dies on the way has the next start find out what became of it. */
-async function postOrQueue(
-  api: ApiClient,
-  engine: SyncEngine,
-  sale: SaleUnderWay,
-): Promise<SubmitSaleResult> {
-  const keeping = salesUnderWay.keep(sale)
-  await withinTime(browserHost, keeping, diskLimitMs).catch((failure) =>
-    console.warn('The sale is sent without a copy on this device', failure),
-  )
+async function postOrQueue(api: ApiClient, engine: SyncEngine, entry: SaleEntry): Promise<SubmitSaleResult> {
   try {
-    return await postOnline(api, sale)
+    return await postOnline(api, entry)
   } catch (error) {
     if (!isUndecided(error)) throw error
     if (error.isNetwork) engine.reportNetworkFailure()
-    return await queueSale(engine, sale)
-  } finally {
-    keeping.then(() => salesUnderWay.forget(sale)).catch(() => undefined) // What is left is looked into again.
+    return queueSale(engine, entry)
   }
 }
 
@@ -97,15 +143,12 @@ const waitsForOthers = ({ customerId, shiftId }: CartSale) =>
     () => false,
   )
 
-export async function postOnline(
-  api: ApiClient,
-  { sale, items, input }: SaleUnderWay,
-): Promise<SubmitSaleResult> {
-  const posting = salePostingApi.postSale(api, sale, items)
+export async function postOnline(api: ApiClient, { work }: SaleEntry): Promise<SubmitSaleResult> {
+  const posting = salePostingApi.postSale(api, work.sale, work.items)
   const posted = await withinTime(browserHost, posting, answerLimitMs).catch((error) => {
     // What changed while the goods lay in the cart: the cashier sees the new total, and the next press goes through.
     const corrections = correctionsIn(error)
-    if (corrections) cartStore.getState().takeCorrections(input.items, corrections)
+    if (corrections) cartStore.getState().takeCorrections(work.till.cart.items ?? [], corrections)
     throw error
   })
   return {
@@ -119,12 +162,15 @@ export async function postOnline(
   }
 }
 
-async function queueSale(
+/** Under the name of whoever made it, whoever is signed in by now. */
+export async function queueSale(
   engine: SyncEngine,
-  { tenantId, sale, items, input }: SaleUnderWay,
+  entry: SaleEntry,
+  /** One that isn't in the journal yet comes there with it. */
+  isNew = false,
 ): Promise<SubmitSaleResult> {
-  const { session } = useAppStore.getState()
-  const { userId, shiftId, paid } = input
+  const { tenantId, userId, work, signed } = entry
+  const { sale, items, paid, shiftId, actorName, actorRole } = work
   const sealed = {
     id: sale.id,
     tenantId,
@@ -133,19 +179,22 @@ async function queueSale(
     itemsCount: items.length,
     paid: paid ?? undefined,
   }
-  const queued = await engine.queue.enqueue(sale, items, tenantId, userId ?? null, {
-    actorName: session && sessionDisplayName(session),
-    actorRole: session && sessionRole(session),
-    shiftId: shiftId ?? null,
+  const queued = await engine.queue.enqueue(sale, items, tenantId, userId, {
+    actorName,
+    actorRole,
+    shiftId,
     integrityHash: await computeIntegrityHash(JSON.stringify(sealed)),
+    signed: signed ?? null,
+    ...(isNew && { alongside: journalRecord(entry) }),
   })
   return queuedResult(queued)
 }
 
-export const queuedResult = ({ id, offlineRef }: QueuedSale): SubmitSaleResult => ({
+/** A sale that has been posted since has the server's own number. */
+export const queuedResult = ({ id, offlineRef, invoiceNumber, warnings }: QueuedSale): SubmitSaleResult => ({
   saleId: id,
-  invoiceNumber: offlineRef,
-  pending: true,
-  warnings: [],
+  invoiceNumber: invoiceNumber ?? offlineRef,
+  pending: invoiceNumber === null,
+  warnings: [...warnings],
   duplicate: false,
 })

@@ -6,10 +6,19 @@ import { byTime, type OutboxOp } from '#src/offline/outbox-op.ts'
 import { type PaidSale, saleTenders } from '../sales/sale-tenders.ts'
 import { expectedCash, type Shift, type ShiftLiveStats } from './shift.ts'
 
+/** What one document has changed in a drawer. */
+export type Moved = { id: string; changes: Partial<ShiftLiveStats> }
+
 /** What still waits on this device; the documents oldest first. */
 export type QueuedWork = { sales: readonly QueuedSale[]; ops: readonly OutboxOp[] }
 
 const noWork: QueuedWork = { sales: [], ops: [] }
+
+/** Without those that the server has already. The openings and closings stay: they say how a shift stands. */
+export const withoutDocuments = ({ sales, ops }: QueuedWork, ids: readonly string[]): QueuedWork => ({
+  sales: sales.filter(({ id }) => !ids.includes(id)),
+  ops: ops.filter(({ id }) => !ids.includes(id)),
+})
 
 export const baseShiftStats = (shift: Shift): ShiftLiveStats => ({
   total_sales: shift.total_sales,
@@ -80,6 +89,12 @@ function belongsTo(
   return time >= Date.parse(shift.opened_at) && !(shift.closed_at && time > Date.parse(shift.closed_at))
 }
 
+/** What a posted sale has changed in its drawer. */
+export function movedBySale(id: string, sale: Record<string, unknown>): Moved {
+  const cash = cashOf(sale)
+  return { id, changes: { total_sales: amount(sale.total), cash_sales: cash, expected_cash: cash } }
+}
+
 /** What the server will count into the drawer: no share of another party, nothing that is still owed. */
 function cashOf(sale: Record<string, unknown>): number {
   const total = amount(sale.total)
@@ -116,9 +131,4 @@ export async function readQueuedWork(tenantId = useAppStore.getState().tenant?.i
     console.warn('The queued documents could not be read', failure)
     return noWork
   }
-}
-
-export async function localShiftStats(shift: Shift, tenantId?: string): Promise<ShiftLiveStats> {
-  const { sales, ops } = await readQueuedWork(tenantId)
-  return shiftStatsWithQueues(shift, sales, ops)
 }

@@ -1,55 +1,48 @@
 import type { ApiClient } from '#src/core/api-client.ts'
-import { type CurrentShift, readPersistedShift, useAppStore } from '#src/core/app-store.ts'
-import { toNumber } from '#src/core/numbers.ts'
+import { type CurrentShift, useAppStore } from '#src/core/app-store.ts'
 import { isConnectivityError } from '#src/offline/failures.ts'
-import { listPendingOutboxOps } from '#src/offline/outbox-counts.ts'
+import { forgetOpenShifts, keepShifts, readRunningShift } from './device-shifts.ts'
+import { takeUpClosings } from './interrupted-closings.ts'
+import { readQueuedWork } from './queued-figures.ts'
 import { isShiftOpen, toCurrentShift } from './shift.ts'
+import { renewShiftFigures } from './shift-figures.ts'
 import { closedShiftId } from './shift-list.ts'
 import { shiftsApi } from './shifts.ts'
+
+/** The running shift, as this device knows it: what the till sells into before the server has answered. */
+export async function recallShift(): Promise<CurrentShift | null> {
+  const { session, tenant } = useAppStore.getState()
+  const userId = session?.user.id
+  await takeUpClosings(tenant?.id ?? '').catch((failure) =>
+    console.warn('The closings that were cut off could not be read', failure),
+  )
+  const shift = await readRunningShift(userId)
+  if (useAppStore.getState().session?.user.id === userId) useAppStore.getState().setShift(shift)
+  return shift
+}
 
 /**
  * Finds the shift that the signed-in user left open, before the till sells. What this user opened or closed without a
  * connection counts, although the server has not heard of it yet.
  */
 export async function restoreCurrentShift(api: ApiClient): Promise<CurrentShift | null> {
-  const { setShift } = useAppStore.getState()
+  const userId = useAppStore.getState().session?.user.id
+  // First: a closing that is posted meanwhile would be in neither answer.
+  const { ops } = await readQueuedWork()
   try {
-    const [running, queued] = await Promise.all([shiftsApi.current(api), queuedShifts()])
-    const isRunning = running && isShiftOpen(running) && !queued.closed.has(running.id)
-    const shift = isRunning ? toCurrentShift(running) : queued.open
-    setShift(shift)
-    return shift
+    const running = await shiftsApi.current(api)
+    if (running && isShiftOpen(running)) {
+      await keepShifts([running], ops)
+      void renewShiftFigures(api, running.id)
+      const isClosedHere = ops.some((op) => op.kind === 'shift_close' && closedShiftId(op) === running.id)
+      if (!isClosedHere && useAppStore.getState().session?.user.id === userId) {
+        const shift = toCurrentShift(running)
+        useAppStore.getState().setShift(shift)
+        return shift
+      }
+    } else if (userId) await forgetOpenShifts(userId, ops)
   } catch (error) {
     if (!isConnectivityError(error)) return useAppStore.getState().shift
-    const { shift, session, tenant } = useAppStore.getState()
-    if (shift) return shift
-    const persisted = readPersistedShift(session, tenant)
-    if (persisted) {
-      useAppStore.setState({ shift: persisted })
-      return persisted
-    }
-    const { open } = await queuedShifts()
-    if (open) setShift(open)
-    return open
   }
-}
-
-/** Closings that wait on this device, and the oldest opening of this user that has none. */
-async function queuedShifts(): Promise<{ closed: ReadonlySet<string>; open: CurrentShift | null }> {
-  const { session, tenant } = useAppStore.getState()
-  const ops = await listPendingOutboxOps(tenant?.id)
-  const closed = new Set(ops.filter((op) => op.kind === 'shift_close').map(closedShiftId))
-  const opening = ops.find(
-    ({ id, kind, userId, payload }) =>
-      kind === 'shift_open' &&
-      !closed.has(id) &&
-      session !== null &&
-      (userId ?? payload.user_id) === session.user.id,
-  )
-  const open = opening && {
-    id: opening.id,
-    openedAt: opening.createdAt,
-    openingCash: toNumber(opening.payload.opening_balance as number),
-  }
-  return { closed, open: open ?? null }
+  return recallShift()
 }

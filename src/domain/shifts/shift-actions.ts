@@ -1,12 +1,15 @@
 import type { ApiClient } from '#src/core/api-client.ts'
+import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { newId } from '#src/core/new-id.ts'
 import { presentTime } from '#src/core/server-clock.ts'
 import { sessionDisplayName } from '#src/core/session.ts'
 import { isConnectivityError } from '#src/offline/failures.ts'
-import { enqueueOutboxOp, flushOutbox } from '#src/offline/outbox.ts'
+import { journal, keepOnScreen } from '#src/offline/journal.ts'
+import { enqueueOutboxOp, flushOutbox, newOutboxOp, putOutboxOp } from '#src/offline/outbox.ts'
 import { toast } from '#src/ui/toast.tsx'
-import { localShiftStats } from './queued-figures.ts'
+import { endShift, keepShift, localShiftStats, readRunningShift } from './device-shifts.ts'
+import { closingEntry } from './interrupted-closings.ts'
 import { cashDifference, isShiftOpen, type Shift, toCurrentShift } from './shift.ts'
 import type { ListedShift } from './shift-list.ts'
 import { shiftsApi } from './shifts.ts'
@@ -25,6 +28,8 @@ async function online<T>(call: () => Promise<T>): Promise<{ answer: T } | undefi
 /** The opening that the server may have heard of without our knowing: pressed again, it is still the same one. */
 let unanswered: { id: string; userId: string | null } | null = null
 
+const alreadyOpen = 'لديك وردية مفتوحة بالفعل — أغلقها أولاً'
+
 /** Answers the server's shift, or one with `posted` null that waits on this device. */
 export async function openShift(api: ApiClient, opening: number): Promise<ListedShift> {
   const userId = useAppStore.getState().session?.user.id ?? null
@@ -40,10 +45,16 @@ export async function openShift(api: ApiClient, opening: number): Promise<Listed
     unanswered = null
     // Somebody has closed it before its answer was known.
     if (!isShiftOpen(posted.answer)) return openShift(api, opening)
+    await keepShift(posted.answer)
     useAppStore.getState().setShift(toCurrentShift(posted.answer))
     return posted.answer
   }
   const { session, setShift } = useAppStore.getState()
+  const running = await readRunningShift(userId ?? undefined)
+  if (running) {
+    setShift(running)
+    throw new ApiError(alreadyOpen, 409, 'shift_open')
+  }
   const shift: ListedShift = {
     id,
     user_id: userId,
@@ -71,6 +82,7 @@ export async function openShift(api: ApiClient, opening: number): Promise<Listed
     createdAt: shift.opened_at,
   })
   unanswered = null
+  await keepShift(shift)
   setShift(toCurrentShift(shift))
   toast.info(`تم فتح الوردية محلياً بلا إنترنت (${offlineRef}) — ستُربط مبيعاتك بها وتُزامَن تلقائياً`)
   return shift
@@ -83,27 +95,52 @@ export type ShiftClosing = {
   notes: string | null
 }
 
-/** Null when the shift is closed but its figures could not be read. */
+/**
+ * Null when the shift is closed but its figures could not be read. One that was closed before answers with the count that
+ * stands. Whoever calls this shows the outcome at once.
+ */
 export async function closeShift(
   api: ApiClient,
   { shift, closing, notes }: ShiftClosing,
 ): Promise<Shift | null> {
-  const posted = await online(() => shiftsApi.close(api, shift.id, closing, notes))
-  if (posted) {
-    leaveShift(shift.id)
-    return posted.answer
-  }
-  const stats = await localShiftStats(shift)
   const closedAt = presentTime().toISOString()
-  const { offlineRef } = await enqueueOutboxOp({
+  const ended = { closed_at: closedAt, closing_balance: closing, notes: notes ?? shift.notes ?? null }
+  // A device that can keep nothing closes online.
+  const { op, obstacle } = await newOutboxOp({
     kind: 'shift_close',
     refPrefix: 'SHC',
     payload: { shift_id: shift.id, closing_balance: closing, notes, closed_at: closedAt },
     shiftId: shift.id,
     createdAt: closedAt,
-  })
+  }).then(
+    (made) => ({ op: made, obstacle: null }),
+    (failure: unknown) => ({ op: null, obstacle: failure }),
+  )
+  const entry = op && closingEntry(op)
+  if (entry) {
+    keepOnScreen(entry.id)
+    await journal.write(entry)
+  }
+  let posted: { answer: Shift | null } | undefined
+  try {
+    posted = await online(() => shiftsApi.close(api, shift.id, closing, notes))
+  } catch (error) {
+    if (entry) await journal.drop(entry).catch(() => undefined) // The next start sends it again, and hears the same.
+    throw error
+  }
+  if (posted) {
+    if (entry) journal.readSoon(entry)
+    await (posted.answer ? keepShift(posted.answer) : endShift(shift, ended))
+    leaveShift(shift.id)
+    return posted.answer
+  }
+  if (!op) throw obstacle
+  const stats = await localShiftStats(shift)
+  await putOutboxOp(op)
+  if (entry) journal.readSoon(entry)
+  await endShift(shift, ended)
   leaveShift(shift.id)
-  toast.info(`تم إغلاق الوردية محلياً (${offlineRef}) — سيُرحَّل الإغلاق بعد مزامنة كافة مبيعات الوردية`)
+  toast.info(`تم إغلاق الوردية محلياً (${op.offlineRef}) — سيُرحَّل الإغلاق بعد مزامنة كافة مبيعات الوردية`)
   return {
     ...shift,
     status: 'closed',

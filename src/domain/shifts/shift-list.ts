@@ -18,10 +18,6 @@ export type ListedShift = Shift & {
   posted?: Shift | null
 }
 
-/** The server's rows of an earlier list: queued documents are added to these, never to their own sums. */
-export const postedShifts = (listed: readonly ListedShift[]): Shift[] =>
-  listed.flatMap((row) => (row.posted === undefined ? row : (row.posted ?? [])))
-
 /** The server's shifts, with the openings and closings that it has not heard of yet; the newest of those first. */
 export function shiftsWithQueued(rows: readonly Shift[], work: QueuedWork): ListedShift[] {
   const closings = new Map(

@@ -39,6 +39,9 @@ export const shiftLiveStats = z.object({
 })
 export type ShiftLiveStats = z.output<typeof shiftLiveStats>
 
+/** The figures of a drawer, and whether the server has just counted them: without it some of the money may be missing. */
+export type ShiftFigures = ShiftLiveStats & { isComplete: boolean }
+
 export const isShiftOpen = (shift: Pick<Shift, 'status'>): boolean => shift.status === 'open'
 
 /** What should be in the drawer. Without the server's word, all that was sold counts as cash. */

@@ -10,7 +10,7 @@ import { newProduct, saleOf, sell } from '#tests/harness/till.ts'
 import { salePostingApi } from '../sales/sale-posting.ts'
 import { restoreCurrentShift } from './restore-shift.ts'
 import { closeShift, openShift } from './shift-actions.ts'
-import { posShiftApi, shiftsApi } from './shifts.ts'
+import { posShiftApi, readLiveStats, shiftsApi } from './shifts.ts'
 
 let shop: TestStore
 let cashier: ApiClient
@@ -35,11 +35,22 @@ it('a shift is opened, restored at the next start, sold in and closed with its s
   const tea = await newProduct(shop)
   await sell(cashier, saleOf([{ product: tea, quantity: 2 }], { shift_id: shift.id }))
   expect(await shiftsApi.liveStats(cashier, shift.id)).toMatchObject({ cash_sales: 23, expected_cash: 123 })
+  // What the device still takes for waiting is in the drawer already.
+  const lost = saleOf([{ product: tea, quantity: 1 }], { shift_id: shift.id })
+  await sell(cashier, lost)
+  const waiting = [lost.p_sale.id, crypto.randomUUID()]
+  const live = await readLiveStats(cashier, shift.id, waiting)
+  expect(live).toMatchObject({ stats: { expected_cash: 134.5 }, counted: [lost.p_sale.id] })
   await expect(openShift(cashier, 0)).rejects.toMatchObject({ code: 'shift_open' })
 
-  const closing = { shift, closing: 120, notes: 'باقٍ زائد' }
+  const closing = { shift, closing: 131.5, notes: 'باقٍ زائد' }
   const closed = await closeShift(cashier, closing)
-  expect(closed).toMatchObject({ status: 'closed', difference: -3, expected_balance: 123, notes: 'باقٍ زائد' })
+  expect(closed).toMatchObject({
+    status: 'closed',
+    difference: -3,
+    expected_balance: 134.5,
+    notes: 'باقٍ زائد',
+  })
   expect(useAppStore.getState().shift).toBeNull()
   // The answer was lost and the cashier pressed again, with another amount by now.
   expect(await closeShift(cashier, { ...closing, closing: 0 })).toEqual(closed)

@@ -147,7 +147,7 @@ describe('without a connection', () => {
     reachable = true
     let listed = await shiftsApi.list(api)
     reachable = false
-    for (let round = 0; round < 3; round += 1) listed = await shiftsApi.list(api, 200, 0, listed)
+    for (let round = 0; round < 3; round += 1) listed = await shiftsApi.list(api)
     expect(listed).toEqual([expect.objectContaining({ total_sales: 30, expected_balance: 180 })])
   })
 

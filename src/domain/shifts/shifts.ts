@@ -4,9 +4,10 @@ import { optionalText } from '#src/core/record-fields.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcObject } from '#src/core/rpc.ts'
 import { isConnectivityError } from '#src/offline/failures.ts'
-import { readQueuedWork } from './queued-figures.ts'
-import { type Shift, type ShiftLiveStats, shift, shiftLiveStats } from './shift.ts'
-import { type ListedShift, postedShifts, shiftsWithQueued } from './shift-list.ts'
+import { hasListedShifts, keepShifts, shownShifts } from './device-shifts.ts'
+import { type QueuedWork, readQueuedWork, withoutDocuments } from './queued-figures.ts'
+import { isShiftOpen, type Shift, type ShiftLiveStats, shift, shiftLiveStats } from './shift.ts'
+import { type ListedShift, shiftsWithQueued } from './shift-list.ts'
 
 const openShift = rpcObject('open_shift', shift, 'رد غير متوقع من الخادم عند فتح الوردية')
 
@@ -15,23 +16,21 @@ const firstOf = (reply: unknown): unknown => (Array.isArray(reply) ? reply[0] : 
 /** Cash shifts. Opening and closing without a connection is in `use-shifts.ts`. */
 export const shiftsApi = {
   /**
-   * With what still waits on this device. While the server is out of reach an earlier list serves, `cached`; it fails
-   * only when there is nothing at all to show.
+   * With what still waits on this device. While the server is out of reach, what this device knows serves; it fails only
+   * when there is nothing at all to show.
    */
-  async list(
-    api: ApiClient,
-    limit = 200,
-    offset = 0,
-    cached?: readonly ListedShift[],
-  ): Promise<ListedShift[]> {
-    const work = readQueuedWork()
+  async list(api: ApiClient, limit = 200, offset = 0): Promise<ListedShift[]> {
+    // First: what is posted meanwhile would be counted nowhere.
+    const work = await readQueuedWork()
     try {
       const reply = await api.rpc('shifts_list', { p_limit: limit, p_offset: offset })
-      return shiftsWithQueued(validateRows(shift, Array.isArray(reply) ? reply : []), await work)
+      const rows = validateRows(shift, Array.isArray(reply) ? reply : [])
+      await keepShifts(rows, work.ops)
+      return shiftsWithQueued(rows, await withoutCounted(api, rows, work))
     } catch (error) {
       if (!isConnectivityError(error)) throw error
-      const listed = shiftsWithQueued(postedShifts(cached ?? []), await work)
-      if (listed.length === 0 && !cached) throw error
+      const listed = await shownShifts(work)
+      if (listed.length === 0 && !(await hasListedShifts())) throw error
       return listed
     }
   },
@@ -56,8 +55,29 @@ export const shiftsApi = {
   },
 
   async liveStats(api: ApiClient, shiftId: string): Promise<ShiftLiveStats> {
-    return shiftLiveStats.parse(firstOf(await api.rpc('shift_live_stats', { p_shift_id: shiftId })) ?? {})
+    return (await readLiveStats(api, shiftId)).stats
   },
+}
+
+/** `counted` are those of the `waiting` documents that the server has already: their answers were lost. */
+export async function readLiveStats(
+  api: ApiClient,
+  shiftId: string,
+  waiting: readonly string[] = [],
+): Promise<{ stats: ShiftLiveStats; counted: string[] }> {
+  const reply = firstOf(await api.rpc('shift_live_stats', { p_shift_id: shiftId, p_waiting: [...waiting] }))
+  const { known, ...stats } = shiftLiveStats
+    .extend({ known: z.array(z.string()).default([]) })
+    .parse(reply ?? {})
+  return { stats, counted: known }
+}
+
+async function withoutCounted(api: ApiClient, rows: readonly Shift[], work: QueuedWork): Promise<QueuedWork> {
+  const waiting = [...work.sales, ...work.ops].map(({ id }) => id)
+  const asked = rows.find(isShiftOpen) ?? rows[0]
+  if (waiting.length === 0 || !asked) return work
+  const { counted } = await readLiveStats(api, asked.id, waiting).catch(() => ({ counted: [] as string[] }))
+  return withoutDocuments(work, counted)
 }
 
 const posShift = z.object({

@@ -1,8 +1,7 @@
-import { type QueryKey, useQuery, useQueryClient } from '@tanstack/react-query'
+import { type QueryKey, useQuery } from '@tanstack/react-query'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { noticeClosedShift } from './closed-elsewhere.ts'
-import type { ListedShift } from './shift-list.ts'
 import { shiftsApi } from './shifts.ts'
 
 export const shiftsQueryKey = 'shifts'
@@ -23,12 +22,10 @@ export const shiftReports: readonly QueryKey[] = [
 
 export function useShifts(limit = 200) {
   const api = useApi()
-  const queries = useQueryClient()
-  const queryKey = queryKeys.list(shiftsQueryKey, { limit })
   return useQuery({
-    queryKey,
+    queryKey: queryKeys.list(shiftsQueryKey, { limit }),
     queryFn: async () => {
-      const shifts = await shiftsApi.list(api, limit, 0, queries.getQueryData<ListedShift[]>(queryKey))
+      const shifts = await shiftsApi.list(api, limit)
       noticeClosedShift(shifts)
       return shifts
     },

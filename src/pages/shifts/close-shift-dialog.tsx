@@ -60,7 +60,8 @@ export function CloseShiftDialog({ shift, onClose, onClosed }: CloseShiftDialogP
     const difference = counted === null ? 0 : cashDifference(counted, expected)
     if (counted === null || shiftDifferenceClass(difference) !== 'shortage') {
       void closing.run(counted)
-    } else if (values.notes.trim() !== '') {
+    } else if (values.notes.trim() !== '' || !figures?.isComplete) {
+      // Nobody has to explain money that this device may not know of.
       setShortage({ counted, difference })
     } else {
       form.refuse({ notes: 'يوجد عجز — يجب كتابة ملاحظة توضح سبب العجز' })

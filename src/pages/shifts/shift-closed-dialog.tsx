@@ -3,6 +3,7 @@ import { formatDateTime } from '#src/core/dates.ts'
 import { cashDifference, expectedCash, type Shift, shiftDuration } from '#src/domain/shifts/shift.ts'
 import { Button } from '#src/ui/button.tsx'
 import { Modal } from '#src/ui/modal.tsx'
+import { Notice } from '#src/ui/notice.tsx'
 import { DialogTitle } from './dialog-title.tsx'
 import { Divider, DotStatRow, LabelValueLine, Ltr } from './figure-lines.tsx'
 
@@ -14,8 +15,12 @@ export type ShiftClosedDialogProps = {
 }
 
 /** What the closing came to. */
-export function ShiftClosedDialog({ shift, counted, onClose }: ShiftClosedDialogProps) {
+export function ShiftClosedDialog({ shift, counted: typed, onClose }: ShiftClosedDialogProps) {
   const money = useMoney()
+  // Somebody has closed it before, and their count stands.
+  const first = shift.closing_balance
+  const isOther = typed !== null && (first === null || Math.abs(first - typed) > 0.0001)
+  const counted = isOther ? first : typed
   const expected = expectedCash(shift)
   const difference = counted === null ? 0 : cashDifference(counted, expected)
   const verdict = difference > 0 ? 'فائض' : difference < 0 ? 'عجز' : 'الفرق'
@@ -31,6 +36,13 @@ export function ShiftClosedDialog({ shift, counted, onClose }: ShiftClosedDialog
         </Button>
       }
     >
+      {isOther && (
+        <Notice kind="warning" className="mb-3">
+          {first === null
+            ? `هذه الوردية مغلقة من قبل بلا عدّ — لم يُحتسب العدد ${money.format(typed)}`
+            : `هذه الوردية مغلقة من قبل بالعدد ${money.format(first)} — لم يُحتسب العدد ${money.format(typed)}`}
+        </Notice>
+      )}
       <LabelValueLine label="فتح" value={<Ltr>{formatDateTime(shift.opened_at)}</Ltr>} />
       <LabelValueLine
         label="إغلاق"

@@ -1,3 +1,4 @@
+import { forgetFormerPerson } from '#src/auth/device-person.ts'
 import { readSignInLink, takePendingEnrolment } from '#src/auth/sign-in-links.ts'
 import { answerWithin } from '#src/core/answer-within.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
@@ -20,6 +21,7 @@ import { loadPublicPlatformSettings, type Settings } from './store-data.ts'
 export async function boot(runtime: Runtime): Promise<void> {
   const { api, auth, cfg } = runtime
   try {
+    await forgetFormerPerson()
     const resumed = resumeFromDevice(runtime)
     followOtherWindows(runtime, () => enterStore(runtime))
     shareShiftWithOtherWindows()

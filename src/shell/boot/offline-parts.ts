@@ -1,8 +1,10 @@
+import { useAppStore } from '#src/core/app-store.ts'
 import { activityRecorder } from '#src/domain/activity/activity-recorder.ts'
 import { attachQueuedStockOverlay } from '#src/domain/catalogue/queued-stock.ts'
 import { zatcaService } from '#src/domain/einvoice/zatca-service.ts'
-import { settleInterruptedSales } from '#src/domain/sales/interrupted-sales.ts'
+import { tellInterrupted } from '#src/domain/interrupted/interrupted.ts'
 import { salePostingApi } from '#src/domain/sales/sale-posting.ts'
+import { renewShiftFigures } from '#src/domain/shifts/shift-figures.ts'
 import { registerBackOfficeReads } from '#src/offline/prefetch.ts'
 import { registerOfflineServices } from '#src/offline/services.ts'
 import { loadPage } from '../routes/route-table.ts'
@@ -11,7 +13,10 @@ import { loadPage } from '../routes/route-table.ts'
 export function registerOfflineParts(): void {
   registerOfflineServices({
     postSale: salePostingApi.postSale,
-    settleInterruptedSales,
+    async afterPosting(api) {
+      void renewShiftFigures(api, useAppStore.getState().shift?.id)
+      await tellInterrupted(api)
+    },
     recordActivity: activityRecorder.record,
     signSale: (api, saleId) => zatcaService.signSafe(api, 'sale', saleId),
     attachQueuedStock: attachQueuedStockOverlay,

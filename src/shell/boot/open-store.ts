@@ -1,16 +1,21 @@
 import { isSupportPreview } from '#src/auth/support-preview.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
-import { readPersistedShift, useAppStore } from '#src/core/app-store.ts'
+import { useAppStore } from '#src/core/app-store.ts'
 import { queryClient } from '#src/core/query-client.ts'
 import type { Runtime } from '#src/core/runtime.tsx'
 import { sessionTenantId } from '#src/core/session.ts'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
+import { tellInterrupted } from '#src/domain/interrupted/interrupted.ts'
+import { interruptedStore } from '#src/domain/interrupted/interrupted-store.ts'
 import { handoffStore } from '#src/domain/sales/cart-handoff.ts'
 import { heldSalesStore } from '#src/domain/sales/held-sales.ts'
-import { restoreCurrentShift } from '#src/domain/shifts/restore-shift.ts'
+import { leaveTillWork, resumeTillWork } from '#src/domain/sales/till-work.ts'
+import { recallShift, restoreCurrentShift } from '#src/domain/shifts/restore-shift.ts'
 import { addonRegistry } from '#src/extensions/addons.ts'
 import { bootExtensions } from '#src/extensions/boot.ts'
 import { syncDevicePrefs } from '#src/offline/device-prefs-sync.ts'
+import { withinTime } from '#src/offline/failures.ts'
+import { browserHost } from '#src/offline/host.ts'
 import { prefetchBackOffice } from '#src/offline/prefetch.ts'
 import { persistRecoveryVault } from '#src/offline/recovery-vault.ts'
 import { startOfflineSync } from '#src/offline/wiring.ts'
@@ -28,6 +33,8 @@ registerOfflineParts()
 keepPageWhile(() => cartStore.getState().items.length > 0)
 keepPageWhile(() => unsavedWork().length > 0)
 onUserChange(() => {
+  leaveTillWork()
+  interruptedStore.setState({ told: [] })
   cartStore.getState().clear()
   heldSalesStore.getState().setHeld([])
   handoffStore.getState().clear()
@@ -57,13 +64,27 @@ export async function bootstrapTenantData(api: ApiClient): Promise<void> {
   const renewed = renewStoreData(api)
   if (kept?.settings && kept.profile) {
     applyStoreData(kept)
-    const { session, tenant } = useAppStore.getState()
-    useAppStore.setState({ shift: readPersistedShift(session, tenant) })
+    await fromDevice(recallShift())
   } else {
     await renewed
   }
+  await fromDevice(resumeOwnWork())
   useAppStore.getState().setBootstrapped(true)
   startBehind(api, renewed)
+}
+
+/** A browser whose database hangs must still open the till. */
+const fromDevice = (reading: Promise<unknown>): Promise<unknown> =>
+  withinTime(browserHost, reading, 3_000).catch((failure) =>
+    console.warn('What this device knows of the till could not be read', failure),
+  )
+
+/** What the signed-in person had in this window's till. */
+async function resumeOwnWork(): Promise<void> {
+  const { session, tenant } = useAppStore.getState()
+  const tenantId = (session && sessionTenantId(session)) || tenant?.id
+  if (session && tenantId && !isSupportPreview(session))
+    await resumeTillWork({ tenantId, userId: session.user.id })
 }
 
 /** Never fails: what cannot be had stays as it is. */
@@ -85,7 +106,9 @@ function startBehind(api: ApiClient, renewed: Promise<void>): void {
   const { session, tenant } = useAppStore.getState()
   if (isSupportPreview(session)) return
   const storeId = (session && sessionTenantId(session)) || tenant?.id
-  startOfflineSync(api, storeId).catch((failure) => console.warn('The offline engine did not start', failure))
+  startOfflineSync(api, storeId)
+    .then(() => tellInterrupted(api))
+    .catch((failure) => console.warn('The offline engine did not start', failure))
   void syncDevicePrefs(api)
   void persistRecoveryVault()
 }

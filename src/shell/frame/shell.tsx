@@ -6,6 +6,7 @@ import { useAppStore } from '#src/core/app-store.ts'
 import { useDevicePrefs } from '#src/core/device-prefs.ts'
 import { useLanguage } from '#src/core/language/language.ts'
 import { translateUiText } from '#src/core/language/translate.ts'
+import { InterruptedNotice } from '#src/domain/interrupted/interrupted-notice.tsx'
 import { pageKey, systemOfPath } from '#src/extensions/menu-tree.ts'
 import { useNavContext } from '#src/extensions/use-nav-context.ts'
 import { classNames } from '#src/ui/class-names.ts'
@@ -124,6 +125,7 @@ export function AppShell({ children }: { children: ReactNode }) {
             {hasFrame && !isTill && (
               <div className="page-width flex shrink-0 flex-col gap-2 px-3 pt-2.5 empty:hidden lg:px-5">
                 <OfflineBanner />
+                <InterruptedNotice />
                 <PlatformNoticeBanner />
                 <BiometricEnrollBanner />
               </div>

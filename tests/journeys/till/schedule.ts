@@ -37,7 +37,9 @@ export async function newSchedule(context: BrowserContext, shop: Shop, seed: num
   async function whenReady(page: Page) {
     await page.waitForFunction(() => window.till)
     const interrupted = (await page.evaluate(() => window.till?.interrupted())) ?? []
-    foundOut.push(...interrupted.flatMap(({ saleId, state }) => (state === 'sold' ? saleId : [])))
+    // What was told a moment before the reload is told once more.
+    const isNew = (id: string) => !made.some((sale) => sale.id === id)
+    foundOut.push(...interrupted.flatMap(({ id, state }) => (state === 'done' && isNew(id) ? id : [])))
   }
 
   async function closeWindow(page: Page) {

@@ -1,3 +1,4 @@
+import { signDocument } from '#src/auth/posting-key.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { newId } from '#src/core/new-id.ts'
@@ -8,11 +9,17 @@ import { computeCartTotals } from '#src/domain/cart/totals.ts'
 import { posProductLookup } from '#src/domain/catalogue/product-lookup.ts'
 import { customerPaymentsApi } from '#src/domain/customers/customer-payments.ts'
 import { customersApi } from '#src/domain/customers/customers.ts'
-import { takeInterruptedSales } from '#src/domain/sales/interrupted-sales.ts'
-import { type SaleUnderWay, salesUnderWay } from '#src/domain/sales/sales-under-way.ts'
+import { tellInterrupted } from '#src/domain/interrupted/interrupted.ts'
+import {
+  interruptedStore,
+  outcomeIsShown,
+  readInterrupted,
+} from '#src/domain/interrupted/interrupted-store.ts'
+import { signedSaleText } from '#src/domain/sales/sale-posting.ts'
 import { submitSale } from '#src/domain/sales/submit-sale.ts'
 import { closeShift, openShift } from '#src/domain/shifts/shift-actions.ts'
 import { shiftsApi } from '#src/domain/shifts/shifts.ts'
+import { journal } from '#src/offline/journal.ts'
 import { applyRecoveryVault, buildRecoveryVault } from '#src/offline/recovery-vault.ts'
 import { postNow } from '#src/offline/sync-actions.ts'
 import type { SyncEngine } from '#src/offline/sync-engine.ts'
@@ -55,11 +62,17 @@ export const tillWith = (api: ApiClient) => ({
       loyaltyRedeem: 0,
     })
     cartStore.getState().clear()
+    outcomeIsShown(sold.saleId)
     return sold
   },
 
-  /** What the till asks when it opens. */
-  interrupted: () => takeInterruptedSales(api),
+  /** What the till tells when it opens, and the cashier reads. */
+  async interrupted() {
+    await tellInterrupted(api)
+    const { told } = interruptedStore.getState()
+    await readInterrupted(told)
+    return told
+  },
 
   openShift: (opening: number) => openShift(api, opening),
 
@@ -109,12 +122,13 @@ export const tillWith = (api: ApiClient) => ({
   /** In milliseconds, what a sale online pays for being on the disk before it is on the wire: the middle of many. */
   async timeCopy() {
     const times: number[] = []
-    for (const { tenantId, userId, sale, items } of (await getSyncEngine()?.queue.list('synced')) ?? []) {
-      const copy = { tenantId, userId, input: items, sale, items } as unknown as SaleUnderWay
+    for (const { id, tenantId, userId, sale, items } of (await getSyncEngine()?.queue.list('synced')) ?? []) {
+      const copy = { id, tenantId, userId, kind: 'sale', work: { till: items, sale, items } }
       const start = performance.now()
-      await salesUnderWay.keep(copy)
+      const signed = await signDocument(userId, signedSaleText(sale, items))
+      await journal.write({ ...copy, signed })
       times.push(performance.now() - start)
-      await salesUnderWay.forget(copy)
+      await journal.drop(copy)
     }
     return times.sort((a, b) => a - b)[Math.floor(times.length / 2)] ?? 0
   },

@@ -10,4 +10,16 @@ export const texts: Record<string, string> = {
   'البيع الذي انقطع بمبلغ {} مسجَّل بالرقم {} — لا تُعِد إدخاله':
     'The sale of {} that was cut off is posted as {} — do not enter it again',
   'بيع لم يكتمل': 'Unfinished sale',
+  'انقطع استبدال من الفاتورة {} بمبلغ {} — لا تُعِده حتى يُعرف مصيره عند عودة الاتصال':
+    'An exchange from invoice {} for {} was cut off — do not do it again until its outcome is known, once the connection is back',
+  'انقطع مرتجع من الفاتورة {} بمبلغ {} — لا تُعِده حتى يُعرف مصيره عند عودة الاتصال':
+    'A refund from invoice {} for {} was cut off — do not do it again until its outcome is known, once the connection is back',
+  'لم يُسجَّل المرتجع الذي انقطع من الفاتورة {} بمبلغ {} — أعد إدخاله':
+    'The refund from invoice {} for {} that was cut off was not posted — enter it again',
+  'الاستبدال الذي انقطع مسجَّل: المرتجع {} والبديل {} — لا تُعِد إدخاله':
+    'The exchange that was cut off is posted: refund {} and replacement {} — do not enter it again',
+  'من الاستبدال الذي انقطع سُجّل المرتجع {} وحده، ونقده للعميل {} — بِع البديل بفاتورة جديدة':
+    'Of the exchange that was cut off only refund {} is posted, with {} in cash for the customer — sell the replacement on a new invoice',
+  'المرتجع الذي انقطع مسجَّل بالرقم {}، ونقده للعميل {} — لا تُعِد إدخاله':
+    'The refund that was cut off is posted as {}, with {} in cash for the customer — do not enter it again',
 }

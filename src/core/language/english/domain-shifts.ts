@@ -13,4 +13,14 @@ export const texts: Record<string, string> = {
   '{} ساعة و {} دقيقة': '{} h {} min',
   'أُغلقت ورديتك من جهاز آخر — افتح وردية جديدة قبل متابعة البيع':
     'Your shift was closed on another device — open a new one before you go on selling',
+  'إغلاق الوردية الذي انقطع محفوظ بلا عدّ — لا تُعِده':
+    'The closing of the shift that was cut off is kept, without a count — do not do it again',
+  'إغلاق الوردية الذي انقطع محفوظ بالعدد {} — لا تُعِده':
+    'The closing of the shift that was cut off is kept, with {} counted — do not do it again',
+  'هذه الوردية مغلقة من قبل بلا عدّ — لم يُحتسب العدد {}':
+    'This shift had been closed before without a count — the count of {} does not stand',
+  'هذه الوردية مغلقة من قبل بالعدد {} — لم يُحتسب العدد {}':
+    'This shift had been closed before with {} counted — the count of {} does not stand',
+  'الوردية مغلقة من قبل بعدد {} — لم يُحتسب العدد {}':
+    'The shift had been closed before with a count of {} — the count of {} does not stand',
 }

@@ -2,7 +2,6 @@ export const texts: Record<string, string> = {
   'الخصم: {} من {} — مجموع خصومات السلة: {}': 'Discount: {} of {} — all discounts of this cart: {}',
   'شامل الضريبة': 'incl. VAT',
   'قبل الضريبة': 'Before VAT',
-  'انقطعت طباعة إيصال الفاتورة {}': 'Printing the receipt of invoice {} was cut off',
   'فاتورة بيع': 'Sale',
   'ساعة خاطئة': 'Wrong clock',
   'ساعة هذا الجهاز لا توافق ساعة الخادم — صحّحها':
@@ -123,4 +122,8 @@ export const texts: Record<string, string> = {
   'استرجاع للطلب': 'Recall',
   'حالة الاتصال والأوفلاين': 'Connection',
   'فاتورة جديدة': 'New sale',
+  'انقطعت طباعة إيصال الفاتورة {} بمبلغ {}': 'Printing the receipt of invoice {} for {} was cut off',
+  'لم تُطبع {}: {}': 'Not printed: {#} ({})',
 }
+
+export const counts: string[][] = [['إيصال', 'إيصالان', 'إيصالات', 'receipt', 'receipts']]

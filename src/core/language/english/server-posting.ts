@@ -29,8 +29,6 @@ export const texts: Record<string, string> = {
   'تجاوز سقف الدين: {} + {} = {} > الحد {}': 'Credit limit exceeded: {} + {} = {} > limit {}',
   'رصيد نقاط الولاء لا يكفي': 'Not enough loyalty points',
   'الكمية المتاحة من المنتج «{}» لا تكفي': 'Not enough of “{}” in stock',
-  'هذه السلة مسجَّلة بالرقم {} بمبلغ {}، وتغيّرت بعد ذلك — افتح فاتورة جديدة لما أُضيف بعدها وحده':
-    'This cart is on record as {} for {} and has changed since — open a new invoice for what was added later, and that alone',
   'هذه الفاتورة تخص متجراً آخر': 'This invoice belongs to another store',
   'العميل غير موجود': 'Customer not found',
   'الفاتورة غير موجودة': 'Invoice not found',
@@ -90,4 +88,17 @@ export const texts: Record<string, string> = {
     'This transfer has been decided already — refresh the list to see how',
   'تعديل مخزون: {}': 'Stock adjustment: {}',
   'هالك مخزون: {}': 'Damaged stock: {}',
+  'هذا المرتجع مسجَّل بالرقم {} بمبلغ {} وبأصناف أخرى — افتح مرتجعاً جديداً':
+    'This refund is on record as {} for {} with other items — open a new refund',
+  'وصلت هذه العملية بعد أن أُبلغ الكاشير بأنها لم تُسجَّل — لا تُسجَّل مرة أخرى':
+    'This arrived after the cashier had been told that it was not posted — it is not posted any more',
+  '{} بمبلغ {} {}: {}': '{} for {} {}: {}',
+  بالشبكة: 'by card',
+  'بتحويل بنكي': 'by bank transfer',
+  آجلاً: 'on credit',
+  'بدفع مجزأ': 'by split payment',
+  بالمحفظة: 'by wallet',
+  'هذه السلة مسجَّلة بالرقم {} — وتغيّرت بعد ذلك، فافتح فاتورة جديدة لما أُضيف بعدها وحده':
+    'This cart is on record as {} — it has changed since, so open a new invoice for what was added later, and that alone',
+  'وصلت الفاتورة مرة أخرى بمبلغ {}، والمسجَّل {}': 'The invoice came again for {}; on record is {}',
 }

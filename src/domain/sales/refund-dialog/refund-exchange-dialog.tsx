@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useHasPermission } from '#src/access/use-access.ts'
 import { useSupervisorApproval } from '#src/auth/supervisor-pin.tsx'
 import { useMoney } from '#src/core/app-store.ts'
@@ -6,6 +6,7 @@ import { newId } from '#src/core/new-id.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { zatcaService } from '#src/domain/einvoice/zatca-service.ts'
 import { classifySyncError } from '#src/offline/failures.ts'
+import { leaveScreen } from '#src/offline/journal.ts'
 import { Button } from '#src/ui/button.tsx'
 import { confirmDialog } from '#src/ui/confirm.tsx'
 import { TextAreaField, TextField } from '#src/ui/fields.tsx'
@@ -22,7 +23,10 @@ import { toast } from '#src/ui/toast.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import type { SaleCorrections } from '../../cart/corrections.ts'
 import { usePosTaxRates, useRenewTaxes } from '../../catalogue/use-catalogue.ts'
+import { tellInterrupted } from '../../interrupted/interrupted.ts'
+import { outcomeIsShown } from '../../interrupted/interrupted-store.ts'
 import { usePosTaxSettings } from '../../settings/pos-settings.ts'
+import { countRefund, dropRefund, keepRefund } from '../interrupted-refunds.ts'
 import { planRefund, type RefundableSale, settleExchange } from '../refund-plan.ts'
 import { type RefundInput, type RefundResult, refundsApi } from '../refunds.ts'
 import type { SaleLookupRow } from '../sale-records.ts'
@@ -85,7 +89,7 @@ function OpenDialog({
   const isExchange = mode === 'exchange'
 
   const renewTaxes = useRenewTaxes()
-  const giveBack = useGiveBack(sale, bought, found.readAgain, async (corrections) => {
+  const giveBack = useGiveBack(sale, plan?.total ?? 0, bought, found.readAgain, async (corrections) => {
     setReplacements((now) => correctedReplacements(now, corrections))
     if (corrections.lines.some((line) => line.tax)) await renewTaxes()
   })
@@ -136,6 +140,7 @@ function OpenDialog({
         confirmLabel: 'حسناً',
         notice: true,
       })
+    giveBack.end()
     onDone?.({ refundId: refund.id, refundNumber: refund.refundNumber, kind: mode })
     onClose()
   }
@@ -151,6 +156,8 @@ function OpenDialog({
       })
       onDone?.({ refundId: refund.id, refundNumber: refund.refundNumber, kind: 'refund' })
     }
+    if (giveBack.isUnsure) giveBack.leaveUnsure()
+    else giveBack.end()
     onClose()
   }
 
@@ -369,6 +376,8 @@ type Request = { refund: RefundInput; isExchange: boolean }
 /** The two postings. What is posted stays posted: after a failure only the missing one is sent again. */
 function useGiveBack(
   sale: RefundableSale | null,
+  /** Of the goods that come back. */
+  total: number,
   bought: ReturnType<typeof replacementTotals>,
   onRefused: () => Promise<void>,
   onCorrected: (corrections: SaleCorrections) => Promise<void>,
@@ -377,24 +386,38 @@ function useGiveBack(
   const [refund, setRefund] = useState<RefundResult | null>(null)
   const [isUnsure, setUnsure] = useState(false)
   const [saleId] = useState(newId)
+  /** In the device's journal, until its outcome has been read. */
+  const kept = useRef<string | null>(null)
 
-  async function takeBack(request: RefundInput, key: string): Promise<RefundResult> {
+  async function takeBack(request: Request, id: string): Promise<RefundResult> {
+    kept.current = id
+    await keepRefund({
+      id,
+      invoiceNumber: sale?.invoice_number ?? '',
+      total,
+      exchangeSaleId: request.isExchange ? saleId : null,
+    })
     try {
-      const posted = await refundsApi.create(api, request, key)
+      const posted = await refundsApi.create(api, request.refund, id)
       setUnsure(false)
+      void countRefund(posted)
       void zatcaService.signSafe(api, 'refund', posted.id)
       return posted
     } catch (error) {
       const mayBePosted = classifySyncError(error) === 'transient'
       setUnsure(mayBePosted)
-      if (!mayBePosted) void onRefused()
+      if (!mayBePosted) {
+        kept.current = null
+        await dropRefund(id)
+        void onRefused()
+      }
       throw error
     }
   }
 
   const action = useAction({
     call: async (request: Request, key: string): Promise<{ refund: RefundResult; warnings: string[] }> => {
-      const posted = refund ?? (await takeBack(request.refund, key))
+      const posted = refund ?? (await takeBack(request, key))
       if (!request.isExchange || !sale) return { refund: posted, warnings: [] }
       setRefund(posted)
       const replaced = { id: posted.id, refundedSaleId: sale.id }
@@ -408,5 +431,18 @@ function useGiveBack(
     },
     refresh: [['sales'], ['refunds']],
   })
-  return { ...action, refund, isUnsure }
+  return {
+    ...action,
+    refund,
+    isUnsure,
+    /** Its outcome stands on the screen. */
+    end() {
+      if (kept.current) outcomeIsShown(kept.current)
+    },
+    /** Nobody knows what became of it, and the next notice says more. */
+    leaveUnsure() {
+      if (kept.current) leaveScreen(kept.current)
+      void tellInterrupted(api).catch(() => undefined) // The next start tells it.
+    },
+  }
 }

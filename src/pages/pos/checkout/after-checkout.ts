@@ -41,7 +41,13 @@ export function afterCheckout(
   whenIdle(() => {
     // Without paper the sale is signed all the same.
     const done = isPrinted ? printPaper(api, paper, receiptOptions) : signatureOf(api, paper)
-    void done.catch(toast.error).finally(() => unprintedReceipts.forget(saleId))
+    void done.then(
+      () => unprintedReceipts.printed(saleId),
+      (failure) => {
+        toast.error(failure)
+        if (isPrinted) unprintedReceipts.failed(paper)
+      },
+    )
     notifyHighDebt({ paymentMethod: form.method, customer, due: figures.due })
     void notifyLowStockAfterSale(api, figures.totals.tax.items, outcome)
   })

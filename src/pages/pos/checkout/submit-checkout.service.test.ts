@@ -236,7 +236,7 @@ describe('a shop in Riyadh', () => {
     await expect(pay(cashier, {})).rejects.toThrow('قد تكون سُجّلت')
     const { saleId } = cartStore.getState()
     cartStore.getState().updateQty(0, 2)
-    await expect(pay(cashier, {})).rejects.toThrow('بمبلغ 115، وتغيّرت بعد ذلك')
+    await expect(pay(cashier, {})).rejects.toThrow(/بمبلغ 115\.00 نقداً: 1 × .* وتغيّرت بعد ذلك/)
     cartStore.getState().updateQty(0, 1)
     const sold = await soldBy(cashier, {})
     rpc.mockRestore()

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { createStore } from 'zustand'
 import { deviceRecord } from '#src/core/device-record.ts'
 import type { ReceiptModel } from '#src/print/receipt-model.ts'
 
@@ -24,24 +25,38 @@ const paper = z.object({
 /** Of this window, so that none offers what another one is printing. */
 const kept = deviceRecord<Paper[]>('vantu_pos_unprinted', z.array(paper), [], 'session')
 
-let isLookedFor = false
+/** Where no printer ever answers, the last ones are enough: all others are in the list of sales. */
+const most = 50
 
-/** What a reload takes from the printer is offered by the page that comes after it. */
+type Papers = { underWay: readonly Paper[]; unprinted: readonly Paper[] }
+
+/** What a page before this one left is unprinted: a reload took it from the printer. */
+export const paperStore = createStore<Papers>(() => ({ underWay: [], unprinted: kept.read() }))
+
+paperStore.subscribe(({ underWay, unprinted }) => {
+  const all = [...unprinted, ...underWay]
+  if (all.length > 0) kept.write(all)
+  else kept.remove()
+})
+
+const without = (papers: readonly Paper[], saleId: string) => papers.filter((one) => one.saleId !== saleId)
+
+/** Receipts from the sale to the paper. One that does not get there is offered until it is printed or put away. */
 export const unprintedReceipts = {
-  keep: (paper: Paper): boolean => kept.write([...kept.read(), paper]),
+  keep: (paper: Paper): void => paperStore.setState(({ underWay }) => ({ underWay: [...underWay, paper] })),
 
-  forget(saleId: string): void {
-    const others = kept.read().filter((paper) => paper.saleId !== saleId)
-    if (others.length > 0) kept.write(others)
-    else kept.remove()
-  },
+  printed: (saleId: string): void =>
+    paperStore.setState(({ underWay, unprinted }) => ({
+      underWay: without(underWay, saleId),
+      unprinted: without(unprinted, saleId),
+    })),
 
-  /** Of the page before this one; each is handed out once, and to nobody but its cashier. */
-  leftBehind(userId: string | null): Paper[] {
-    if (isLookedFor) return []
-    isLookedFor = true
-    const papers = kept.read()
-    kept.remove()
-    return papers.filter((paper) => paper.userId === userId)
-  },
+  failed: (paper: Paper): void =>
+    paperStore.setState(({ underWay, unprinted }) => ({
+      underWay: without(underWay, paper.saleId),
+      unprinted: [...without(unprinted, paper.saleId), paper].slice(-most),
+    })),
+
+  putAway: (papers: readonly Paper[]): void =>
+    paperStore.setState(({ unprinted }) => ({ unprinted: unprinted.filter((one) => !papers.includes(one)) })),
 }

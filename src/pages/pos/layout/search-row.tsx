@@ -2,13 +2,12 @@ import type { RefObject } from 'react'
 import { useViewport } from '#src/core/use-viewport.ts'
 import { cleanCode } from '#src/domain/catalogue/pos-catalogue.ts'
 import { Button, IconButton } from '#src/ui/button.tsx'
-import { Notice } from '#src/ui/notice.tsx'
-import { useAction } from '#src/ui/use-action.ts'
 import type { CodeEntry } from '../scan/code-entry.ts'
 import { PosSearchBox } from '../scan/pos-search-box.tsx'
 import { searchStore, useSearch } from '../scan/search-store.ts'
 import { OfflineBadge } from './offline-badge.tsx'
-import { type Interrupted, tillStore, useTill } from './till-store.ts'
+import { TillNotice } from './till-notice.tsx'
+import { tillStore, useTill } from './till-store.ts'
 import { usePosLook } from './use-pos-look.ts'
 import type { TillActions } from './use-till-actions.ts'
 
@@ -41,7 +40,7 @@ export function SearchRow({ entry, actions, inputRef, canDefine, sidePanelLabel 
           onCameraScan={() => tillStore.setState({ cameraOpen: true })}
         />
         {canDefine && <MissingBarcodeNotice />}
-        <InterruptedNotice />
+        <TillNotice />
       </div>
       {isTablet && <OfflineBadge onOpen={() => actions.openDialog('connection')} />}
       {isTablet && sidePanelLabel !== null && (
@@ -67,35 +66,6 @@ function defineTyped(): void {
   tillStore.setState({
     quickProduct: { barcode: isBarcode ? code : '', name: isBarcode ? '' : text.trim() },
   })
-}
-
-function InterruptedNotice() {
-  const interrupted = useTill((till) => till.interrupted)
-  const print = useAction({
-    call: async ({ print }: Interrupted) => print?.(),
-    onDone: (_, printed) =>
-      tillStore.setState(({ interrupted }) => ({
-        interrupted: interrupted.filter((one) => one !== printed),
-      })),
-  })
-  if (interrupted.length === 0) return null
-  return (
-    <Notice kind="warning" className="flex items-start gap-2 py-1 pe-1">
-      <div className="min-w-0 flex-1 py-1.5 font-semibold">
-        {interrupted.map((one) => (
-          <div key={one.message} className="flex flex-wrap items-center gap-2">
-            <p className="min-w-40 flex-1">{one.message}</p>
-            {one.print && (
-              <Button size="sm" icon="print" disabled={print.busy} onClick={() => void print.run(one)}>
-                طباعة
-              </Button>
-            )}
-          </div>
-        ))}
-      </div>
-      <IconButton icon="close" title="إغلاق" onClick={() => tillStore.setState({ interrupted: [] })} />
-    </Notice>
-  )
 }
 
 function MissingBarcodeNotice() {

@@ -14,17 +14,9 @@ export type TillState = {
   /** What the dialog that defines and sells a product begins with. */
   quickProduct: { barcode: string; name: string } | null
   cameraOpen: boolean
-  /** What became of sales and receipts that were cut off, until somebody has read it. */
-  interrupted: readonly Interrupted[]
   afterSale: SaleSummary | null
   sideTab: 'products' | 'extensions'
   phonePanel: 'menu' | 'cart' | 'ops'
-}
-
-export type Interrupted = {
-  message: string
-  /** For the customer who still waits for paper. */
-  print?: () => Promise<void>
 }
 
 const atFirst: TillState = {
@@ -34,7 +26,6 @@ const atFirst: TillState = {
   categoryId: null,
   quickProduct: null,
   cameraOpen: false,
-  interrupted: [],
   afterSale: null,
   sideTab: 'products',
   phonePanel: 'menu',

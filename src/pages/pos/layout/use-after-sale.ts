@@ -1,5 +1,6 @@
 import { useCallback } from 'react'
 import { useAppStore } from '#src/core/app-store.ts'
+import { outcomeIsShown } from '#src/domain/interrupted/interrupted-store.ts'
 import type { SaleSummary } from '#src/extensions/slots.ts'
 import { toast } from '#src/ui/toast.tsx'
 import type { CheckoutOutcome } from '../checkout/checkout-dialog.tsx'
@@ -11,6 +12,7 @@ export function useAfterSale({ refresh, focusSearch }: TillActions): (outcome: C
   return useCallback(
     (outcome) => {
       tellOutcome(outcome)
+      outcomeIsShown(outcome.saleId)
       if (!outcome.pending) tillStore.setState({ afterSale: afterSaleInfo(outcome) })
       refresh()
       focusSearch()

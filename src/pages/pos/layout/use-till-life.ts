@@ -1,23 +1,19 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useEffect } from 'react'
-import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { useSyncStatus } from '#src/core/sync-status.ts'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
+import { tellInterrupted } from '#src/domain/interrupted/interrupted.ts'
 import { handoffStore, loadCartHandoff } from '#src/domain/sales/cart-handoff.ts'
-import { takeInterruptedSales } from '#src/domain/sales/interrupted-sales.ts'
 import { useRefreshAfterSale } from '#src/domain/sales/use-refresh-after-sale.ts'
 import { usePosFeatures } from '#src/domain/settings/pos-settings.ts'
-import { toCurrentShift } from '#src/domain/shifts/shift.ts'
-import { posShiftApi } from '#src/domain/shifts/shifts.ts'
+import { restoreCurrentShift } from '#src/domain/shifts/restore-shift.ts'
 import { preloadSalesPage, startOfflineSync } from '#src/offline/wiring.ts'
-import { printPaper, printSoldReceipt } from '../checkout/after-checkout.ts'
-import { type Paper, unprintedReceipts } from '../checkout/unprinted-receipts.ts'
 import { holdCart, loadHeldSales } from '../held/hold-cart.ts'
 import { forgetSearch } from '../scan/search-store.ts'
-import { forgetTill, type Interrupted, tillStore } from './till-store.ts'
+import { forgetTill } from './till-store.ts'
 
 /** Set when the till is left: whoever comes straight back finds the customer of the handed-over cart. */
 let forgettingHandoff: ReturnType<typeof setTimeout> | undefined
@@ -47,28 +43,20 @@ export function useTillLife(): void {
 
   useEffect(() => {
     clearTimeout(forgettingHandoff)
-    const { shift, setShift, tenant, online, session } = useAppStore.getState()
-    const unprinted = unprintedReceipts.leftBehind(session?.user.id ?? null)
+    const { shift, tenant, online } = useAppStore.getState()
     void loadHeldSales(api)
-    if (!shift) {
-      posShiftApi.current(api).then(
-        (open) => open && setShift(toCurrentShift(open)),
-        () => undefined, // The till sells without a shift, too.
-      )
-    }
+    // The till sells without a shift, too.
+    if (!shift) void restoreCurrentShift(api).catch(() => undefined)
     const handedOver = loadCartHandoff(api, (lines) => void holdCart(api, lines))
     void startOfflineSync(api, tenant?.id)
       .catch((failure) => console.warn('The offline engine did not start', failure))
       // What is put back into the cart must not be cleared by a cart that another page has left.
       .then(() => handedOver)
-      .then(() => tellInterruptedSales(api, unprinted))
-    const unsubscribe = useSyncStatus.subscribe(({ status }, before) => {
-      if (before.status === 'offline' && status !== 'offline') void tellInterruptedSales(api)
-    })
+      .then(() => tellInterrupted(api))
+      .catch((failure) => console.warn('What was cut off could not be read', failure))
     // Fetched for the time when the network is gone; until then nobody misses it.
     if (online) preloadSalesPage().catch(() => undefined)
     return () => {
-      unsubscribe()
       // A cart that stays keeps its document: that one grants its prices, and would else be sold once more.
       forgettingHandoff = setTimeout(() => {
         // An appointment's cart may have come without a line, and waits for one.
@@ -79,27 +67,4 @@ export function useTillLife(): void {
       forgetSearch()
     }
   }, [api])
-}
-
-/** Before somebody rings them up again. */
-async function tellInterruptedSales(api: ApiClient, unprinted: readonly Paper[] = []): Promise<void> {
-  const sales = await takeInterruptedSales(api).catch((failure) => {
-    console.warn('The sales that were cut off could not be read', failure)
-    return []
-  })
-  const interrupted = [
-    ...sales.map(({ message, sold, saleId }): Interrupted => {
-      const isPosted = sold !== undefined && !sold.pending
-      return { message, ...(isPosted && { print: () => printSoldReceipt(api, saleId) }) }
-    }),
-    ...unprinted.map((paper) => ({
-      message: `انقطعت طباعة إيصال الفاتورة ${paper.receipt.invoiceNumber}`,
-      print: () => printPaper(api, paper),
-    })),
-  ]
-  if (interrupted.length === 0) return
-  // What nobody knew before the line returned is known now; paper is still wanted.
-  tillStore.setState(({ interrupted: told }) => ({
-    interrupted: [...told.filter(({ print }) => print), ...interrupted],
-  }))
 }

@@ -1,0 +1,65 @@
+import type { ApiClient } from '#src/core/api-client.ts'
+import { useAppStore } from '#src/core/app-store.ts'
+import { serial } from '#src/core/single-flight.ts'
+import { getSyncEngine, type SyncEngine } from '#src/core/sync-status.ts'
+import { type Finding, type JournalEntry, journal, unlessSending } from '#src/offline/journal.ts'
+import { settleRefund, unknownRefund } from '../sales/interrupted-refunds.ts'
+import { settleSale, unknownSale } from '../sales/interrupted-sales.ts'
+import { interruptedClosing } from '../shifts/interrupted-closings.ts'
+import { findingOf, hide, tell } from './interrupted-store.ts'
+
+type Kind = {
+  /** At once, before anybody is asked. */
+  first: (entry: never) => Finding
+  settle?: (api: ApiClient, engine: SyncEngine, entry: never) => Promise<Finding>
+}
+
+const kinds: Readonly<Record<string, Kind>> = {
+  sale: { first: unknownSale, settle: settleSale },
+  refund: { first: unknownRefund, settle: settleRefund },
+  shift_close: { first: interruptedClosing },
+}
+
+/**
+ * Tells whoever is signed in of all that was cut off on this device, at once and before somebody does it again, and finds
+ * out what became of it.
+ */
+export async function tellInterrupted(api: ApiClient): Promise<void> {
+  const engine = getSyncEngine()
+  const userId = useAppStore.getState().session?.user.id
+  if (!engine || !userId) return
+  const isStillHere = () => useAppStore.getState().session?.user.id === userId
+  const entries = (await journal.cutOff(engine.tenantId)).filter(
+    // What was refused lies in its own cashier's cart.
+    (entry) => kinds[entry.kind] && (entry.refusal === undefined || entry.userId === userId),
+  )
+  if (!isStillHere()) return
+  for (const entry of entries) {
+    if (!findingOf(entry.id)) tell(entry.id, kinds[entry.kind]?.first(entry as never))
+  }
+  await settleAll(api, engine, entries, isStillHere)
+}
+
+const settleAll = serial(
+  async (
+    api: ApiClient,
+    engine: SyncEngine,
+    entries: readonly JournalEntry[],
+    isStillHere: () => boolean,
+  ): Promise<void> => {
+    for (const { tenantId, id, kind } of entries) {
+      const known = findingOf(id)
+      if (!isStillHere() || (known && known.state !== 'unknown')) continue
+      const finding = await unlessSending(id, async () => {
+        // Its own page may have ended it since the list was read.
+        const entry = await journal.find({ tenantId, id })
+        return entry ? kinds[kind]?.settle?.(api, engine, entry as never) : null
+      }).catch((failure) => {
+        console.warn('What became of a posting that was cut off is not known yet', failure)
+        return undefined
+      })
+      if (finding === null) hide(id)
+      else if (finding && isStillHere()) tell(id, finding)
+    }
+  },
+)

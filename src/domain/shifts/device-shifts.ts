@@ -1,0 +1,202 @@
+import { type CurrentShift, useAppStore } from '#src/core/app-store.ts'
+import { isOfflineDbAvailable, openDurableDb, openOfflineDb } from '#src/offline/database.ts'
+import type { OutboxOp } from '#src/offline/outbox-op.ts'
+import {
+  baseShiftStats,
+  type Moved,
+  type QueuedWork,
+  readQueuedWork,
+  shiftStatsWithQueues,
+  withoutDocuments,
+} from './queued-figures.ts'
+import { cashDifference, isShiftOpen, type Shift, type ShiftLiveStats, toCurrentShift } from './shift.ts'
+import { closedShiftId, type ListedShift, shiftsWithQueued } from './shift-list.ts'
+
+/**
+ * A shift as this device last heard of it: the answers to its openings and closings, and the server's figures. What waits
+ * here lies in the outbox, in the same database; `shownShifts` puts the two together for every screen.
+ */
+export type KnownShift = {
+  shift: Shift
+  /** The server's figures, as they last came after `shift` itself. */
+  figures?: ShiftLiveStats | undefined
+  /** Documents that still wait here and are in those figures: their answers were lost. */
+  counted?: readonly string[] | undefined
+  /** Posted from this device, and not in those figures yet. */
+  since: readonly Moved[]
+  /** Closed here, without the server's answer. */
+  ended?: Pick<Shift, 'closed_at' | 'closing_balance' | 'notes'> | undefined
+}
+
+const storeId = () => useAppStore.getState().tenant?.id ?? ''
+const prefixOf = (tenantId: string) => `${tenantId}:shift:`
+/** Stands there once the server has shown its shifts, however few. */
+const listedKey = (tenantId: string) => `${tenantId}:shifts_listed`
+
+type Change = (known: KnownShift | undefined) => KnownShift | null
+
+/** Null leaves it as it is. Never fails: the server has the shift as well. */
+async function change(shiftId: string, by: Change, { durable = false } = {}): Promise<void> {
+  const tenantId = storeId()
+  if (!tenantId || !isOfflineDbAvailable()) return
+  const key = prefixOf(tenantId) + shiftId
+  try {
+    const db = await (durable ? openDurableDb() : openOfflineDb())
+    await db.transaction('rw', db.kv, async () => {
+      const value = by((await db.kv.get(key))?.value as KnownShift | undefined)
+      if (value) await db.kv.put({ key, value })
+    })
+  } catch (failure) {
+    console.warn('The shift was not written down on this device', failure)
+  }
+}
+
+/** An answer to an opening or a closing. On the disk before anybody is told. */
+export const keepShift = (shift: Shift): Promise<void> =>
+  change(shift.id, () => ({ shift, since: [] }), { durable: true })
+
+/** Closed without the server's answer: the closing itself waits in the outbox. */
+export const endShift = (shift: Shift, ended: KnownShift['ended']): Promise<void> =>
+  change(shift.id, (known) => ({ since: [], shift, ...known, ended }), { durable: true })
+
+/** The server's figures, with the documents of this device that are in them: `sent` before, or still waiting. */
+export const keepFigures = (
+  shiftId: string,
+  figures: ShiftLiveStats,
+  { sent, counted }: { sent: readonly string[]; counted: readonly string[] },
+): Promise<void> =>
+  change(shiftId, (known) =>
+    known ? { ...known, figures, counted, since: known.since.filter(({ id }) => !sent.includes(id)) } : null,
+  )
+
+/** A document that the server has just answered. Answers how many there are since its last figures. */
+export async function countMoved(shiftId: string, moved: Moved): Promise<number> {
+  let count = 0
+  await change(shiftId, (known) => {
+    if (!known || known.since.some(({ id }) => id === moved.id)) return null
+    count = known.since.length + 1
+    return { ...known, since: [...known.since, moved] }
+  })
+  return count
+}
+
+/** The server's list as it was when `waiting` had been read; of the caller it holds every shift. */
+export async function keepShifts(rows: readonly Shift[], waiting: readonly OutboxOp[]): Promise<void> {
+  const tenantId = storeId()
+  if (!tenantId || !isOfflineDbAvailable()) return
+  const closing = new Set(waiting.filter((op) => op.kind === 'shift_close').map(closedShiftId))
+  const keyOf = ({ id }: Shift) => prefixOf(tenantId) + id
+  try {
+    const db = await openOfflineDb()
+    await db.transaction('rw', db.kv, async () => {
+      await db.kv.put({ key: listedKey(tenantId), value: true })
+      const before = await db.kv.bulkGet(rows.map(keyOf))
+      await db.kv.bulkPut(
+        rows.map((row, index) => {
+          const known = before[index]?.value as KnownShift | undefined
+          const ended = closing.has(row.id) ? known?.ended : undefined
+          // Its sums are those of the row.
+          return { key: keyOf(row), value: { shift: row, since: [], ended } satisfies KnownShift }
+        }),
+      )
+    })
+  } catch (failure) {
+    console.warn('The shifts were not written down on this device', failure)
+  }
+}
+
+/** An empty list is then the truth. */
+export async function hasListedShifts(): Promise<boolean> {
+  if (!isOfflineDbAvailable()) return false
+  const db = await openOfflineDb()
+  return (await db.kv.get(listedKey(storeId()))) !== undefined
+}
+
+/**
+ * The server has no open shift of this user: those that this device takes for open were closed elsewhere, but for one
+ * whose opening was still `waiting`.
+ */
+export async function forgetOpenShifts(userId: string, waiting: readonly OutboxOp[]): Promise<void> {
+  const isGone = ({ shift }: KnownShift) =>
+    shift.user_id === userId && isShiftOpen(shift) && !waiting.some((op) => op.id === shift.id)
+  const gone = (await readKnownShifts()).filter(isGone)
+  if (gone.length === 0) return
+  const db = await openOfflineDb()
+  await db.kv.bulkDelete(gone.map(({ shift }) => prefixOf(storeId()) + shift.id))
+}
+
+/** Documents that this device has sent since the last figures of a shift. */
+export const sentSince = async (shiftId: string): Promise<string[]> =>
+  (await readKnownShifts()).flatMap(({ shift, since }) =>
+    shift.id === shiftId ? since.map(({ id }) => id) : [],
+  )
+
+/** Newest first; none when they cannot be read. */
+async function readKnownShifts(): Promise<KnownShift[]> {
+  const tenantId = storeId()
+  if (!tenantId || !isOfflineDbAvailable()) return []
+  try {
+    const db = await openOfflineDb()
+    const entries = await db.kv.where('key').startsWith(prefixOf(tenantId)).toArray()
+    return entries
+      .map(({ value }) => value as KnownShift)
+      .sort((a, b) => Date.parse(b.shift.opened_at) - Date.parse(a.shift.opened_at))
+  } catch (failure) {
+    console.warn('The shifts of this device could not be read', failure)
+    return []
+  }
+}
+
+/** What the server counted last, with what it has been sent from here since. */
+function figuresOf({ shift, figures, since }: KnownShift): ShiftLiveStats {
+  const sums = { ...(figures ?? baseShiftStats(shift)) }
+  for (const { changes } of since) {
+    for (const name of Object.keys(changes) as (keyof ShiftLiveStats)[]) sums[name] += changes[name] ?? 0
+  }
+  return sums
+}
+
+/** The shift as the server would list it by now. */
+function rowOf(known: KnownShift): Shift {
+  const { shift, ended } = known
+  if (!isShiftOpen(shift)) return shift
+  const { total_sales, total_refunds, total_expenses, expected_cash } = figuresOf(known)
+  const row = { ...shift, total_sales, total_refunds, total_expenses, expected_balance: expected_cash }
+  if (!ended) return row
+  const counted = ended.closing_balance
+  return {
+    ...row,
+    ...ended,
+    status: 'closed',
+    actual_balance: counted,
+    difference: counted === null ? null : cashDifference(counted, expected_cash),
+  }
+}
+
+/** Every shift that this device knows, with what waits here. */
+export async function shownShifts(work?: QueuedWork): Promise<ListedShift[]> {
+  const [known, queued] = await Promise.all([readKnownShifts(), work ?? readQueuedWork()])
+  const waiting = new Set(queued.ops.map((op) => (op.kind === 'shift_close' ? closedShiftId(op) : op.id)))
+  const rows = known.flatMap((one) => {
+    // Its opening waits here, and says the same; its closing is added by the list.
+    if (queued.ops.some((op) => op.kind === 'shift_open' && op.id === one.shift.id)) return []
+    return rowOf(waiting.has(one.shift.id) ? { ...one, ended: undefined } : one)
+  })
+  const counted = known.flatMap((one) => one.counted ?? [])
+  return shiftsWithQueued(rows, withoutDocuments(queued, counted))
+}
+
+/** The shift that this user has open, as far as this device knows; also one that waits here. */
+export async function readRunningShift(userId: string | undefined): Promise<CurrentShift | null> {
+  if (!userId) return null
+  const running = (await shownShifts()).find((shift) => shift.user_id === userId && isShiftOpen(shift))
+  return running ? toCurrentShift(running) : null
+}
+
+/** What should be in the drawer, without the server: its last figures, and what has happened here since. */
+export async function localShiftStats(shift: Shift, tenantId?: string): Promise<ShiftLiveStats> {
+  const [known, work] = await Promise.all([readKnownShifts(), readQueuedWork(tenantId)])
+  const own = known.find((one) => one.shift.id === shift.id)
+  const { sales, ops } = withoutDocuments(work, own?.counted ?? [])
+  return shiftStatsWithQueues(shift, sales, ops, own && figuresOf(own))
+}

@@ -1,0 +1,33 @@
+import type { ApiClient } from '#src/core/api-client.ts'
+import { keepFigures, localShiftStats, sentSince } from './device-shifts.ts'
+import { type QueuedWork, readQueuedWork, shiftStatsWithQueues, withoutDocuments } from './queued-figures.ts'
+import type { Shift, ShiftFigures, ShiftLiveStats } from './shift.ts'
+import { readLiveStats } from './shifts.ts'
+
+/** The server's figures of this moment, with what waits here and isn't in them. They stay on the device for later. */
+async function liveFigures(
+  api: ApiClient,
+  shiftId: string,
+): Promise<{ stats: ShiftLiveStats; work: QueuedWork }> {
+  const [work, sent] = await Promise.all([readQueuedWork(), sentSince(shiftId)])
+  const waiting = [...work.sales, ...work.ops].map(({ id }) => id)
+  const { stats, counted } = await readLiveStats(api, shiftId, waiting)
+  await keepFigures(shiftId, stats, { sent, counted })
+  return { stats, work: withoutDocuments(work, counted) }
+}
+
+/** What should be in the drawer at this moment. The shift can be counted without the server, too. */
+export async function readShiftFigures(api: ApiClient, shift: Shift, online: boolean): Promise<ShiftFigures> {
+  const live = online ? await liveFigures(api, shift.id).catch(() => null) : null
+  if (!live) return { ...(await localShiftStats(shift)), isComplete: false }
+  const { stats, work } = live
+  return { ...shiftStatsWithQueues(shift, work.sales, work.ops, stats), isComplete: true }
+}
+
+/** For the time when the line is gone. Never fails. */
+export async function renewShiftFigures(api: ApiClient, shiftId: string | undefined): Promise<void> {
+  if (!shiftId) return
+  await liveFigures(api.behind, shiftId).catch((failure) =>
+    console.warn('The figures of the shift were not renewed', failure),
+  )
+}

@@ -1,0 +1,118 @@
+import { expect, type Page } from '@playwright/test'
+import { faultsInBooks } from '#tests/harness/books.ts'
+import type { Accident } from '#tests/harness/gateway.ts'
+import { scan } from '#tests/harness/scanner.ts'
+import { seeded } from '#tests/harness/seeded.ts'
+import { emailOf, fillIn } from '#tests/harness/sign-in.ts'
+import { testPassword } from '#tests/harness/store.ts'
+import { postedSales, type Shop, test } from './till/shop.ts'
+
+/**
+ * Cashiers who believe what the till shows them: goods in the cart are not paid yet, a notice with the customer's sum says
+ * that they are, and where there is neither, nothing was pressed. However the day went, each customer has paid once.
+ */
+test.describe('at the real screen each customer pays once', () => {
+  test.slow()
+  for (let seed = 1; seed <= 5; seed += 1) {
+    test(`day ${seed}`, async ({ shop, page }) => {
+      const random = seeded(seed)
+      const pick = <T>(list: readonly T[]) => list[Math.floor(random() * list.length)] as T
+      const people = [shop.cashier, await shop.store.as('cashier', { pos: true, shifts: true })]
+      const day = new Day(page, shop)
+      await day.open()
+      const sums: number[] = []
+      for (let customer = 1; customer <= 10; customer += 1) {
+        // Different for each, so that a notice can be told from the others.
+        const sum = customer * 11.5
+        sums.push(sum)
+        await test.step(`customer ${customer}`, async () => {
+          if (random() < 0.25) await day.setLine(random() < 0.5)
+          if (random() < 0.4) shop.gateway.accidents = [pick<Accident>(['lost', 'cut', 'stopped', 502])]
+          await day.ringUp(customer)
+          if (random() < 0.2) await page.reload()
+          await day.untilPaid(customer, sum, async () => {
+            if (random() < 0.5) return false
+            await page.waitForTimeout(random() * 300)
+            if (day.hasLine && random() < 0.4) await day.leaveTo(await emailOf(pick(people)))
+            else await page.reload()
+            return true
+          })
+        })
+      }
+      shop.gateway.accidents = []
+      await day.setLine(true)
+      const posted = async () => (await postedSales(shop)).map(({ total }) => total).sort((a, b) => a - b)
+      await expect.poll(posted, { timeout: 60_000 }).toEqual(sums)
+      expect(await faultsInBooks(shop.store.id)).toEqual([])
+    })
+  }
+})
+
+class Day {
+  hasLine = true
+  private readonly page: Page
+  private readonly shop: Shop
+
+  constructor(page: Page, shop: Shop) {
+    this.page = page
+    this.shop = shop
+  }
+
+  private get lines() {
+    return this.page.locator('[data-line]')
+  }
+
+  async open(): Promise<void> {
+    await this.shop.openOn(this.page)
+    await this.page.goto(`${this.shop.store.address}/${this.shop.store.slug}pos/pos`)
+    await this.page.waitForFunction(() => window.till)
+  }
+
+  async setLine(isUp: boolean): Promise<void> {
+    this.hasLine = isUp
+    await this.page.context().setOffline(!isUp)
+  }
+
+  async ringUp(pieces: number): Promise<void> {
+    const { page } = this
+    // A change screen is still open, or a question about the last sale.
+    await page.getByRole('textbox', { name: 'بحث', exact: true }).waitFor()
+    if (await page.getByRole('dialog').isVisible()) await page.keyboard.press('Enter')
+    await page.getByRole('textbox', { name: 'بحث', exact: true }).focus()
+    await scan(page, ...Array<string>(pieces).fill(this.shop.product.barcode))
+    await expect(this.lines).toContainText(`${pieces * 10}.00`)
+  }
+
+  /** The browser is closed in the middle, and somebody signs in anew. */
+  async leaveTo(email: string): Promise<void> {
+    await this.page.evaluate(() => {
+      for (const key of ['korvan_pos_session', 'vantu_pos_person']) localStorage.removeItem(key)
+    })
+    await this.page.reload()
+    await fillIn(this.page, email, testPassword)
+  }
+
+  async untilPaid(pieces: number, sum: number, isCutOff: () => Promise<boolean>): Promise<void> {
+    const { page } = this
+    const told = page.getByRole('status').filter({ hasText: new RegExp(`بمبلغ ${sum.toFixed(2)} .*لا تُعِد`) })
+    for (;;) {
+      await page.getByRole('textbox', { name: 'بحث', exact: true }).waitFor()
+      await this.lines
+        .or(told)
+        .first()
+        .waitFor({ timeout: 4_000 })
+        .catch(() => undefined)
+      if (await told.isVisible()) return
+      if ((await this.lines.count()) === 0) await this.ringUp(pieces)
+      await page.getByRole('button', { name: 'نقدي فوري' }).click()
+      if (await isCutOff()) continue
+      const done = page.getByText(/تم البيع|حُفظت الفاتورة بلا اتصال/).first()
+      const isDone = await done.waitFor({ timeout: 25_000 }).then(
+        () => true,
+        () => false,
+      )
+      if (isDone) return expect(this.lines).toHaveCount(0)
+      await page.keyboard.press('Escape')
+    }
+  }
+}
