@@ -17,7 +17,7 @@ test('goods are typed into a table with the keyboard alone, and repriced togethe
     ['ملح', '٢', '', '7', ''],
   ]) {
     for (const text of [name, price, cost, stock, barcode]) {
-      if (text) await page.keyboard.type(text)
+      if (text) await page.keyboard.type(text, { delay: 60 })
       await page.keyboard.press('Enter')
     }
   }

@@ -65,7 +65,7 @@ test('a logo and what is switched on hold at once, however fast they are pressed
     .locator('input[type=file]')
     .setInputFiles({ name: 'logo.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(drawing) })
   await expect(page.getByText('تم حفظ الشعار')).toBeVisible()
-  expect(await settingOf(store, 'store_logo')).toMatch(/^data:image\/svg\+xml;base64,/)
+  expect(await settingOf(store, 'store_logo')).toMatch(/^\/media\//)
   const logo = page.getByRole('img', { name: 'شعار المتجر' })
   await expect.poll(() => logo.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(9)
 
