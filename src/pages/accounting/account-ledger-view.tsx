@@ -1,23 +1,11 @@
-import { type ReactNode, useState } from 'react'
-import { useMoney } from '#src/core/app-store.ts'
-import { type DateRange, dateRangeLabel, dateRangeParams } from '#src/core/date-presets.ts'
-import { formatDate } from '#src/core/dates.ts'
-import type { MoneyFormatter } from '#src/core/money.ts'
-import { useApi } from '#src/core/runtime.tsx'
-import type { Account } from '#src/domain/accounting/accounts.ts'
-import { EntryDescription, JournalEntryDialog } from '#src/domain/accounting/journal-entry-dialog.tsx'
-import { amountColumn } from '#src/domain/accounting/journal-lines-table.tsx'
-import { type AccountLedger, accountingReportsApi } from '#src/domain/accounting/statements.ts'
+import type { ReactNode } from 'react'
+import type { DateRange } from '#src/core/date-presets.ts'
+import { LedgerFigures, LedgerList, useLedgerOf } from '#src/domain/accounting/account-ledger.tsx'
 import type { useAccounts } from '#src/domain/accounting/use-accounts.ts'
-import { useAccountLedger } from '#src/domain/accounting/use-statements.ts'
-import { allPages } from '#src/domain/sales/all-pages.ts'
 import { AccountPicker } from '#src/ui/account-picker.tsx'
-import { Figures, FilterBar, PageHeader, StatCard } from '#src/ui/card.tsx'
-import type { ExportTable } from '#src/ui/csv.ts'
+import { FilterBar, PageHeader } from '#src/ui/card.tsx'
 import { DateRangePicker } from '#src/ui/date-range.tsx'
 import { ExportButton } from '#src/ui/export-button.tsx'
-import { ListBody, useListState } from '#src/ui/list-body.tsx'
-import { RowCard } from '#src/ui/row-card.tsx'
 
 export interface AccountLedgerViewProps {
   accounts: ReturnType<typeof useAccounts>
@@ -29,36 +17,17 @@ export interface AccountLedgerViewProps {
   modes: ReactNode
 }
 
-/** One account's movements, newest first. On paper the oldest comes first, after the balance brought forward. */
+/** One account's movements, with its balance after each. */
 export function AccountLedgerView(props: AccountLedgerViewProps) {
   const { accounts, code, onCode, range, onRange, modes } = props
-  const api = useApi()
-  const money = useMoney()
-  const list = useListState({}, { pageSize: 100 })
   const account = accounts.data?.find((one) => one.code === code)
-  const { p_from: from, p_to: to } = dateRangeParams(range)
-  const query = useAccountLedger(account ? code : null, {
-    from,
-    to,
-    page: list.page,
-    pageSize: list.pageSize,
-  })
-  const ledger = account && query.data
-  const [entryId, setEntryId] = useState<string | null>(null)
-
-  async function wholeLedger(): Promise<ExportTable | null> {
-    if (!account) return null
-    const sums = await accountingReportsApi.ledger(api, code, { from, to, limit: 1 })
-    const rows = await allPages(async (page, limit) => {
-      const read = await accountingReportsApi.ledger(api, code, { from, to, limit, offset: page * limit })
-      return read.rows.map((row) => ({ ...row, id: row.line_id }))
-    })
-    return ledgerExport(account, { ...sums, rows: rows.reverse() }, range, money)
-  }
-
+  const { list, query, ledger, from, whole } = useLedgerOf(account, range)
   return (
     <>
-      <PageHeader title="دفتر الأستاذ" actions={<ExportButton disabled={!ledger} payload={wholeLedger} />} />
+      <PageHeader
+        title="دفتر الأستاذ"
+        actions={<ExportButton disabled={!ledger} payload={() => whole()} />}
+      />
       <FilterBar>
         {modes}
         <AccountPicker
@@ -81,117 +50,13 @@ export function AccountLedgerView(props: AccountLedgerViewProps) {
           }}
         />
       </FilterBar>
-      {ledger && (
-        <Figures>
-          {from && (
-            <StatCard
-              icon="history"
-              label="الرصيد السابق"
-              value={money.format(ledger.opening)}
-              tone="muted"
-            />
-          )}
-          <StatCard icon="arrow_downward" label="إجمالي مدين" value={money.format(ledger.debit)} />
-          <StatCard icon="arrow_upward" label="إجمالي دائن" value={money.format(ledger.credit)} />
-          <StatCard
-            icon="balance"
-            label="الرصيد"
-            value={money.format(ledger.closing)}
-            tone={ledger.closing < 0 ? 'danger' : 'success'}
-          />
-        </Figures>
-      )}
-      <ListBody
-        dense
+      <LedgerFigures ledger={ledger} from={from} />
+      <LedgerList
+        list={list}
         query={accounts.data ? query : accounts}
-        rows={ledger ? ledger.rows : accounts.data && !account ? [] : undefined}
-        rowKey={({ line_id }) => line_id}
-        onRowClick={(row) => setEntryId(row.entry_id)}
-        columns={[
-          { key: 'date', header: 'التاريخ', ltr: true, cell: (row) => formatDate(row.entry_date) },
-          { key: 'number', header: 'رقم القيد', ltr: true, cell: (row) => row.entry_number },
-          {
-            key: 'what',
-            header: 'البيان',
-            minWidth: '14rem',
-            cell: (row) => <EntryDescription entry={row} />,
-          },
-          amountColumn('debit', money),
-          amountColumn('credit', money),
-          {
-            key: 'balance',
-            header: 'الرصيد',
-            align: 'figure',
-            cell: (row) => <Balance value={row.running_balance} money={money} />,
-          },
-        ]}
-        card={(row) => (
-          <RowCard
-            title={<EntryDescription entry={row} />}
-            notes={
-              <>
-                <span className="num">{row.entry_number}</span>
-                <span className="num">{formatDate(row.entry_date)}</span>
-              </>
-            }
-            end={
-              <span className="flex flex-col items-end">
-                <span>
-                  <span className="text-secondary text-xs">{row.debit > 0 ? 'مدين' : 'دائن'}</span>{' '}
-                  <b className="num">{money.number(row.debit || row.credit)}</b>
-                </span>
-                <span className="text-secondary text-xs">
-                  الرصيد <Balance value={row.running_balance} money={money} />
-                </span>
-              </span>
-            }
-          />
-        )}
-        pager={{ ...list, total: ledger?.total_count }}
-        empty={{ icon: 'book', title: 'لا توجد حركات على هذا الحساب' }}
+        ledger={ledger}
+        isMissing={accounts.data !== undefined && !account}
       />
-      {entryId && <JournalEntryDialog entryId={entryId} onClose={() => setEntryId(null)} />}
     </>
   )
-}
-
-const Balance = ({ value, money }: { value: number; money: MoneyFormatter }) => (
-  <span className={`num font-semibold ${value < 0 ? 'text-danger' : ''}`}>{money.number(value)}</span>
-)
-
-/** `rows` are all of the period, the oldest first. */
-function ledgerExport(
-  account: Account,
-  ledger: AccountLedger,
-  range: DateRange,
-  money: MoneyFormatter,
-): ExportTable {
-  const forward = range.start
-    ? [['الرصيد السابق', '', formatDate(range.start), '', '', money.format(ledger.opening)]]
-    : []
-  return {
-    title: `دفتر الأستاذ — ${account.code} ${account.name}`,
-    fileBaseName: `ledger_${account.code}`,
-    subtitle: dateRangeLabel(range),
-    columns: ['البيان', 'رقم القيد', 'التاريخ', 'مدين', 'دائن', 'الرصيد'],
-    rows: [
-      ...forward,
-      ...ledger.rows.map((row) => [
-        row.description,
-        row.entry_number,
-        formatDate(row.entry_date),
-        money.format(row.debit),
-        money.format(row.credit),
-        money.format(row.running_balance),
-      ]),
-    ],
-    footerTotals: [
-      'الإجمالي',
-      '',
-      '',
-      money.format(ledger.debit),
-      money.format(ledger.credit),
-      money.format(ledger.closing),
-    ],
-  }
 }

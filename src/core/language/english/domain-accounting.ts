@@ -1,4 +1,8 @@
 export const texts: Record<string, string> = {
+  'اسم الحساب مطلوب': 'The account needs a name',
+  'مبلغ التحويل يجب أن يكون موجباً': 'The amount must be above zero',
+  'لا يمكن التحويل من الحساب إلى نفسه': 'An account can’t transfer to itself',
+  'المبلغ يتجاوز رصيد {} ({})': 'More than {} holds ({})',
   'تعديل حساب': 'Edit account',
   'حساب جديد': 'New account',
   'حذف حساب': 'Delete account',
@@ -89,4 +93,8 @@ export const texts: Record<string, string> = {
   'الفئة {} نسبتها صفر إلزاماً': 'The rate of category {} must be zero',
   المصدر: 'Source',
   'اسم القالب مطلوب': 'The template needs a name',
+  'إجمالي مدين': 'Total debit',
+  'إجمالي دائن': 'Total credit',
+  'لا توجد حركات على هذا الحساب': 'No movements on this account',
+  'دفتر الأستاذ — {} {}': 'General ledger — {} {}',
 }

@@ -48,8 +48,7 @@ export const texts: Record<string, string> = {
   'لا توجد مراكز تكلفة — أضف فرعاً أو مشروعاً': 'No cost centres — add a branch or a project',
 
   // General ledger
-  'لا توجد حركات على هذا الحساب': 'No movements on this account',
-  'دفتر الأستاذ — {} {}': 'General ledger — {} {}',
+
   'حساب واحد': 'One account',
   'كل الأسطر': 'All lines',
   العرض: 'View',
@@ -100,6 +99,4 @@ export const texts: Record<string, string> = {
   'إجمالي المدفوعات': 'Total paid',
   'صافي التغير في النقدية': 'Net change in cash',
   'رصيد النقدية آخر المدة': 'Cash at the end',
-  'إجمالي مدين': 'Total debit',
-  'إجمالي دائن': 'Total credit',
 }
