@@ -30,6 +30,8 @@ export interface RefundRequest {
 export async function refundableSale(db: Db, saleId: string): Promise<RefundableSale> {
   const sale = await db.row<RefundableSale>`
     select s.id, invoice_number, status, customer_id, credit_party_id, branch_id, subtotal, discount, tax, extra_fee, total,
+           case when jsonb_typeof(s.meta -> 'service_charge') = 'number'
+             then least(extra_fee, (s.meta ->> 'service_charge')::numeric) else 0 end as service_charge,
            credit_party_amount, app.decimals() as decimals, refunded.*,
            (select coalesce(sum(l.amount_residual), 0)
               from journal_entries e join journal_entry_lines l on l.entry_id = e.id

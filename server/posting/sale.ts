@@ -8,10 +8,11 @@ import { Refusal } from '../refusal.ts'
 import { correctCounts } from './counts.ts'
 import { tellOfClock } from './device-clock.ts'
 import { payExchange } from './exchange.ts'
-import { type FoodOrderLine, nameInvoiceOnOrder, saveFoodOrder } from './food-order.ts'
+import { type FoodOrderLine, saveFoodOrder } from './food-order.ts'
 import { firstOpenDay } from './ledger.ts'
 import { movePoints } from './loyalty.ts'
 import { invoiceMark, invoiceNumber, type LateNumber } from './numbers.ts'
+import { nameInvoiceOnOrder, orderOfSale, payOrder } from './order-payment.ts'
 import { closeDocuments, documentsOfSale } from './paid-documents.ts'
 import { spendDiscountApproval, underpricedLines } from './price-rights.ts'
 import { runningPromotions } from './running-promotions.ts'
@@ -71,6 +72,7 @@ export async function postSale(
     warn(reason, code)
   }
   const documents = await documentsOfSale(db, input, object)
+  const dishes = await orderOfSale(db, input, items, object)
   const context = await saleContext(db, caller, input, items)
   const { userId, at, day, isPending, isServed } = context
   if (context.cashier === null)
@@ -156,8 +158,9 @@ export async function postSale(
     if (!order) warnings.push({ reason: finishedOrder, action: 'sync' })
     else if (order.changes.length > 0) warnings.push({ reason: changedOrder, action: 'sync' })
   }
+  if (dishes) await payOrder(db, dishes, sale)
   const number = invoiceNumber(db, sale.id, [...activities(sale, warnings), ...onRecord])
-  if (sale.food_order) nameInvoiceOnOrder(db, sale.id)
+  nameInvoiceOnOrder(db, sale.id)
   return answer(sale, {
     number,
     status,
@@ -307,7 +310,8 @@ async function saleContext(
   // Only a queue speaks for somebody else: whoever is signed in when the connection returns sends it.
   const userId = (sale.offline_synced && sale.user_id) || caller.userId
   const madeAt = sale.created_at && momentOf(caller, sale.created_at)
-  const orderId = sale.food_order?.order_id
+  const { food_order: order, source_document: cart } = sale
+  const orderId = order ? order.order_id : cart?.kind === 'order' && cart.id
   const [source, row, promotions, underpriced, isServed] = await Promise.all([
     sourceDocument(db, sale),
     saleFacts(db, caller, { ...sale, created_at: madeAt }, userId),

@@ -1,4 +1,5 @@
 export const texts: Record<string, string> = {
+  'إلغاء أصناف بدأها المطبخ': 'Dishes taken off that the kitchen had begun',
   'مستند دُفع ناقصاً': 'Document paid short',
   'تعديل نقاط الولاء': 'Points adjusted',
   'إضافة تنويعات': 'Variants added',

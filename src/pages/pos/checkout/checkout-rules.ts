@@ -1,6 +1,7 @@
 import type { AppState } from '#src/core/app-store.ts'
 import { countryProfile, resolveCountryCode } from '#src/core/countries.ts'
 import { normalizeDigits } from '#src/core/numbers.ts'
+import { serviceChargeConfig } from '#src/domain/orders/service-charge.ts'
 import { numericSetting } from '#src/domain/settings/numeric-setting.ts'
 import { parseExchangeRates, parseWallets } from './setting-lists.ts'
 
@@ -23,6 +24,8 @@ export function readCheckoutRules({
     isSudan: country.isSudan,
     /** The till holds a restaurant order beside its cart. */
     isFoodService: Boolean(features.kitchen || features.dine_in),
+    /** What restaurants add for serving. */
+    service: serviceChargeConfig(features.dine_in ? settings : {}),
     isWholesale: features.wholesale === true,
     defaultDueDays: Math.max(1, Math.round(numericSetting(settings, 'default_due_days', 0)) || 30),
     warnsOverLimit: settings.credit_limit_mode === 'warn',
