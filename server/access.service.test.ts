@@ -130,7 +130,13 @@ describe('a cashier', () => {
     expect(await cashier.select('sale_items')).toEqual([])
     const [product] = (await cashier.select('products', { select: 'sale_items(id)', limit: 1 })) as object[]
     expect(product).toEqual({ sale_items: [] })
-    await store.owner.insert('orders', { order_number: 'T-1', sale_id: otherSale })
+    await store.owner.rpc('pos_upsert_food_order', {
+      p_order_type: 'takeaway',
+      p_guests: 0,
+      p_delivery_fee: 0,
+      p_items: [{ product_name: 'شاي', quantity: 1, unit_price: 5 }],
+      p_sale_id: otherSale,
+    })
     const orders = (select: string) => cashier.select('orders', { select })
     expect(await orders('sales(status)')).toEqual([{ sales: { status: 'completed' } }])
     expect(await orders('sales(status,total)')).toEqual([{ sales: null }])

@@ -331,9 +331,64 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
   repair_order_items: { read: 'repairs', insert: 'repairs', update: 'repairs', delete: 'repairs' },
 
   // Restaurant and production
-  dining_tables: { read: 'staff', insert: 'pos', update: 'pos', delete: 'pos' },
-  orders: { read: 'staff', insert: 'pos', update: 'pos', kept: ['deposit'] },
-  order_items: { read: 'staff', insert: 'pos', update: 'pos', delete: 'pos' },
+  dining_tables: {
+    read: 'staff',
+    insert: 'pos',
+    update: 'pos',
+    delete: 'pos',
+    refuses: [
+      {
+        on: ['delete'],
+        when: (row) =>
+          `exists (select from orders o where o.table_id = ${row}.id
+                      and o.status not in ('closed', 'cancelled', 'merged', 'delivered'))`,
+        say: 'لا يمكن حذف طاولة عليها طلب مفتوح',
+      },
+      {
+        on: ['delete'],
+        when: (row) =>
+          `exists (select from table_sessions s where s.table_id = ${row}.id and s.status = 'active')`,
+        say: 'لا يمكن حذف طاولة عليها جلسة جارية',
+      },
+    ],
+  },
+  // Waiters, tills and kitchen write the orders of the restaurant together, by procedures alone. A preorder has one desk.
+  orders: {
+    read: 'staff',
+    insert: 'pos',
+    update: 'pos',
+    kept: ['deposit', 'sale_id'],
+    fixed: ['order_type'],
+    refuses: [
+      {
+        on: ['insert', 'update'],
+        when: (row) => `${row}.order_type <> 'preorder'`,
+        say: 'طلبات المطعم لا تُكتب مباشرة',
+      },
+      {
+        on: ['update'],
+        when: (row) => `${row}.status in ('delivered', 'cancelled', 'closed')`,
+        say: 'الطلب المسبق سُلّم أو أُلغي — لا يمكن تعديله',
+      },
+    ],
+  },
+  order_items: {
+    read: 'staff',
+    insert: 'pos',
+    update: 'pos',
+    delete: 'pos',
+    kept: ['paid_qty', 'split_qty'],
+    refuses: [
+      {
+        on: ['insert', 'update', 'delete'],
+        when: (row) =>
+          `exists (select from orders o where o.id = ${row}.order_id
+                      and (o.order_type <> 'preorder' or o.status in ('delivered', 'cancelled', 'closed')))`,
+        say: 'أصناف هذا الطلب لا تُكتب مباشرة',
+      },
+    ],
+  },
+  paid_dishes: { read: 'staff' },
   table_sessions: { read: 'staff' },
   modifier_groups: {
     read: 'staff',

@@ -30,7 +30,7 @@ async function fill({ owner }: TestStore): Promise<Record<string, string>> {
   const name = mark
   const customer = await add('customers', { name, phone: mark })
   const product = await add('products', { name, barcode: mark, sell_price: 10, stock_qty: 50, cost_price: 4 })
-  const order = await add('orders', { order_number: mark, notes: mark })
+  const order = await add('orders', { order_number: mark, notes: mark, order_type: 'preorder' })
   const patient = await add('patients', { name, customer_id: customer })
   const sale = crypto.randomUUID()
   const shift = (await owner.rpc('open_shift', { p_opening: 10 })) as { id: string }

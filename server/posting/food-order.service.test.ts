@@ -1,7 +1,9 @@
+import { randomUUID } from 'node:crypto'
 import { beforeAll, expect, it } from 'vitest'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
+import type { OrderChanges } from './order-changes.ts'
 
 let shop: TestStore
 let soup: TestProduct
@@ -21,6 +23,21 @@ type Order = {
   meta: { sales?: object[] }
   order_items: Item[]
 }
+
+/** What the till sends of a cart that the page of the orders has handed over. */
+const handedOver = (
+  orderId: string,
+  dishes: readonly { product: TestProduct; dish: string; pieces?: number; share?: object }[],
+  header = {},
+) =>
+  saleOf(
+    dishes.map(({ product, dish: id, pieces = 1, share }) => ({
+      product,
+      quantity: pieces,
+      extra: { meta: { dishes: [{ id, pieces, share }] } },
+    })),
+    { source_document: { kind: 'order', id: orderId }, ...header },
+  )
 
 async function orderOf(filters: Record<string, string>): Promise<Order | undefined> {
   const [order] = await shop.owner.select('orders', { select: '*,order_items(*)', filters })
@@ -55,28 +72,23 @@ it('a sale over the counter sends its dishes to the kitchen, paid', async () => 
 
 it('a table’s order is settled by its sale, also from the queue, and once', async () => {
   const [table] = (await shop.owner.insert('dining_tables', { name: 'طاولة 1' })) as { id: string }[]
-  const [order] = (await shop.owner.insert('orders', {
-    order_number: 'ORD-77',
-    order_type: 'dine_in',
-    table_id: table?.id,
-    status: 'preparing',
-  })) as { id: string }[]
-  const dish = (product: TestProduct, status: string, meta = {}) => ({
-    order_id: order?.id,
-    product_id: product.id,
-    product_name: product.name,
-    quantity: 1,
+  const dish = ({ id: product_id, name: product_name }: TestProduct, id = randomUUID()) => ({
+    id,
+    product_id,
+    product_name,
     unit_price: 10,
-    status,
-    meta,
   })
+  const p_order = { order_type: 'dine_in', table_id: table?.id } as const
+  const order = (await shop.owner.rpc('order_open', { p_order })) as { order_id: string }
+  const change = (p_changes: OrderChanges) =>
+    shop.owner.rpc('order_change', { p_order_id: order.order_id, p_changes })
   // A soup that somebody has paid already, one that is served, and a tea that never went to the kitchen.
-  await shop.owner.insert('order_items', [
-    dish(soup, 'ready', { sale_id: 'before', invoice_number: 'INV-1' }),
-    dish(soup, 'ready'),
-    dish(tea, 'pending'),
-  ])
-  const food_order = { order_id: order?.id, order_type: 'dine_in', table_id: table?.id, guests: 2 }
+  const [paid, served] = [dish(soup), dish(soup)]
+  await change({ add: [paid, served], send: 'all' })
+  await shop.owner.rpc('kitchen_mark', { p_items: [paid.id, served.id], p_status: 'ready' })
+  await change({ add: [dish(tea)] })
+  const before = await sell(shop.owner, handedOver(order.order_id, [{ product: soup, dish: paid.id }]))
+  const food_order = { order_id: order.order_id, order_type: 'dine_in', table_id: table?.id, guests: 2 }
   const bill = () =>
     saleOf(
       [
@@ -87,12 +99,12 @@ it('a table’s order is settled by its sale, also from the queue, and once', as
     )
   const sold = await sell(shop.owner, bill())
   expect(sold.warnings).toEqual([])
-  const settled = await orderOf({ id: `eq.${order?.id}` })
+  const settled = await orderOf({ id: `eq.${order.order_id}` })
   expect(settled).toMatchObject({ status: 'closed', sale_id: sold.id })
   const number = sold.invoice_number
   expect(told(settled)).toEqual(
     expect.arrayContaining([
-      ['شوربة', 1, 'ready', 'INV-1'],
+      ['شوربة', 1, 'ready', before.invoice_number],
       ['شوربة', 1, 'ready', number],
       ['شوربة', 1, 'preparing', number],
       ['شاي', 1, 'preparing', number],
@@ -102,7 +114,7 @@ it('a table’s order is settled by its sale, also from the queue, and once', as
 
   const again = await sell(shop.owner, bill())
   expect(again.warnings).toEqual([expect.stringContaining('طلب المطعم أُغلق')])
-  expect(await orderOf({ id: `eq.${order?.id}` })).toEqual(settled)
+  expect(await orderOf({ id: `eq.${order.order_id}` })).toEqual(settled)
 })
 
 it('guests can pay for the last cake that two tables were served, and nobody else can buy it', async () => {

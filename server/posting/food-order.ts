@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { round4 } from '#src/core/rounding.ts'
 import { lineMergeKey } from '#src/domain/cart/adding.ts'
+import { crumb } from '#src/domain/orders/sold-dishes.ts'
 import {
   changesByOthers,
   type DishChange,
@@ -12,6 +13,16 @@ import {
 import type { Db } from '../database/connection.ts'
 import { Refusal } from '../refusal.ts'
 import { nextNumber } from './numbers.ts'
+import { type DroppedDish, logDropped, sendDishes } from './order-dishes.ts'
+import { type PayingSale, payDishes } from './order-payment.ts'
+import {
+  isFinished,
+  type KnownOrder,
+  lockOrder,
+  lockTable,
+  ordersOnTable,
+  refreshOrder,
+} from './order-state.ts'
 
 const text = z
   .string()
@@ -65,6 +76,8 @@ export interface FoodOrderLine {
 
 export interface OrderItem extends FoodOrderLine {
   id: string
+  status: string
+  paid_qty: number
 }
 
 export interface SavedFoodOrder {
@@ -93,12 +106,11 @@ export async function saveFoodOrder(
   db: Db,
   order: FoodOrderInput,
   lines: readonly FoodOrderLine[],
-  sale: { id: string; total: number; offline_synced?: boolean } | null = null,
+  sale: PayingSale | null = null,
 ): Promise<SavedFoodOrder | null> {
   const cartId = sale?.id ?? order.cart_id ?? randomUUID()
   const asked = order.order_id ?? cartId
-  const known =
-    (await presentOrder(db, asked)) ?? (await orderBegunElsewhere(db, order, cartId, sale === null))
+  const known = (await lockOrder(db, asked)) ?? (await orderBegunElsewhere(db, order, cartId, sale === null))
   const isMerged = known !== undefined && known.id !== asked
   const id = known?.id ?? asked
   // A cart that doesn't know its order has lost the answer that named it, and others may have ordered since.
@@ -108,62 +120,25 @@ export async function saveFoodOrder(
     if (known?.status === 'closed') throw paidAlready(known, items)
     if (sale && items.changes.length > 0) throw changedElsewhere(items)
   }
-  if (known && (finished.includes(known.status) || (isMerged && order.order_id && !order.seen))) return null
+  if (known && (isFinished(known) || (isMerged && order.order_id && !order.seen))) return null
 
   if (!isMerged) await writeHeader(db, id, order, known)
-  const written = await writeItems(db, id, items, { cartId, saleId: sale?.id ?? null })
-  // A dish without a product is on no till's invoice, so nobody waits for its payment.
-  const isPaid = sale !== null && items.others.every((item) => item.product_id === null)
-  const paid = sale && { sale_id: sale.id, total: sale.total, part: null }
-  const saved = await db.row<Omit<SavedFoodOrder, 'items' | 'changes' | 'priced' | 'others'>>`
-    update orders o
-       set total = (select round(coalesce(sum(quantity * unit_price), 0), 4) from order_items where order_id = o.id),
-           status = case when ${isPaid} then 'closed'
-                         when exists (select from order_items i where i.order_id = o.id and i.status = 'preparing')
-                           then 'preparing' else o.status end,
-           sale_id = case when ${isPaid} then ${sale?.id ?? null}::uuid else o.sale_id end,
-           closed_at = case when ${isPaid} then now() end,
-           -- The page of the orders lists every sale that paid a part.
-           meta = case when ${paid !== null} then jsonb_set(o.meta, '{sales}',
-                    coalesce(o.meta -> 'sales', '[]') || ${JSON.stringify(paid)}::jsonb) else o.meta end,
-           updated_at = now()
-     where o.id = ${id}
-    returning id as order_id, order_number, order_type, status, table_id,
-              (select name from dining_tables t where t.id = o.table_id) as table_name`
-  if (!saved) throw new Error('a food order was not written')
-  if (sale) paidOrders.set(db, id)
-  const { changes, others, gone } = items
-  return { ...saved, ...written, items: [...written.items, ...gone], changes, others }
-}
-
-interface KnownOrder {
-  id: string
-  order_number: string
-  order_type: string
-  table_id: string | null
-  customer_id: string | null
-  status: string
-  merged_into: string | null
-  invoice_number: string | null
-}
-
-const finished: readonly string[] = ['closed', 'cancelled', 'merged']
-
-/** The order, or the one that it has been merged into. */
-async function presentOrder(db: Db, id: string): Promise<KnownOrder | undefined> {
-  const passed = new Set<string>()
-  let order: KnownOrder | undefined
-  for (let next: string | null = id; next && !passed.has(next); next = order?.merged_into ?? null) {
-    passed.add(next)
-    // The same lock as every sale of the order takes.
-    await db.row`select pg_advisory_xact_lock(hashtextextended(${next}, 0))`
-    order = await db.row<KnownOrder>`
-      select id, order_number, order_type, table_id, customer_id, status,
-             case when status = 'merged' then meta ->> 'merged_into' end as merged_into,
-             (select invoice_number from sales s where s.id = o.sale_id) as invoice_number
-        from orders o where id = ${next}`
+  const { written, dropped } = await writeItems(db, id, items, { cartId, isSold: sale !== null })
+  if (sale) {
+    const dishes = written.map((item) => ({ id: item.id, pieces: item.quantity }))
+    await payDishes(db, id, sale, dishes)
   }
-  return order
+  const saved = await refreshOrder(db, id)
+  await logDropped(db, saved, dropped)
+  const { changes, others, gone } = items
+  const prices = new Map(items.own.map((item) => [item.id, item.unit_price]))
+  return {
+    ...saved,
+    items: [...written.map(asSeen), ...gone],
+    changes,
+    priced: written.filter((item) => prices.get(item.id) !== item.unit_price).map((item) => item.id),
+    others,
+  }
 }
 
 /**
@@ -178,13 +153,11 @@ async function orderBegunElsewhere(
 ): Promise<KnownOrder | undefined> {
   if (order_id) return undefined
   const own = await db.value<string>`select order_id from order_items where cart_id = ${cartId} limit 1`
-  if (own) return presentOrder(db, own)
+  if (own) return lockOrder(db, own)
   if (!joins || !seen || order_type !== 'dine_in' || !table_id) return undefined
-  await db.row`select pg_advisory_xact_lock(hashtextextended(${table_id}, 0))`
-  const first = await db.value<string>`
-    select id from orders where order_type = 'dine_in' and table_id = ${table_id}
-       and status not in ('closed', 'cancelled', 'merged', 'delivered') order by created_at limit 1`
-  return first ? presentOrder(db, first) : undefined
+  await lockTable(db, table_id)
+  const [first] = await ordersOnTable(db, table_id)
+  return first && lockOrder(db, first.id)
 }
 
 const paidAlready = ({ order_number: number, invoice_number: invoice }: KnownOrder, items: PresentItems) =>
@@ -235,7 +208,7 @@ async function writeHeader(db: Db, id: string, order: FoodOrderInput, known?: Kn
 }
 
 interface PresentItems {
-  /** Unpaid, and known to the till. */
+  /** Unpaid, and known to the till; with so many pieces as are left to pay. */
   own: OrderItem[]
   others: OrderItem[]
   /** From this cart and paid by another: the till keeps them in mind with no pieces, or they would count as lost again. */
@@ -253,11 +226,13 @@ async function presentItems(
   lines: readonly FoodOrderLine[],
 ): Promise<PresentItems> {
   const items = orderId
-    ? await db.rows<OrderItem & { cart_id: string | null }>`
-    select id, product_id, product_name, quantity, unit_price, notes, cart_id, coalesce(meta, '{}') as meta from order_items
-     where order_id = ${orderId} order by created_at, id for update`
+    ? // What the kitchen has begun comes first: pieces that are taken back are those that it has yet to begin.
+      await db.rows<OrderItem & { cart_id: string | null }>`
+    select id, product_id, product_name, quantity - paid_qty as quantity, paid_qty, unit_price, notes, cart_id, status,
+           coalesce(meta, '{}') as meta
+      from order_items where order_id = ${orderId} order by status = 'pending', created_at, id for update`
     : []
-  const open = items.filter((item) => !('sale_id' in item.meta))
+  const open = items.filter((item) => item.quantity > crumb)
   if (!seen) return { own: open, others: [], gone: [], changes: [], lines: [...lines] }
   const known = new Map(seen.map((item) => [item.id, item]))
   // The till has seen what it has sent itself, also when no answer told it so.
@@ -281,36 +256,45 @@ async function writeItems(
   db: Db,
   orderId: string,
   { own, lines }: PresentItems,
-  { cartId, saleId }: { cartId: string; saleId: string | null },
-): Promise<Pick<SavedFoodOrder, 'items' | 'priced'>> {
+  { cartId, isSold }: { cartId: string; isSold: boolean },
+): Promise<{ written: OrderItem[]; dropped: DroppedDish[] }> {
   const { kept, added: wanted } = planOrderItems(own, lines)
-  const added = wanted.map((line) => ({ course: 1, ...line, id: randomUUID() }))
-  const settled = JSON.stringify(saleId ? { sale_id: saleId } : {})
+  const added = wanted.map((line) => ({
+    course: 1,
+    ...line,
+    id: randomUUID(),
+    status: 'pending',
+    paid_qty: 0,
+  }))
   await db.rows`
-    with gone as (
-      delete from order_items where order_id = ${orderId} and id = any(${own.map(({ id }) => id)}::uuid[])
-         and id <> all(${kept.map(({ id }) => id)}::uuid[])
+    with own as (
+      select * from jsonb_to_recordset(${JSON.stringify(own.map(({ id }) => ({ id })))}::jsonb) as o (id uuid)
     ), kept as (
+      select * from jsonb_to_recordset(${JSON.stringify(kept)}::jsonb)
+        as k (id uuid, quantity numeric, unit_price numeric, meta jsonb)
+    ), gone as (
+      delete from order_items i using own
+       where i.id = own.id and i.order_id = ${orderId} and i.paid_qty = 0 and i.id not in (select id from kept)
+    ), left_over as (
       update order_items i
-         set quantity = k.quantity, unit_price = k.unit_price, meta = coalesce(i.meta, '{}') || k.meta || ${settled}::jsonb,
-             -- The kitchen shows of a paid order only what is being prepared.
-             status = case when i.status = 'pending' then 'preparing' else i.status end, updated_at = now()
-        from jsonb_to_recordset(${JSON.stringify(kept)}::jsonb)
-          as k (id uuid, quantity numeric, unit_price numeric, meta jsonb)
-       where i.id = k.id
+         set quantity = i.paid_qty + coalesce(k.quantity, 0), unit_price = coalesce(k.unit_price, i.unit_price),
+             meta = coalesce(i.meta, '{}') || coalesce(k.meta, '{}'), updated_at = app.now()
+        from own left join kept k on k.id = own.id
+       where i.id = own.id and i.order_id = ${orderId} and (k.id is not null or i.paid_qty > 0)
     )
-    insert into order_items (id, order_id, product_id, product_name, quantity, unit_price, notes, course, status, cart_id,
-                             meta)
+    insert into order_items (id, order_id, product_id, product_name, quantity, unit_price, notes, course, cart_id, meta)
     select a.id, ${orderId}, (select p.id from products p where p.id = a.product_id), a.product_name, a.quantity,
-           a.unit_price, a.notes, a.course, 'preparing', ${cartId}, a.meta || ${settled}::jsonb
+           a.unit_price, a.notes, a.course, ${cartId}, a.meta
       from jsonb_to_recordset(${JSON.stringify(added)}::jsonb) as a (id uuid, product_id uuid, product_name text,
              quantity numeric, unit_price numeric, notes text, course int, meta jsonb)`
-  const prices = new Map(own.map((item) => [item.id, item.unit_price]))
   const written = [...kept, ...added]
-  return {
-    items: written.map(asSeen),
-    priced: written.filter((item) => prices.get(item.id) !== item.unit_price).map(({ id }) => id),
-  }
+  // Its sale sends them by itself.
+  if (!isSold) await sendDishes(db, orderId, { items: written.map(({ id }) => id) })
+  const left = new Map(kept.map((item) => [item.id, item.quantity]))
+  const dropped = own
+    .filter((item) => item.status !== 'pending')
+    .map((item) => ({ name: item.product_name, pieces: item.quantity - (left.get(item.id) ?? 0) }))
+  return { written, dropped }
 }
 
 const dishOf = ({ product_id, product_name, meta, notes }: FoodOrderLine): string =>
@@ -346,23 +330,4 @@ function planOrderItems(
   })
   const added = portions.filter(({ left }) => left > 0.0001)
   return { kept, added: added.map(({ line, left }) => ({ ...line, quantity: left })) }
-}
-
-/** The order that a transaction's sale has paid, at least in part. */
-const paidOrders = new WeakMap<Db, string>()
-
-/** Puts the number of the sale's invoice beside what it paid; call it once `invoiceNumber` has been asked for. */
-export function nameInvoiceOnOrder(db: Db, saleId: string): void {
-  const orderId = paidOrders.get(db)
-  if (!orderId) return
-  db.atEnd(
-    () => db.rows`
-      with paid as (
-        update orders o set meta = jsonb_set(o.meta, '{sales,-1,invoice_number}', to_jsonb(s.invoice_number))
-          from sales s where s.id = ${saleId} and o.id = ${orderId}
-        returning o.id, s.invoice_number
-      )
-      update order_items i set meta = i.meta || jsonb_build_object('invoice_number', paid.invoice_number)
-        from paid where i.order_id = paid.id and i.meta ->> 'sale_id' = ${saleId}`,
-  )
 }

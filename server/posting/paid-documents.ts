@@ -2,6 +2,7 @@ import { z } from 'zod'
 import type { Activity } from '../activity.ts'
 import type { Db } from '../database/connection.ts'
 import { invoiceMark } from './numbers.ts'
+import { lockOrdersOf } from './order-payment.ts'
 import type { Objection } from './sale-goods.ts'
 import type { SaleInput, SaleItemInput } from './sale-input.ts'
 import { documentLines, type PaidDocument, paidKinds, type SourceLine } from './source-documents.ts'
@@ -132,6 +133,7 @@ const priceGap = (item: SaleItemInput, line: SourceLine) => Math.abs(item.unit_p
 
 /** Before customers are locked: documents come first. */
 export async function lockDocumentsOf(db: Db, saleId: string): Promise<void> {
+  await lockOrdersOf(db, saleId)
   for (const { kind, document_id: id } of await paidBy(db, saleId)) {
     const rule = paidKinds.get(kind)
     if (rule) await lockDocument(db, rule, id)

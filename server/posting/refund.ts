@@ -34,6 +34,8 @@ export interface RefundRequest {
 export async function refundableSale(db: Db, saleId: string): Promise<RefundableSale> {
   const sale = await db.row<RefundableSale>`
     select s.id, invoice_number, status, customer_id, credit_party_id, branch_id, subtotal, discount, tax, extra_fee, total,
+           case when jsonb_typeof(s.meta -> 'service_charge') = 'number'
+             then least(extra_fee, (s.meta ->> 'service_charge')::numeric) else 0 end as service_charge,
            credit_party_amount, app.decimals() as decimals, refunded.*,
            -- Without a customer it is what nobody paid and no refund has taken back yet.
            (select coalesce(sum(case when s.customer_id is null then l.debit else l.amount_residual end), 0)

@@ -206,16 +206,16 @@ describe('a discount', () => {
   })
 
   it('of a table’s order or a parked cart is a price that was asked for too', async () => {
-    const [order] = (await cashier.insert('orders', { order_number: 'T-1' })) as { id: string }[]
-    const line = { order_id: order?.id, product_id: milk.id, product_name: milk.name }
-    await expect(cashier.insert('order_items', { ...line, unit_price: 1 })).rejects.toMatchObject({
-      code: 'approval_needed',
-    })
-    const [granted] = (await shop.owner.insert('order_items', { ...line, unit_price: 1 })) as { id: string }[]
-    const more = cashier.update('order_items', { quantity: 50 }, { id: `eq.${granted?.id}` })
-    await expect(more).rejects.toMatchObject({ code: 'approval_needed' })
-    await cashier.insert('order_items', { ...line, unit_price: 10 })
-    await sell(cashier, at(1, { source_document: { kind: 'order', id: order?.id } }))
+    const { order_id: id } = (await cashier.rpc('order_open', { p_order: {} })) as { order_id: string }
+    const dish = { id: randomUUID(), product_id: milk.id, product_name: milk.name }
+    const change = (who: typeof cashier, p_changes: object) =>
+      who.rpc('order_change', { p_order_id: id, p_changes })
+    const refusal = { code: 'approval_needed' }
+    await expect(change(cashier, { add: [{ ...dish, unit_price: 1 }] })).rejects.toMatchObject(refusal)
+    await change(shop.owner, { add: [{ ...dish, unit_price: 1 }] })
+    await expect(change(cashier, { change: [{ id: dish.id, by: 50 }] })).rejects.toMatchObject(refusal)
+    await change(cashier, { add: [{ ...dish, id: randomUUID(), unit_price: 10 }] })
+    await sell(cashier, at(1, { source_document: { kind: 'order', id } }))
 
     const held = { id: randomUUID(), invoice_number: `HOLD-${randomUUID()}`, status: 'held' }
     const held_items = [{ product_id: milk.id, quantity: 1, unit_price: 1 }]

@@ -9,11 +9,12 @@ import { Refusal } from '../refusal.ts'
 import { correctCounts } from './counts.ts'
 import { tellOfClock } from './device-clock.ts'
 import { payExchange } from './exchange.ts'
-import { type FoodOrderLine, nameInvoiceOnOrder, saveFoodOrder } from './food-order.ts'
+import { type FoodOrderLine, saveFoodOrder } from './food-order.ts'
 import { firstOpenDay } from './ledger.ts'
 import { looseCashOfSale } from './loose-cash.ts'
 import { movePoints } from './loyalty.ts'
 import { invoiceMark, invoiceNumber, type LateNumber } from './numbers.ts'
+import { nameInvoiceOnOrder, orderOfSale, payOrder } from './order-payment.ts'
 import { closeDocuments, documentsOfSale } from './paid-documents.ts'
 import { spendDiscountApproval } from './price-rights.ts'
 import { assertNotRefused } from './refused.ts'
@@ -79,6 +80,7 @@ export async function postSale(
     warn(reason, code)
   }
   const documents = await documentsOfSale(db, input, object)
+  const dishes = await orderOfSale(db, input, items, object)
   const context = await saleContext(db, caller, input, items)
   const { userId, at, day, isPending, isServed } = context
   if (context.cashier === null)
@@ -197,8 +199,9 @@ export async function postSale(
     if (!order) warnings.push({ reason: finishedOrder, action: 'sync' })
     else if (order.changes.length > 0) warnings.push({ reason: changedOrder, action: 'sync' })
   }
+  if (dishes) await payOrder(db, dishes, sale)
   const number = invoiceNumber(db, sale.id, [...activities(sale, warnings), ...onRecord, ...loose])
-  if (sale.food_order) nameInvoiceOnOrder(db, sale.id)
+  nameInvoiceOnOrder(db, sale.id)
   return answer(sale, {
     number,
     status,
@@ -364,7 +367,8 @@ async function saleContext(
   // Only a queue speaks for somebody else: whoever is signed in when the connection returns sends it.
   const userId = (sale.offline_synced && sale.user_id) || caller.userId
   const madeAt = sale.created_at && momentOf(caller, sale.created_at)
-  const orderId = sale.food_order?.order_id
+  const { food_order: order, source_document: cart } = sale
+  const orderId = order ? order.order_id : cart?.kind === 'order' && cart.id
   const since = sale.offline_synced ? madeAt : null
   const [source, row, known, isServed] = await Promise.all([
     sourceDocument(db, sale),

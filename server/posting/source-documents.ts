@@ -32,6 +32,8 @@ interface Kind {
   read: string
   /** The same of single lines that were just written, where they have a table of their own. */
   readRows?: string
+  /** Its lines know themselves what is left to sell of them. */
+  isPaidByPiece?: true
   /** What its sale does to the document. A kind without it is paid by the piece, or is no document. */
   paid?: PaidDocument
   /** The cart or document that written rows belong to, for which a supervisor may have given their word. */
@@ -90,8 +92,19 @@ const kinds = {
       repeats: true,
     },
   },
-  // Guests pay an order by the piece, in many sales: `food-order.ts`.
-  order: rowsOf('order_items', 'quantity', 'order_id', 'orders'),
+  // Guests pay an order by the piece, in many sales: `order-payment.ts`. Its dishes may have been merged into another one.
+  order: {
+    ...rowsOf('order_items', 'quantity', 'order_id', 'orders'),
+    read: `with recursive present (id, into_id) as (
+             select id, app.as_uuid(meta ->> 'merged_into') from orders where id = $1
+             union select o.id, app.as_uuid(o.meta ->> 'merged_into') from present p join orders o on o.id = p.into_id
+           )
+           select 0 as discount, (select customer_id from orders where id = $1) as customer_id,
+                  jsonb_agg(jsonb_build_object('product_id', product_id, 'quantity', quantity - paid_qty,
+                    'unit_price', unit_price, 'meta', meta)) as lines
+             from order_items where order_id in (select id from present) and quantity > paid_qty`,
+    isPaidByPiece: true,
+  },
   preorder: {
     ...rowsOf('order_items', 'quantity', 'order_id', 'orders'),
     paid: {
@@ -244,8 +257,9 @@ async function grantedByDocument(
   const { kind, id } = sale.source_document
   // Two tills may sell it at the same moment.
   await db.row`select pg_advisory_xact_lock(hashtextextended(${id}, 0))`
-  const document = await readDocument(db, kinds[kind as DocumentKind].read, id)
-  if (!document) return null
+  const { read, isPaidByPiece }: Kind = kinds[kind as DocumentKind]
+  const document = await readDocument(db, read, id)
+  if (!document || isPaidByPiece) return document
   const { validUntil } = document
   const isOver =
     validUntil !== null &&

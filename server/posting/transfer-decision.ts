@@ -2,12 +2,12 @@ import type { Caller } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { firstOpenDay, lockParties } from './ledger.ts'
+import { unpayDishes } from './order-payment.ts'
 import { reopenDocuments } from './paid-documents.ts'
 import { bookSale } from './sale-booking.ts'
 import { correctClosedShift } from './shifts.ts'
 import { bookCostDifference } from './stock.ts'
 import { takeTender } from './tenders.ts'
-import { unpayDishes } from './unpaid-dishes.ts'
 import { handBackMoney, returnGoods, reverseSale, undoCouponAndPoints } from './void.ts'
 
 export interface DecidedTransfer {

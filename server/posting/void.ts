@@ -4,11 +4,11 @@ import { notFound, Refusal } from '../refusal.ts'
 import { lockParties, reverseEntry } from './ledger.ts'
 import { returnPoints } from './loyalty.ts'
 import { countSale } from './numbers.ts'
+import { unpayDishes } from './order-payment.ts'
 import { reopenDocuments } from './paid-documents.ts'
 import { correctClosedShift, shiftFor } from './shifts.ts'
 import { bookCostDifference, type Movement, moveStock, type StockAfter } from './stock.ts'
 import { type TenderMethod, takeTender } from './tenders.ts'
-import { unpayDishes } from './unpaid-dishes.ts'
 
 /** Takes a sale back as a whole: goods, money, books, coupon, points. Everything is dated today. */
 export async function voidSale(db: Db, caller: Caller, saleId: string, reason: string | null): Promise<void> {

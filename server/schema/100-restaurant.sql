@@ -47,9 +47,12 @@ create table orders (
 );
 create index orders_newest on orders (tenant_id, created_at desc);
 create index orders_of_sale on orders (tenant_id, sale_id) where sale_id is not null;
+create index orders_on_table on orders (tenant_id, table_id, created_at)
+  where status not in ('closed', 'cancelled', 'merged', 'delivered');
 create index orders_under_way on orders (tenant_id, created_at)
   where status not in ('closed', 'cancelled', 'merged', 'delivered');
 create index orders_due on orders (tenant_id, due_at) where order_type = 'preorder';
+create index orders_ended on orders (tenant_id, closed_at) where closed_at is not null;
 
 create table order_items (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,
@@ -65,15 +68,37 @@ create table order_items (
   -- The till's cart that sent it: sent again after a lost answer, it is the same dish.
   cart_id uuid,
   meta jsonb default '{}',
+  -- So many pieces have been paid, as `paid_dishes` says in detail.
+  paid_qty numeric not null default 0,
+  -- So many are divided by the equal split that is under way: what came since stays out of its parts.
+  split_qty numeric,
   created_at timestamptz not null default app.clock(),
   updated_at timestamptz,
+  -- When the kitchen got it: its guests wait from then on.
+  sent_at timestamptz,
   ready_at timestamptz,
   primary key (tenant_id, id),
+  check (paid_qty between 0 and quantity),
   foreign key (tenant_id, order_id) references orders on delete cascade,
   foreign key (tenant_id, product_id) references products
 );
 create index items_of_order on order_items (tenant_id, order_id, created_at);
 create index items_of_cart on order_items (tenant_id, cart_id);
+create index items_made on order_items (tenant_id, ready_at) where ready_at is not null;
+create index items_cooking on order_items (tenant_id, sent_at) where status = 'preparing';
+
+-- Which sale has paid how many pieces of which dish. A void takes its rows away.
+create table paid_dishes (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  sale_id uuid not null,
+  item_id uuid not null,
+  quantity numeric not null check (quantity > 0),
+  created_at timestamptz not null default app.clock(),
+  primary key (tenant_id, sale_id, item_id),
+  foreign key (tenant_id, sale_id) references sales,
+  foreign key (tenant_id, item_id) references order_items on delete cascade
+);
+create index payments_of_dish on paid_dishes (tenant_id, item_id);
 
 create table modifier_groups (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,
@@ -183,5 +208,5 @@ create unique index one_running_session on table_sessions (tenant_id, table_id) 
 create trigger log_delete after delete on dining_tables for each row execute function app.log_delete('dining_table', 'طاولة', 'name');
 create trigger log_delete after delete on modifier_groups for each row execute function app.log_delete('modifier_group', 'مجموعة إضافات', 'name');
 
-select app.protect(array['dining_tables', 'orders', 'order_items', 'modifier_groups', 'modifier_options',
+select app.protect(array['dining_tables', 'orders', 'order_items', 'paid_dishes', 'modifier_groups', 'modifier_options',
   'product_modifier_groups', 'product_components', 'production_batches', 'table_sessions']);

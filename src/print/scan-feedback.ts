@@ -1,7 +1,10 @@
 import { androidPlugins } from '#src/core/native-shell.ts'
 
-/** Says without a look at the screen that a code was read. A device that can't make a sound stays silent. */
-export function playScanBeep(): void {
+/** Says without a look at the screen that a code was read. */
+export const playScanBeep = (): void => playBeep(65)
+
+/** So many milliseconds long. A device that can't make a sound stays silent. */
+export function playBeep(length: number): void {
   try {
     const audio = new AudioContext()
     const tone = audio.createOscillator()
@@ -13,7 +16,7 @@ export function playScanBeep(): void {
     setTimeout(() => {
       tone.stop()
       void audio.close()
-    }, 65)
+    }, length)
   } catch {
     // No sound output.
   }

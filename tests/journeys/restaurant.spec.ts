@@ -8,10 +8,10 @@ test('a table orders, waits while others are served, orders more at another till
   page,
 }) => {
   const store = await newStore({ type: 'restaurant' })
-  const dish = (name: string, barcode: string, sell_price: number) =>
+  const newDish = (name: string, barcode: string, sell_price: number) =>
     newProduct(store, { name, barcode, sell_price })
-  const tea = await dish('شاي', '6281000000024', 5)
-  await dish('شوربة عدس', '6281000000017', 12)
+  const tea = await newDish('شاي', '6281000000024', 5)
+  await newDish('شوربة عدس', '6281000000017', 12)
   await store.owner.insert('dining_tables', [
     { name: 'طاولة 1', zone: 'الصالة', seats: 4 },
     { name: 'طاولة 2', zone: 'الصالة', seats: 2, sort_order: 1 },
@@ -44,13 +44,8 @@ test('a table orders, waits while others are served, orders more at another till
     id: string
     order_number: string
   }[]
-  await store.owner.insert('order_items', {
-    order_id: order?.id,
-    product_id: tea.id,
-    product_name: tea.name,
-    unit_price: 5,
-    quantity: 2,
-  })
+  const dish = { product_id: tea.id, product_name: tea.name, unit_price: 5, quantity: 2 }
+  await store.owner.rpc('order_change', { p_order_id: String(order?.id), p_changes: { add: [dish] } })
 
   await sit('طاولة 1')
   await expect(cart).toContainText('شاي')

@@ -115,6 +115,7 @@ export const activityActionLabels: Readonly<Record<string, string>> = {
   sale_underpriced: 'خصم أو سعر أقل من المستحق',
   customer_terms: 'تعديل شروط عميل',
   document_paid_short: 'مستند دُفع ناقصاً',
+  order_dishes_dropped: 'إلغاء أصناف بدأها المطبخ',
   loyalty_adjust: 'تعديل نقاط الولاء',
   stock_transferred: 'تحويل مخزون',
 }

@@ -41,13 +41,16 @@ export function withSpecialPrice(line: CartLine, prices: SpecialPrices, tieredPr
 
 /** Pieces of a line for the next customer, with nothing that this one was given. Packs and options keep their prices. */
 export function forNextCustomer(line: CartLine, quantity: number, tieredPricing: boolean): CartLine {
-  const { pack, modifiers } = line.meta
+  // The dishes of a table's order were its own guests'.
+  const { dishes: _, ...meta } = line.meta
+  const { pack, modifiers } = meta
   const pieces =
     quantity === line.quantity
       ? line
       : {
           ...line,
           quantity,
+          meta,
           manualPrice: line.manualPrice && Boolean(pack ?? modifiers),
           discount: 0,
           ruleDiscounts: [],

@@ -114,3 +114,12 @@ export const priceWithModifiers = (
   base: number,
   choices: readonly Pick<ModifierChoice, 'price_delta'>[],
 ): number => Math.max(0, round4(choices.reduce((price, choice) => price + choice.price_delta, base)))
+
+/** One line for a chosen option: "+جبن (+2.00)". */
+export function modifierOptionText(
+  { name, price_delta: delta }: Pick<ModifierChoice, 'name' | 'price_delta'>,
+  format: (amount: number) => string = (amount) => amount.toFixed(2),
+): string {
+  if (delta === 0) return name
+  return delta > 0 ? `+${name} (+${format(delta)})` : `${name} (−${format(-delta)})`
+}

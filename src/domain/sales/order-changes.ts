@@ -1,8 +1,13 @@
 import { z } from 'zod'
 import { ApiError } from '#src/core/api-error.ts'
+import { round4 } from '#src/core/rounding.ts'
 import { dishOfLine } from '../cart/adding.ts'
 import { cartStore } from '../cart/cart-store.ts'
+import type { CartLine } from '../cart/line.ts'
+import { dishesInLine } from '../orders/sold-dishes.ts'
 import { dishChange, seenDish, withDishChanges } from './seen-dishes.ts'
+
+const dishesGone = z.object({ dishes: z.array(z.object({ id: z.string(), pieces: z.number() })) })
 
 const refusalDetails = z.object({ changes: z.array(dishChange), items: z.array(seenDish) })
 
@@ -13,6 +18,11 @@ const refusalDetails = z.object({ changes: z.array(dishChange), items: z.array(s
 export function takeOrderChanges(error: unknown, cartId: string): void {
   if (!(error instanceof ApiError) || cartStore.getState().saleId !== cartId) return
   const { items, foodOrder, select, replaceItems, setItems, patchFoodOrder } = cartStore.getState()
+  if (error.code === 'dishes_changed') {
+    select(null)
+    replaceItems(withoutDishes(items, dishesGone.safeParse(error.details).data?.dishes ?? []))
+    return
+  }
   const details = refusalDetails.safeParse(error.details).data
   const left = withDishChanges(items, details?.changes ?? [], dishOfLine)
   if (error.code === 'order_changed' && details) {
@@ -23,4 +33,25 @@ export function takeOrderChanges(error: unknown, cartId: string): void {
     setItems(left)
     patchFoodOrder({ orderId: null, orderNumber: null, sentToKitchen: false, seen: null })
   }
+}
+
+/** The lines of a handed-over order without the pieces that nobody has to pay here any more. */
+function withoutDishes(
+  lines: readonly CartLine[],
+  gone: readonly { id: string; pieces: number }[],
+): CartLine[] {
+  const left = new Map(gone.map((dish) => [dish.id, dish.pieces]))
+  return lines.flatMap((line) => {
+    let taken = 0
+    const dishes = dishesInLine(line.meta, line.quantity + line.freeQty).flatMap((dish) => {
+      const off = Math.min(dish.pieces, left.get(dish.id) ?? 0)
+      left.set(dish.id, (left.get(dish.id) ?? 0) - off)
+      taken += off
+      const pieces = round4(dish.pieces - off)
+      return pieces > 0 ? { ...dish, pieces } : []
+    })
+    if (taken === 0) return line
+    const quantity = round4(line.quantity - taken)
+    return quantity > 0 ? { ...line, quantity, meta: { ...line.meta, dishes } } : []
+  })
 }

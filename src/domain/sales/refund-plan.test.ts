@@ -36,6 +36,7 @@ const soldAs = (lines: SaleItemWithRemaining[], more: Partial<RefundableSale> = 
     discount,
     tax,
     extra_fee,
+    service_charge: 0,
     total: subtotal - discount + tax + extra_fee,
     credit_party_amount: 0,
     owed: 0,
@@ -86,6 +87,13 @@ describe('goods that come back bit by bit', () => {
       { tax: 4.66, extra_fee: 5 },
       [3],
       [30],
+    ],
+    [
+      'a dish brings back its share of the service charge, with tax, and none of the delivery',
+      [line('a', 1, 10, 1.5), line('b', 3, 10, 4.5)],
+      { tax: 7.35, extra_fee: 9, service_charge: 4 },
+      [1, 3],
+      [12.65, 37.95],
     ],
     [
       'three decimals',

@@ -32,6 +32,8 @@ export const refundableSale = z.object({
   discount: z.number(),
   tax: z.number(),
   extra_fee: z.number(),
+  /** The part of the fee that was asked for serving the goods: it comes back with them. */
+  service_charge: z.number().default(0),
   total: z.number(),
   /** The share that another party, such as an insurer, took over. */
   credit_party_amount: z.number(),
@@ -106,7 +108,7 @@ export function planRefund(sale: RefundableSale, handedIn: readonly GoodsHandedI
   // Rounded over all that has come back by now: many small refunds together never give back more than was paid.
   const money = (amount: number) => roundMoney(amount, sale.decimals)
   const isWhole = back.every((line) => line.isWhole)
-  const isAllPaidBack = isWhole && sale.extra_fee === 0
+  const isAllPaidBack = isWhole && sale.extra_fee - sale.service_charge < 0.005
   const tax = isAllPaidBack ? sale.tax : money(sum(back.map((line) => line.tax)))
   const worth = isAllPaidBack ? sale.total : money(sum(back.map((line) => line.net)) + tax)
   const total = money(Math.max(0, worth - sale.refunded_total))
@@ -181,9 +183,14 @@ function lineWorth(sale: RefundableSale) {
     sale.extra_fee > 0
       ? (line.total * kept * line.tax_rate) / 100
       : line.tax_amount * (lineTaxes > 0 ? sale.tax / lineTaxes : 1)
+  // The charge was a percentage of the dishes as they stand on the bill, and the fee's tax is what theirs leaves over.
+  const served = sum(sale.lines.map((line) => line.unit_price * line.quantity))
+  const charge = served > 0 ? sale.service_charge / served : 0
+  const feeTax = sale.extra_fee > 0 ? Math.max(0, sale.tax - sum(sale.lines.map(taxOf))) / sale.extra_fee : 0
   return (line: SaleItemWithRemaining, quantity: number) => {
     const share = line.quantity > 0 ? quantity / line.quantity : 0
-    return { net: line.total * kept * share, tax: taxOf(line) * share }
+    const service = charge * line.unit_price * quantity
+    return { net: line.total * kept * share + service, tax: taxOf(line) * share + service * feeTax }
   }
 }
 

@@ -53,4 +53,6 @@ export const texts: Record<string, string> = {
   'طلب معلّق': 'Held order',
   '«{}» ليس معلّقاً بعد الآن — استرجعه كاشير آخر': '“{}” is no longer held — another cashier has recalled it',
   الضيوف: 'Guests',
+  'فاتورة الطلب {}': 'Bill of order {}',
+  'ما يُضاف هنا يصل المطبخ مع الدفع': 'What you add here reaches the kitchen with the payment',
 }

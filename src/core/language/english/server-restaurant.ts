@@ -9,4 +9,25 @@ export const texts: Record<string, string> = {
     'Items of the restaurant order were paid or cancelled elsewhere before this invoice — check the order on the orders screen',
   'أُلغي الطلب من جهاز آخر — أعد الإرسال إن أردته طلباً جديداً':
     'The order was cancelled on another device — send it again to make it a new order',
+  '{} من الطلب {} دُفعت أو أُلغيت من جهاز آخر — خرجت من السلة، راجع المبلغ ثم أكّد الدفع':
+    '{} of order {} paid or cancelled on another device — taken out of the cart; check the amount, then pay again',
+  'الفاتورة {} من {} للطلب {} دُفعت من جهاز آخر — أعد فتح التقسيم من شاشة الطلبات':
+    'Bill {} of {} of order {} was paid on another device — open the split again from the orders screen',
+  'أصناف هذا الطلب لا تُكتب مباشرة': 'The items of this order are not written directly',
+  'طلبات المطعم لا تُكتب مباشرة': 'Restaurant orders are not written directly',
+  'الطلب المسبق سُلّم أو أُلغي — لا يمكن تعديله':
+    'The preorder was delivered or cancelled — it can’t be changed',
+  'الطاولة المستهدفة مشغولة — استعمل «دمج» بدلاً من النقل': 'That table is taken — merge instead of moving',
+  'الطلب {} أُلغي من جهاز آخر': 'Order {} was cancelled on another device',
+  'الطلب {} أُغلق من جهاز آخر': 'Order {} was closed on another device',
+  'الطلب المستهدف غير مفتوح': 'The other order isn’t open',
+  'دُفع من «{}» {} من {} — لا يمكن إنقاصه عن المدفوع': '{2} of {3} “{1}” are paid — it can’t go below that',
+  'على الطاولة جلسة جارية — أوقفها أولاً': 'A timed session runs on the table — stop it first',
+  'على الطاولتين جلستان جاريتان — أوقف إحداهما أولاً': 'Timed sessions run on both tables — stop one first',
+  'لا يمكن حذف طاولة عليها جلسة جارية': 'A table with a running session can’t be deleted',
+  'لا يمكن حذف طاولة عليها طلب مفتوح': 'A table with an open order can’t be deleted',
+  'لا يمكن دمج الطلب في نفسه': 'An order can’t be merged into itself',
+  'هذا الصنف حُذف من الطلب من جهاز آخر': 'This item was taken off the order on another device',
+  'هذه الطاولة حُذفت': 'This table was deleted',
+  'الطلب غير موجود': 'The order doesn’t exist',
 }

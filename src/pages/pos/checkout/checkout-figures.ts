@@ -4,6 +4,7 @@ import type { CartState } from '#src/domain/cart/cart-state.ts'
 import { cartCoupon } from '#src/domain/cart/coupon.ts'
 import { cartSubtotal, computeCartTotals } from '#src/domain/cart/totals.ts'
 import type { Customer } from '#src/domain/customers/records.ts'
+import { serviceChargeAmount } from '#src/domain/orders/service-charge.ts'
 import type { CheckoutForm } from './checkout-form.ts'
 import type { CheckoutRules } from './checkout-rules.ts'
 
@@ -27,7 +28,10 @@ export function checkoutFigures(
   const redeemable = redeemablePoints(customer, left, pointValue)
   const redeemPoints = Math.min(form.redeemPoints, redeemable)
   const loyaltyDiscount = redeemPoints * pointValue
-  const fee = Math.max(0, typed(form.fee))
+  const { service_charge_pct: pct, service_exempt: isExempt } = form.values
+  const servicePct = isExempt === true ? 0 : Number(pct) || 0
+  const serviceCharge = money(serviceChargeAmount(cart.items, servicePct))
+  const fee = Math.max(0, typed(form.fee)) + serviceCharge
   const totals = computeCartTotals({
     items: cart.items,
     invoiceDiscount,
@@ -50,7 +54,10 @@ export function checkoutFigures(
     total,
     partyAmount,
     due,
+    /** With the service charge. */
     fee: money(fee),
+    serviceCharge,
+    servicePct,
     invoiceDiscount,
     loyaltyDiscount,
     redeemable,

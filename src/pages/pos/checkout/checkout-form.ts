@@ -1,5 +1,6 @@
 import { round4 } from '#src/core/rounding.ts'
 import type { FoodOrderDraft } from '#src/domain/cart/cart-state.ts'
+import { servicePercent } from '#src/domain/orders/service-charge.ts'
 import type { handoffStore } from '#src/domain/sales/cart-handoff.ts'
 import type { PaymentMethod } from '#src/domain/sales/sale-payload.ts'
 import type { CheckoutExtraValues } from '#src/extensions/slots.ts'
@@ -36,7 +37,7 @@ type Beginning = {
   preselectedCustomerId: string | null
   handoff: ReturnType<typeof handoffStore.getState>
   foodOrder: FoodOrderDraft
-  rules: Pick<CheckoutRules, 'isSudan' | 'isFoodService'>
+  rules: Pick<CheckoutRules, 'isSudan' | 'isFoodService' | 'service'>
 }
 
 export function openingForm(beginning: Beginning): CheckoutForm {
@@ -44,6 +45,7 @@ export function openingForm(beginning: Beginning): CheckoutForm {
   const order = rules.isFoodService ? beginning.foodOrder : null
   const deliveryFee = order?.orderType === 'delivery' ? Math.max(0, order.deliveryFee) : 0
   const fee = round4(handoff.extraFee > 0 ? handoff.extraFee : deliveryFee)
+  const servicePct = servicePercent(rules.service, orderTypeOf(handoff, order))
   return {
     method: methodHere((!autoConfirm && handoff.paymentMethod) || initialMethod, rules.isSudan),
     transferDigits: '',
@@ -56,9 +58,18 @@ export function openingForm(beginning: Beginning): CheckoutForm {
     redeemPoints: 0,
     dueDate: '',
     saleDate: '',
-    values: {},
+    // Also a payment with one press has it: the cashier can exempt the guests in the dialog.
+    values: servicePct > 0 ? { service_charge_pct: servicePct } : {},
     creditParty: null,
   }
+}
+
+/** What kind of order the cart is, wherever it came from; null for goods over a counter. */
+function orderTypeOf(handoff: Beginning['handoff'], order: FoodOrderDraft | null): string | null {
+  const { origin, noted } = handoff
+  const handedOver = (noted.order as { order_type?: string } | undefined)?.order_type
+  const isOther = origin !== null && origin.source !== 'order'
+  return handedOver ?? (isOther ? null : (order?.orderType ?? null))
 }
 
 /** Whom and what the sale is for, as far as it stands in no field of its own. */

@@ -30,7 +30,7 @@ const opened = (more: Partial<Parameters<typeof openingForm>[0]> = {}): Checkout
     preselectedCustomerId: null,
     handoff: handoffStore.getState(),
     foodOrder: newFoodOrder(),
-    rules: { isSudan: false, isFoodService: true },
+    rules: { isSudan: false, isFoodService: true, service: { pct: 0, scope: 'dine_in' } },
     ...more,
   })
 
@@ -87,9 +87,18 @@ describe('the dialog opens', () => {
   })
 
   it('on a bank transfer where there are no cards', () => {
-    const rules = { isSudan: true, isFoodService: false }
+    const rules = { isSudan: true, isFoodService: false, service: { pct: 0, scope: 'all' as const } }
     expect(opened({ initialMethod: 'card', rules }).method).toBe('bankak')
   })
+})
+
+it.each([
+  ['a table pays for being served', 'dine_in', 'dine_in', { service_charge_pct: 10 }],
+  ['nobody else does', 'dine_in', 'takeaway', {}],
+  ['unless every bill does', 'all', 'takeaway', { service_charge_pct: 10 }],
+] as const)('%s', (_rule, scope, orderType, values) => {
+  const rules = { isSudan: false, isFoodService: true, service: { pct: 10, scope } }
+  expect(opened({ rules, foodOrder: { ...newFoodOrder(), orderType } }).values).toEqual(values)
 })
 
 describe('amounts', () => {
@@ -116,6 +125,16 @@ describe('amounts', () => {
     ['on credit nothing is paid', { method: 'credit' as const, paid: '9' }, { due: 345, paid: 0 }],
     ['a negative discount is none', { invoiceDiscount: '-50' }, { due: 345, invoiceDiscount: 0 }],
     ['the fee is taxed too', { fee: '20' }, { due: 368, fee: 20 }],
+    [
+      'service comes on top of delivery, and is taxed',
+      { fee: '20', values: { service_charge_pct: 10 } },
+      { due: 402.5, fee: 50, serviceCharge: 30 },
+    ],
+    [
+      'unless the cashier exempts the guests',
+      { values: { service_charge_pct: 10, service_exempt: true } },
+      { due: 345, fee: 0 },
+    ],
     [
       'another party takes no more than all',
       { creditParty: { partyId: 'i', amount: 999 } },

@@ -4,6 +4,7 @@ import { normalizeDigits } from '#src/core/numbers.ts'
 import { numberOrDefault } from '#src/core/settings/setting-kinds.ts'
 import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import { loyaltySettings } from '#src/domain/customers/loyalty.ts'
+import { serviceChargeConfig } from '#src/domain/orders/service-charge.ts'
 
 /** What the store's settings and profile say about paying. */
 export type CheckoutRules = ReturnType<typeof readCheckoutRules>
@@ -24,6 +25,8 @@ export function readCheckoutRules({
     isSudan: country.isSudan,
     /** The till holds a restaurant order beside its cart. */
     isFoodService: Boolean(features.kitchen || features.dine_in),
+    /** What restaurants add for serving. */
+    service: serviceChargeConfig(features.dine_in ? settings : {}),
     isWholesale: features.wholesale === true,
     defaultDueDays: storeSetting('default_due_days', settings),
     warnsOverLimit: storeSetting('credit_limit_mode', settings) === 'warn',

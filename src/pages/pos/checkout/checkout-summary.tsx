@@ -1,6 +1,7 @@
 import { useMoney } from '#src/core/app-store.ts'
 import { roundMoney } from '#src/core/rounding.ts'
 import type { TaxSplit } from '#src/domain/cart/totals.ts'
+import { serviceChargeLabel } from '#src/domain/orders/service-charge.ts'
 import { SummaryRow } from '#src/ui/summary.tsx'
 import type { CheckoutState } from './use-checkout.ts'
 
@@ -24,6 +25,7 @@ export function CheckoutSummary({ checkout }: Part) {
 function summaryRows({ figures, form, invoiceRuleDiscounts, rules }: CheckoutState): Row[] {
   const { totals } = figures
   const off = (label: string, amount: number): Row[] => (amount > 0 ? [{ label, amount: -amount }] : [])
+  const fee = (label: string, amount: number): Row[] => (amount > 0 ? [{ label, amount }] : [])
   return [
     { label: 'المجموع الفرعي', amount: totals.subtotal + totals.itemDiscount },
     ...off('خصم الأصناف', totals.itemDiscount),
@@ -36,7 +38,8 @@ function summaryRows({ figures, form, invoiceRuleDiscounts, rules }: CheckoutSta
     ...off(`خصم الكوبون (${figures.coupon?.code ?? ''})`, figures.couponDiscount),
     ...off('خصم الفاتورة', Math.min(figures.invoiceDiscount, totals.subtotal)),
     ...checkoutTaxRows(totals.tax, rules.defaultTaxRate),
-    ...(figures.fee > 0 ? [{ label: form.feeLabel ?? 'رسوم إضافية', amount: figures.fee }] : []),
+    ...fee(form.feeLabel ?? 'رسوم إضافية', roundMoney(figures.fee - figures.serviceCharge, rules.decimals)),
+    ...fee(serviceChargeLabel(figures.servicePct), figures.serviceCharge),
   ]
 }
 

@@ -2,6 +2,7 @@ import { localMidnight } from '#src/core/dates.ts'
 import { round2 } from '#src/core/rounding.ts'
 import type { CartState, FoodOrderDraft } from '#src/domain/cart/cart-state.ts'
 import type { Customer } from '#src/domain/customers/records.ts'
+import { serviceChargeLabel } from '#src/domain/orders/service-charge.ts'
 import { foodOrderPayload } from '#src/domain/sales/food-order.ts'
 import type { Handover } from '#src/domain/sales/handover.ts'
 import type { SourceDocument } from '#src/domain/sales/sale-payload.ts'
@@ -79,10 +80,17 @@ const isHandedOver = (source: SourceDocument | null, { foodOrder }: ConfirmedChe
 /** What stays with the sale for receipts, extensions and the back office. A later key replaces an earlier one. */
 function saleMeta({ form, figures, rules, cart, source }: ConfirmedCheckout): Record<string, unknown> {
   const isTransfer = isTransferSale(form, figures, rules.isSudan)
+  const { fee, serviceCharge, servicePct } = figures
+  // untranslated: stored with the sale
+  const feeLabels = [
+    ...(fee > serviceCharge && (form.feeLabel || serviceCharge > 0) ? [form.feeLabel ?? 'رسوم إضافية'] : []),
+    ...(serviceCharge > 0 ? [serviceChargeLabel(servicePct)] : []),
+  ]
   return {
     ...(rules.isFoodService && !isHandedOver(source, cart) && foodOrderMeta(cart.foodOrder)),
     ...form.values,
-    ...(form.feeLabel && { extra_fee_label: form.feeLabel }),
+    ...(form.values.service_charge_pct !== undefined && { service_charge: figures.serviceCharge }),
+    ...(feeLabels.length > 0 && { extra_fee_label: feeLabels.join(' + ') }),
     ...(cart.invoiceRuleDiscounts.length > 0 && {
       rule_discounts: cart.invoiceRuleDiscounts.map(({ ruleId, amount, label }) => ({
         rule_id: ruleId,

@@ -1,18 +1,22 @@
 import { useQuery } from '@tanstack/react-query'
+import { useStore } from 'zustand'
 import { useFeatures, useMoney, useOnline } from '#src/core/app-store.ts'
 import { getBusinessName } from '#src/core/brand/business-name.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { cartStore, useCart } from '#src/domain/cart/cart-store.ts'
+import { usePaidHere, withPaidHere } from '#src/domain/orders/paid-here.ts'
+import { handoffStore } from '#src/domain/sales/cart-handoff.ts'
 import { Button, IconButton } from '#src/ui/button.tsx'
 import { classNames } from '#src/ui/class-names.ts'
 import { AmountField } from '#src/ui/figure-field.tsx'
+import { Icon } from '#src/ui/icon.tsx'
 import { Badge } from '#src/ui/notice.tsx'
 import { printDocumentHtml } from '#src/ui/report-print.ts'
 import { type Choice, SegmentedControl } from '#src/ui/segmented.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import { emptyCart, isInKitchen, sendFoodOrder, sendRefusal } from './food-orders.ts'
-import { itemsPaidHere, loadFoodTables, unpaidOrders } from './food-records.ts'
+import { loadFoodTables } from './food-records.ts'
 import { kitchenTicketHtml } from './kitchen-ticket.ts'
 import { TableRow } from './table-row.tsx'
 import { useOrderFigure } from './use-order-figure.ts'
@@ -22,8 +26,25 @@ type OrderType = 'takeaway' | 'dine_in' | 'delivery'
 /** Heads the cart of a restaurant: what kind of order it is, where it goes, and whether the kitchen has it. */
 export function FoodOrderBar({ dense }: { dense: boolean }) {
   const { kitchen = false, dine_in: dineIn = false } = useFeatures()
-  return kitchen || dineIn ? <Bar dense={dense} kitchen={kitchen} dineIn={dineIn} /> : null
+  const bill = useStore(handoffStore, ({ origin }) =>
+    origin && ['order', 'preorder'].includes(origin.source) ? origin : null,
+  )
+  if (!(kitchen || dineIn)) return null
+  return bill ? (
+    <BilledOrder number={bill.refLabel} />
+  ) : (
+    <Bar dense={dense} kitchen={kitchen} dineIn={dineIn} />
+  )
 }
+
+/** The cart is the bill of an order that has its own page: sent from here, it would be cooked twice. */
+const BilledOrder = ({ number }: { number: string | null }) => (
+  <div className="flex shrink-0 flex-wrap items-center gap-2 border-border border-b bg-accent-light px-3 py-2 text-sm">
+    <Icon name="receipt" size={18} className="text-accent-ink" />
+    <b>{`فاتورة الطلب ${number ?? ''}`}</b>
+    <span className="text-secondary text-xs">ما يُضاف هنا يصل المطبخ مع الدفع</span>
+  </div>
+)
 
 function Bar({ dense, kitchen, dineIn }: { dense: boolean; kitchen: boolean; dineIn: boolean }) {
   const api = useApi()
@@ -37,12 +58,7 @@ function Bar({ dense, kitchen, dineIn }: { dense: boolean; kitchen: boolean; din
     staleTime: 15_000,
     enabled: dineIn && online,
   })
-  const { data: paid = new Set<string>() } = useQuery({
-    queryKey: ['pos-food-tables', 'paid-here'],
-    queryFn: itemsPaidHere,
-    enabled: dineIn,
-    networkMode: 'always',
-  })
+  const paid = usePaidHere(dineIn)
   const tables = data?.tables ?? []
 
   const send = useAction({
@@ -118,7 +134,7 @@ function Bar({ dense, kitchen, dineIn }: { dense: boolean; kitchen: boolean; din
       {dineIn && order.orderType === 'dine_in' && (
         <TableRow
           tables={tables}
-          ordersOn={(id) => unpaidOrders(data?.byTable.get(id) ?? [], paid)}
+          ordersOn={(id) => withPaidHere(data?.byTable.get(id) ?? [], paid)}
           sending={send.busy}
           onSendAndClear={kitchen && !isSent && !isEmpty ? () => void send.run(true) : null}
           onKeep={isSent ? keepOnTable : null}

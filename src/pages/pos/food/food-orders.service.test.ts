@@ -89,7 +89,7 @@ it('two waiters at one table lose nothing of what the other one sent', async () 
     return sendFoodOrder(api, false)
   })
   const { order_items: items } = await order(number)
-  await shop.owner.update('order_items', { status: 'ready' }, { id: `eq.${items[0]?.id}` })
+  await shop.owner.rpc('kitchen_mark', { p_items: [String(items[0]?.id)], p_status: 'ready' })
   await other(async (api) => {
     await sitAt(api, '1')
     expect(inCart()).toEqual(['شوربة 2'])
@@ -189,7 +189,7 @@ it('a sent order goes along to another table, and stays where others have moved 
   expect(await order(number)).toMatchObject({ dining_tables: { name: '2' } })
 
   const { id } = await order(number)
-  await shop.owner.update('orders', { table_id: tables[2]?.id }, { id: `eq.${id}` })
+  await shop.owner.rpc('order_move', { p_order_id: id, p_table_id: String(tables[2]?.id) })
   await till(async (api) => {
     await add(tea)
     await sendFoodOrder(api, false)
@@ -202,12 +202,7 @@ it('a sent order goes along to another table, and stays where others have moved 
     return sendFoodOrder(api, false)
   })
   const target = await order(host)
-  await shop.owner.update('order_items', { order_id: target.id }, { order_id: `eq.${id}` })
-  await shop.owner.update(
-    'orders',
-    { status: 'merged', total: 0, meta: { merged_into: target.id, merged_into_number: host } },
-    { id: `eq.${id}` },
-  )
+  await shop.owner.rpc('order_merge', { p_order_id: id, p_into_id: target.id })
   await till(async (api) => {
     await add(tea)
     expect(await sendFoodOrder(api, false)).toBe(host)
@@ -359,7 +354,7 @@ it('what another till has paid or taken back is neither cooked nor paid again', 
 it('a cancelled order is sent again as a new one', async () => {
   await add(soup)
   const number = await sendFoodOrder(shop.owner, false)
-  await shop.owner.update('orders', { status: 'cancelled' }, { order_number: `eq.${number}` })
+  await shop.owner.rpc('order_cancel', { p_order_id: (await order(number)).id })
   await expect(sendFoodOrder(shop.owner, false)).rejects.toThrow('أُلغي الطلب')
   expect(await sendFoodOrder(shop.owner, false)).not.toBe(number)
 })

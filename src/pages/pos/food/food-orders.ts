@@ -10,6 +10,14 @@ import { type CartLine, newCartLine } from '#src/domain/cart/line.ts'
 import { isBundleProduct } from '#src/domain/catalogue/bundles.ts'
 import { priceWithModifiers, readModifierChoices } from '#src/domain/catalogue/modifiers.ts'
 import { posProductLookup } from '#src/domain/catalogue/product-lookup.ts'
+import { readPaidHere, withPaidHere } from '#src/domain/orders/paid-here.ts'
+import {
+  type DineOrder,
+  type DineOrderItem,
+  type DiningTable,
+  orderItem,
+} from '#src/domain/orders/records.ts'
+import { openPieces } from '#src/domain/orders/split-bill.ts'
 import { handoffStore } from '#src/domain/sales/cart-handoff.ts'
 import { foodOrderPayload } from '#src/domain/sales/food-order.ts'
 import { takeOrderChanges } from '#src/domain/sales/order-changes.ts'
@@ -18,18 +26,12 @@ import { isConnectivityError } from '#src/offline/failures.ts'
 import { toast } from '#src/ui/toast.tsx'
 import { linesAddedSince } from '../checkout/submit-checkout.ts'
 import { holdCart } from '../held/hold-cart.ts'
-import {
-  type DiningTable,
-  type FoodOrderItem,
-  type FoodOrderRow,
-  foodOrderItem,
-  itemsPaidHere,
-  openOrder,
-  openOrderStates,
-  unpaidOrders,
-} from './food-records.ts'
+import { openOrder } from './food-records.ts'
 
 const orderType = z.enum(['takeaway', 'dine_in', 'delivery'])
+
+/** Answered with the pieces that are left to pay. */
+const openItem = orderItem.transform((item) => ({ ...item, paid_qty: 0 }))
 
 const upsertReply = z.object({
   order_id: z.string(),
@@ -43,7 +45,7 @@ const upsertReply = z.object({
   /** Paid or taken back on another device. */
   changes: z.array(dishChange).default([]),
   /** On the order and not in this till. */
-  others: z.array(foodOrderItem).catch([]),
+  others: z.array(openItem).catch([]),
 })
 
 const callUpsert = rpcObject('pos_upsert_food_order', upsertReply)
@@ -201,7 +203,7 @@ function leaveCart(api: ApiClient): void {
 export async function chooseTable(
   api: ApiClient,
   table: DiningTable | null,
-  orders: readonly FoodOrderRow[],
+  orders: readonly DineOrder[],
 ): Promise<void> {
   const { items, foodOrder, patchFoodOrder } = cartStore.getState()
   const { orderId, seen } = foodOrder
@@ -215,12 +217,7 @@ export async function chooseTable(
     return
   }
   if (orderId) {
-    const moved = await api.update(
-      'orders',
-      { table_id: place.tableId, order_type: 'dine_in', updated_at: new Date().toISOString() },
-      { id: `eq.${orderId}`, status: openOrderStates },
-    )
-    if (moved.length === 0) throw new Error(closedElsewhere(foodOrder.orderNumber))
+    await api.rpc('order_move', { p_order_id: orderId, p_table_id: place.tableId })
   }
   const isFree = table !== null && orders.length === 0
   const atTable = { tableId: place.tableId, orderType: 'dine_in' } as const
@@ -233,18 +230,14 @@ export async function chooseTable(
 const closedElsewhere = (number: string | null) => `الطلب ${number} أُغلق أو دُمج من جهاز آخر`
 
 /** Puts an open order of a table into the till. */
-export async function recallTableOrder(
-  api: ApiClient,
-  listed: FoodOrderRow,
-  tableName: string,
-): Promise<void> {
+export async function recallTableOrder(api: ApiClient, listed: DineOrder, tableName: string): Promise<void> {
   // The list may be some seconds old, and the order paid elsewhere. Without a line the list has to do.
   const present = await openOrder(api, listed.id).catch((error) => {
     if (isConnectivityError(error)) return listed
     throw error
   })
   if (!present) throw new Error(closedElsewhere(listed.order_number))
-  const [order] = unpaidOrders([present], await itemsPaidHere())
+  const [order] = withPaidHere([present], await readPaidHere())
   if (!order) throw new Error(`الطلب ${listed.order_number} مدفوع على هذا الجهاز، وفاتورته بانتظار المزامنة`)
   const { lines, seen } = await linesOf(api, order.order_items)
 
@@ -274,10 +267,10 @@ const isCloseTo = (price: number, other: number) => Math.abs(price - other) <= 0
 const noLines: { lines: CartLine[]; seen: SeenDish[] } = { lines: [], seen: [] }
 
 /** What of an order is still to be paid, as the till sells it. */
-async function linesOf(api: ApiClient, items: readonly FoodOrderItem[]): Promise<typeof noLines> {
+async function linesOf(api: ApiClient, items: readonly DineOrderItem[]): Promise<typeof noLines> {
   const open = items
-    .filter((item) => item.product_id && !(item.meta && 'sale_id' in item.meta))
-    .sort((a, b) => (a.created_at ?? '').localeCompare(b.created_at ?? ''))
+    .filter((item) => openPieces(item) > 0)
+    .sort((a, b) => a.created_at.localeCompare(b.created_at))
   if (open.length === 0) return noLines
   const found = await posProductLookup.byIds(api, [...new Set(open.map((item) => String(item.product_id)))])
   const products = new Map(found.map((product) => [product.id, product]))
@@ -286,9 +279,9 @@ async function linesOf(api: ApiClient, items: readonly FoodOrderItem[]): Promise
     if (!product) return []
     const { sell_price: base } = product
     const price = item.unit_price
-    const choices = readModifierChoices(item.meta ?? {})
+    const choices = readModifierChoices(item.meta)
     const manual = !isCloseTo(price, base)
-    const line = newCartLine(product, { price, qty: item.quantity, base, manual, special: null })
+    const line = newCartLine(product, { price, qty: openPieces(item), base, manual, special: null })
     return {
       id: item.id,
       line: {
@@ -297,7 +290,7 @@ async function linesOf(api: ApiClient, items: readonly FoodOrderItem[]): Promise
         ...(isBundleProduct(product) && { isService: true, stockQty: 0 }),
         priceLabel: isCloseTo(price, priceWithModifiers(base, choices)) ? null : orderPrice,
         note: item.notes || null,
-        meta: item.meta ?? {},
+        meta: item.meta,
       },
     }
   })

@@ -1,66 +1,24 @@
-import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { validateRows } from '#src/core/rows.ts'
-import type { FoodOrderPayload } from '#src/domain/sales/food-order.ts'
-import { readQueuedWork } from '#src/domain/shifts/queued-figures.ts'
-
-const text = z.string().nullish()
-
-const diningTable = z.object({
-  id: z.string(),
-  name: z.string(),
-  zone: text,
-  seats: z.number().default(4),
-  sort_order: z.number().default(0),
-})
-export type DiningTable = z.output<typeof diningTable>
-
-export const foodOrderItem = z.object({
-  id: z.string(),
-  product_id: text,
-  product_name: z.string(),
-  quantity: z.number().default(1),
-  unit_price: z.number().default(0),
-  notes: text,
-  status: z.string().default('pending'),
-  course: z.number().default(1),
-  meta: z.record(z.string(), z.unknown()).nullish(),
-  created_at: text,
-})
-export type FoodOrderItem = z.output<typeof foodOrderItem>
-
-const foodOrderRow = z.object({
-  id: z.string(),
-  order_number: z.string(),
-  order_type: z.string().default('dine_in'),
-  table_id: text,
-  customer_id: text,
-  customer_name: text,
-  phone: text,
-  address: text,
-  guests: z.number().default(1),
-  notes: text,
-  status: z.string().default('open'),
-  order_items: z.array(foodOrderItem).default([]),
-})
-export type FoodOrderRow = z.output<typeof foodOrderRow>
+import {
+  type DineOrder,
+  type DiningTable,
+  dineOrder,
+  diningTable,
+  openOrderStates,
+} from '#src/domain/orders/records.ts'
 
 export type FoodTables = {
   tables: DiningTable[]
   /** The open orders of each table by its id, newest first. */
-  byTable: ReadonlyMap<string, FoodOrderRow[]>
+  byTable: ReadonlyMap<string, DineOrder[]>
 }
 
-export const openOrderStates = 'not.in.(closed,cancelled,merged)'
-
-const orderColumns =
-  'id,order_number,order_type,table_id,customer_id,customer_name,phone,address,guests,notes,status,order_items(*)'
-
-const openOrders = async (api: ApiClient, filters: Record<string, string>): Promise<FoodOrderRow[]> =>
+const openOrders = async (api: ApiClient, filters: Record<string, string>): Promise<DineOrder[]> =>
   validateRows(
-    foodOrderRow,
+    dineOrder,
     await api.select('orders', {
-      select: orderColumns,
+      select: '*,order_items(*)',
       filters: { status: openOrderStates, ...filters },
       order: 'created_at.desc',
     }),
@@ -81,24 +39,5 @@ export async function loadFoodTables(api: ApiClient): Promise<FoodTables> {
 }
 
 /** Null when it is open no longer. */
-export const openOrder = async (api: ApiClient, id: string): Promise<FoodOrderRow | null> =>
+export const openOrder = async (api: ApiClient, id: string): Promise<DineOrder | null> =>
   (await openOrders(api, { id: `eq.${id}` }))[0] ?? null
-
-/** Items of orders that this device has sold and the server doesn't know of yet. */
-export async function itemsPaidHere(): Promise<ReadonlySet<string>> {
-  const { sales } = await readQueuedWork()
-  return new Set(
-    sales.flatMap(
-      ({ sale }) =>
-        (sale.food_order as FoodOrderPayload | undefined)?.seen?.items?.map((item) => item.id) ?? [],
-    ),
-  )
-}
-
-/** What is left of the orders to be paid. */
-export const unpaidOrders = (orders: readonly FoodOrderRow[], paid: ReadonlySet<string>): FoodOrderRow[] =>
-  orders.flatMap((order) => {
-    const left = order.order_items.filter((item) => !paid.has(item.id))
-    const isPaid = left.length === 0 && order.order_items.length > 0
-    return isPaid ? [] : { ...order, order_items: left }
-  })

@@ -1,17 +1,17 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useApi } from '#src/core/runtime.tsx'
 import { useCart } from '#src/domain/cart/cart-store.ts'
+import type { DineOrder, DiningTable } from '#src/domain/orders/records.ts'
 import { Button } from '#src/ui/button.tsx'
 import { QuantityField } from '#src/ui/figure-field.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import { chooseTable, recallTableOrder } from './food-orders.ts'
-import type { DiningTable, FoodOrderRow } from './food-records.ts'
 import { useOrderFigure } from './use-order-figure.ts'
 
 interface TableRowProps {
   tables: readonly DiningTable[]
   /** The open orders of a table, newest first. */
-  ordersOn: (tableId: string) => readonly FoodOrderRow[]
+  ordersOn: (tableId: string) => readonly DineOrder[]
   sending: boolean
   /** Null when there is nothing to send. */
   onSendAndClear: (() => void) | null
@@ -37,7 +37,7 @@ export function TableRow({ tables, ordersOn, sending, onSendAndClear, onKeep }: 
     refresh,
   })
   const recall = useAction({
-    call: (order: FoodOrderRow) => recallTableOrder(api, order, tableName ?? ''),
+    call: (order: DineOrder) => recallTableOrder(api, order, tableName ?? ''),
     refresh,
   })
   const others = tableId ? ordersOn(tableId).filter((order) => order.id !== orderId) : []
@@ -104,7 +104,7 @@ export function TableRow({ tables, ordersOn, sending, onSendAndClear, onKeep }: 
   )
 }
 
-function tableText({ name, zone, seats }: DiningTable, orders: readonly FoodOrderRow[]): string {
+function tableText({ name, zone, seats }: DiningTable, orders: readonly DineOrder[]): string {
   const place = zone ? `${name} (${zone})` : name
   if (orders.length === 0) return `${place} — خالية · ${seats} مقاعد`
   return `${place} — مشغولة (${orders.map((order) => order.order_number).join('، ')})`
