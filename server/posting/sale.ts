@@ -16,14 +16,13 @@ import { invoiceMark, invoiceNumber, type LateNumber } from './numbers.ts'
 import { closeDocuments, documentsOfSale } from './paid-documents.ts'
 import { spendDiscountApproval } from './price-rights.ts'
 import { bookSale } from './sale-booking.ts'
-import { type Goods, type Objection, sellSerials, takeGoods, unitCost } from './sale-goods.ts'
+import { type Goods, moveSold, type Objection, sellSerials, takeGoods, unitCost } from './sale-goods.ts'
 import type { SaleInput, SaleItemInput } from './sale-input.ts'
 import { measureSale, missingApproval } from './sale-measure.ts'
 import { knownPrices, type PricingStore, priceListOf } from './sale-pricing.ts'
 import { earnedPoints, type SaleFacts, saleObjections } from './sale-rules.ts'
 import { correctClosedShift, shiftFor } from './shifts.ts'
 import { sourceDocument } from './source-documents.ts'
-import { moveStock } from './stock.ts'
 import { takeTender } from './tenders.ts'
 
 export interface PostedSale {
@@ -74,7 +73,10 @@ export async function postSale(
   }
   const documents = await documentsOfSale(db, input, object)
   const context = await saleContext(db, caller, input, items)
-  const { userId, at, day, isPending, isServed } = context
+  const { userId, at, day, isPending } = context
+  // A preorder is handed over as it was baked, whoever has counted the shelf.
+  const isDelivered = input.source_document?.kind === 'preorder' && context.facts.source !== null
+  const isServed = context.isServed || isDelivered
   if (context.cashier === null)
     throw new Refusal('هذه الفاتورة تخص متجراً آخر', { status: 403, code: 'other_store' })
   for (const id of context.missingParties) {
@@ -135,16 +137,11 @@ export async function postSale(
   await writeSale(db, written, items, goods)
   const onRecord = await closeDocuments(db, documents, sale, items, context)
   if (late) await correctCounts(db, at, context.branchId, goods.draws)
-  const stock = await moveStock(
+  const stock = await moveSold(
     db,
     { type: 'sale', sourceId: sale.id, userId, at, alreadyHappened: late || isServed },
-    goods.draws.map((draw) => ({
-      productId: draw.productId,
-      branchId: context.branchId,
-      batchId: draw.batchId,
-      lineId: draw.itemId,
-      quantity: -draw.quantity,
-    })),
+    context.branchId,
+    goods.draws,
   )
   for (const product of stock) {
     if (product.stock_qty >= 0) continue

@@ -17,7 +17,7 @@ const modifierOption = z.object({
 })
 export type ModifierOption = z.output<typeof modifierOption>
 
-const modifierGroup = z.object({
+export const modifierGroup = z.object({
   id: z.string(),
   name: z.string(),
   min_select: numberOrZero,
@@ -28,7 +28,7 @@ const modifierGroup = z.object({
 })
 export type ModifierGroup = z.output<typeof modifierGroup>
 
-const productModifierLink = z.object({
+export const productModifierLink = z.object({
   product_id: z.string(),
   group_id: z.string(),
   sort_order: numberOrZero,
@@ -114,3 +114,12 @@ export const priceWithModifiers = (
   base: number,
   choices: readonly Pick<ModifierChoice, 'price_delta'>[],
 ): number => Math.max(0, round4(choices.reduce((price, choice) => price + choice.price_delta, base)))
+
+/** One line for a chosen option: "+جبن (+2.00)". */
+export function modifierOptionText(
+  { name, price_delta: delta }: Pick<ModifierChoice, 'name' | 'price_delta'>,
+  format: (amount: number) => string = (amount) => amount.toFixed(2),
+): string {
+  if (delta === 0) return name
+  return delta > 0 ? `+${name} (+${format(delta)})` : `${name} (−${format(-delta)})`
+}

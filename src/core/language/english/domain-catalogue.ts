@@ -45,4 +45,13 @@ export const texts: Record<string, string> = {
   'حفظ القسم': 'Save category',
   'الصنف "{}" منتهي الصلاحية ({})': '“{}” has expired ({})',
   'سعر البيع سالب': 'The selling price is negative',
+
+  // Modifiers
+  'خيارات وإضافات: {}': 'Options and extras: {}',
+  'يرجى اختيار {} على الأقل من «{}»': 'Choose at least {} from “{}”',
+  'مطلوب {}': 'Required: {}',
+  '· حتى {}': '· up to {}',
+  'ملاحظة للمطبخ (اختياري — مثل: بدون بصل، زيادة صوص)':
+    'Kitchen note (optional — e.g. no onion, extra sauce)',
+  'إضافة للطلب': 'Add to order',
 }

@@ -27,13 +27,6 @@ export const texts: Record<string, string> = {
     'Only {2} of bundle “{1}” available — not enough of its part “{3}”',
 
   // Modifiers
-  'خيارات وإضافات: {}': 'Options and extras: {}',
-  'يرجى اختيار {} على الأقل من «{}»': 'Choose at least {} from “{}”',
-  'مطلوب {}': 'Required: {}',
-  '· حتى {}': '· up to {}',
-  'ملاحظة للمطبخ (اختياري — مثل: بدون بصل، زيادة صوص)':
-    'Kitchen note (optional — e.g. no onion, extra sauce)',
-  'إضافة للطلب': 'Add to order',
   '— ينقصه:': '— missing:',
   اختيار: 'Choose',
 

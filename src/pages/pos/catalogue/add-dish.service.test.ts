@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, expect, it } from 'vitest'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
+import { toggleChoice } from '#src/domain/catalogue/modifier-choices.ts'
 import {
   type DishModifierMap,
   dishModifierMap,
@@ -12,7 +13,6 @@ import type { PosProduct } from '#src/domain/catalogue/records.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct } from '#tests/harness/till.ts'
 import { addDishWithModifiers } from './add-dish.ts'
-import { toggleChoice } from './modifier-choices.ts'
 
 let shop: TestStore
 let till: ApiClient

@@ -1,14 +1,14 @@
 import { useState } from 'react'
 import { cartStore, useCart } from '#src/domain/cart/cart-store.ts'
 import type { CartLine } from '#src/domain/cart/line.ts'
+import { missingGroup, priceWithoutOptions, withChoices } from '#src/domain/catalogue/modifier-choices.ts'
 import type { DishModifierMap } from '#src/domain/catalogue/modifiers.ts'
+import { ModifiersDialog } from '#src/domain/catalogue/modifiers-dialog.tsx'
 import { useDishModifiers } from '#src/domain/catalogue/use-dish-modifiers.ts'
 import { Button } from '#src/ui/button.tsx'
 import { Icon } from '#src/ui/icon.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { toast } from '#src/ui/toast.tsx'
-import { missingGroup, priceWithoutOptions, withChoices } from './modifier-choices.ts'
-import { ModifiersDialog } from './modifiers-dialog.tsx'
 
 /**
  * Names the dish that still lacks a choice which it can't be made without. A scan and a quick key sell at once and ask

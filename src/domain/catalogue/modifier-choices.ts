@@ -10,6 +10,7 @@ import {
 } from '#src/domain/catalogue/modifiers.ts'
 
 type Choices = readonly ModifierChoice[]
+type PricedDish = Pick<CartLine, 'meta' | 'unitPrice'>
 
 export const isSingleChoice = (group: ModifierGroup): boolean => group.max_select <= 1
 
@@ -48,11 +49,11 @@ export function missingGroup(
   return groups.find((group) => isMissing(choices, group))
 }
 
-export const priceWithoutOptions = ({ meta, unitPrice }: CartLine): number =>
+export const priceWithoutOptions = ({ meta, unitPrice }: PricedDish): number =>
   typeof meta.modifiers_base === 'number' && meta.modifiers_base >= 0 ? meta.modifiers_base : unitPrice
 
 /** Makes these the line's choices, in place of those that it has. */
-export function withChoices(line: CartLine, choices: Choices): LinePatch {
+export function withChoices(line: PricedDish, choices: Choices): LinePatch {
   const base = priceWithoutOptions(line)
   const unitPrice = priceWithModifiers(base, choices)
   const isPlain = choices.length === 0
