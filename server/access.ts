@@ -109,7 +109,7 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
     update: 'products',
     updates: [{ who: 'tax_rates', columns: ['tax_rate_id'] }],
     delete: 'products',
-    kept: ['label_changed_at', 'stock_value'],
+    kept: ['label_changed_at', 'has_recipe', 'stock_value'],
     // The opening quantity; afterwards only stock movements change it.
     fixed: ['stock_qty'],
     refuses: [
@@ -411,18 +411,10 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
   },
   production_batches: {
     read: ['products', 'pos'],
-    // A preorder plans what has to be baked for it.
+    // A preorder plans what has to be baked for it. What is made moves stock, and so is written by a procedure.
     insert: ['products', 'pos'],
-    update: 'products',
-    delete: 'products',
+    accepts: { status: ['planned'] },
     kept: ['cost', 'components_applied'],
-    refuses: [
-      {
-        on: ['delete'],
-        when: (row) => `${row}.components_applied is not null`,
-        say: 'خُصمت مكونات هذه الدفعة من المخزون — أعدها أولاً',
-      },
-    ],
   },
 
   // Clinic and pharmacy

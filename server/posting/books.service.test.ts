@@ -324,7 +324,8 @@ describe('goods', () => {
       p_refund: { sale_id: sale.p_sale.id },
       p_items: [{ product_id: pizza.id, quantity: 1 }],
     })
-    expect(await Promise.all([flour, cheese, cup].map((p) => stockOf(shop.owner, p)))).toEqual([99.5, 98, 97])
+    // It was eaten, or is thrown away.
+    expect(await Promise.all([flour, cheese, cup].map((p) => stockOf(shop.owner, p)))).toEqual([99, 96, 97])
   })
 
   it('leave the batch that expires first, never an expired one, and come back into it', async () => {

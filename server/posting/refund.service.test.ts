@@ -30,7 +30,7 @@ const rowOf = async (store: TestStore, table: string, filters: Record<string, st
   (await store.owner.select(table, { filters }))[0] as Record<string, number | string | null>
 
 describe('goods that come back', () => {
-  it('are those of the named line, at its price, with what its modifiers added', async () => {
+  it('are those of the named line, at its price; what its modifiers put into it is used up', async () => {
     const [coffee, milk] = [await newProduct(shop), await newProduct(shop)]
     const modifiers = [await newOption(shop, coffee, { component_product_id: milk.id, component_qty: 2 })]
     const { p_sale, p_items } = saleOf([
@@ -40,7 +40,7 @@ describe('goods that come back', () => {
     await sell(shop.owner, { p_sale, p_items })
     const back = (index: number) => [{ sale_item_id: p_items[index]?.id, quantity: 1 }]
     expect(await giveBack(shop, p_sale.id, back(1))).toMatchObject({ total: 11.5 })
-    expect(await rowOf(shop, 'products', { id: `eq.${milk.id}` })).toMatchObject({ stock_qty: 100 })
+    expect(await rowOf(shop, 'products', { id: `eq.${milk.id}` })).toMatchObject({ stock_qty: 98 })
     expect(await giveBack(shop, p_sale.id, back(0))).toMatchObject({ total: 5.75 })
   })
 

@@ -268,7 +268,10 @@ async function bookRefund(
   })
 }
 
-/** The goods come back as they went: the same parts, into the same batches, at the cost they had. */
+/**
+ * The goods come back as they went: the same parts, into the same batches, at the cost they had. What a dish was made of
+ * is used up, and of a line that was made in part the pieces from the shelf come back first.
+ */
 async function goodsComingBack(
   db: Db,
   saleId: string,
@@ -288,15 +291,17 @@ async function goodsComingBack(
     select m.line_id, m.product_id, m.batch_id, max(m.unit_cost) filter (where m.quantity < 0) as unit_cost,
            -sum(m.quantity) filter (where m.quantity < 0) as out, -sum(m.quantity) as left, -sum(m.value) as worth, i.quantity + i.free_qty as units
       from stock_movements m join sale_items i on i.id = m.line_id
-     where m.source_id = ${saleId} and m.line_id = any(${parts.map((part) => part.line.id)}::uuid[])
+     where m.source_id = ${saleId} and m.line_id = any(${parts.map((part) => part.line.id)}::uuid[]) and m.type <> 'production'
      group by m.line_id, m.product_id, m.batch_id, i.quantity, i.free_qty order by max(m.sequence) desc`
   return parts.flatMap(({ line, quantity }) => {
     const own = moved.filter((row) => row.line_id === line.id)
-    return [...Map.groupBy(own, (row) => row.product_id).values()].flatMap((rows) => {
+    return [...Map.groupBy(own, (row) => row.product_id)].flatMap(([productId, rows]) => {
       const out = rows.reduce((sum, row) => sum + row.out, 0)
       const left = rows.reduce((sum, row) => sum + row.left, 0)
       // Counted over all that has come back, so that thirds of a part leave nothing behind.
-      const back = (out * (line.quantity - line.remaining_qty + quantity)) / (rows[0]?.units || 1)
+      const returned = line.quantity - line.remaining_qty + quantity
+      const back =
+        productId === line.product_id ? Math.min(out, returned) : (out * returned) / (rows[0]?.units || 1)
       let open = round4(back - (out - left))
       return rows.flatMap((row) => {
         const part = round4(Math.min(open, row.left))

@@ -1,19 +1,24 @@
 import { type PriceList, partsOf } from '#src/domain/cart/measure.ts'
 import type { Db } from '../database/connection.ts'
+import { contentsOf, takenFromShelf, type Wanted } from './contents.ts'
 import type { SaleInput, SaleItemInput } from './sale-input.ts'
-import { type Batch, drawBatches, goodsLeaving, type SaleProduct } from './sale-rules.ts'
+import { type Batch, type BatchDraw, drawBatches, type SaleProduct } from './sale-rules.ts'
+import { type MovementSource, moveStock, type StockAfter } from './stock.ts'
 
 /** Refuses a sale made online; of one that has already happened it keeps the reason. */
 export type Objection = (reason: string, code?: string, details?: unknown) => void
 
 export interface Goods {
   products: Map<string, SaleProduct>
-  draws: ReturnType<typeof drawBatches>['draws']
+  draws: (BatchDraw & Pick<Wanted, 'isUsedUp'>)[]
   /** What the goods of each line cost, by the line's id. */
   costs: ReadonlyMap<string, number>
 }
 
-/** Locks what the sale touches and says what leaves the shelf, from which batches and at which cost. */
+/**
+ * Locks what the sale touches and says what leaves the shelf, from which batches and at which cost. What goes into a dish
+ * refuses nothing: the kitchen has made it.
+ */
 export async function takeGoods(
   db: Db,
   items: readonly SaleItemInput[],
@@ -21,16 +26,28 @@ export async function takeGoods(
   late: boolean,
   object: Objection,
 ): Promise<Goods> {
-  const sold = items.flatMap((item) => item.product_id ?? [])
-  const parts = items.flatMap((item) => partsOf(item, prices).map((part) => part.product_id))
-  const ids = [...new Set([...sold, ...parts])]
+  const wanted = items.flatMap((item) =>
+    partsOf(item, prices).map(({ product_id: productId, qty, isAdded: isUsedUp }) => {
+      return { itemId: item.id, productId, quantity: qty * (item.quantity + item.free_qty), isUsedUp }
+    }),
+  )
+  const ids = wanted.map(({ productId }) => productId)
+  // Nothing more is asked for a sale of plain goods. What an option adds may be anything.
+  const isPlain = (id: string) => {
+    const product = prices.products.get(id)
+    return product?.hasRecipe === false && product.parts.length === 0
+  }
+  const contents = await contentsOf(
+    db,
+    ids.filter((id) => !isPlain(id)),
+  )
   const rows = await db.rows<SaleProduct & { has_batches: boolean }>`
-    select id, name, cost_price, is_service, is_active, track_batch, warranty_months,
+    select id, name, cost_price, is_service, is_active, track_batch, warranty_months, stock_qty,
            exists (select from product_batches b where b.product_id = p.id and b.qty > 0) as has_batches
-      from products p where id = any(${ids}::uuid[]) order by id for no key update`
+      from products p where id = any(${[...new Set([...ids, ...contents.keys()])]}::uuid[]) order by id for no key update`
   const products = new Map(rows.map((product) => [product.id, product]))
 
-  const goods = goodsLeaving(items, products, prices)
+  const goods = takenFromShelf(wanted, products, contents)
   const isTracked = (id: string) => products.get(id)?.track_batch === true
   // Others may have come with a batch number too: their batches empty as well, and refuse nothing.
   const batched = new Set(
@@ -44,16 +61,49 @@ export async function takeGoods(
             from product_batches where product_id = any(${[...batched]}::uuid[]) and qty > 0
            order by product_id, expiry_date nulls last, created_at for update`
   const picks = new Map(items.map((item) => [item.id, item.batch_picks ?? []]))
-  const { draws, short, expired } = drawBatches(goods, picks, (id) => batched.has(id), batches, late)
+  const isBatched = (id: string) => batched.has(id)
+  const handedOver = goods.filter((part) => !part.isUsedUp)
+  const { draws: sold, short, expired } = drawBatches(handedOver, picks, isBatched, batches, late)
   const nameOf = (id: string) => products.get(id)?.name ?? ''
   for (const id of [...short].filter(isTracked))
     object(`كمية الدفعات الصالحة غير كافية للصنف «${nameOf(id)}»`, 'out_of_stock')
   for (const id of [...expired].filter(isTracked)) object(`الصنف «${nameOf(id)}» منتهي الصلاحية`, 'expired')
+  const drawn = Map.groupBy(sold, (draw) => draw.batchId)
+  const left = batches.map((batch) => ({
+    ...batch,
+    qty: batch.qty - (drawn.get(batch.id) ?? []).reduce((sum, draw) => sum + draw.quantity, 0),
+  }))
+  const ingredients = goods.filter((part) => part.isUsedUp)
+  const used = drawBatches(ingredients, new Map(), isBatched, left, true).draws
+  const draws = [...sold.map(notUsedUp), ...used.map((draw) => ({ ...draw, isUsedUp: true }))]
   const costs = new Map<string, number>()
   for (const { itemId, productId, quantity } of draws) {
     costs.set(itemId, (costs.get(itemId) ?? 0) + quantity * (products.get(productId)?.cost_price ?? 0))
   }
   return { products, draws, costs }
+}
+
+const notUsedUp = (draw: BatchDraw) => ({ ...draw, isUsedUp: false })
+
+/**
+ * Takes the goods off the shelf. Ingredients leave as production does: a refund brings back what was handed over, and
+ * never what it was made of.
+ */
+export async function moveSold(
+  db: Db,
+  source: MovementSource,
+  branchId: string,
+  draws: Goods['draws'],
+): Promise<StockAfter[]> {
+  const movements = (isUsedUp: boolean) =>
+    draws
+      .filter((draw) => draw.isUsedUp === isUsedUp)
+      .map(({ productId, batchId, itemId, quantity }) => {
+        return { productId, branchId, batchId, lineId: itemId, quantity: -quantity }
+      })
+  const sold = await moveStock(db, source, movements(false))
+  const used = await moveStock(db, { ...source, type: 'production', alreadyHappened: true }, movements(true))
+  return [...sold, ...used]
 }
 
 export function unitCost(item: SaleItemInput, costs: Goods['costs']): number {

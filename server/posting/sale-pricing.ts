@@ -2,7 +2,7 @@ import { businessTypeById } from '#src/access/business-types.ts'
 import type { StoredSettings } from '#src/core/settings/setting-kinds.ts'
 import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import type { KnownOption, KnownProduct, PriceList } from '#src/domain/cart/measure.ts'
-import { type BundleComponent, parseBundleComponents } from '#src/domain/catalogue/bundles.ts'
+import { parseBundleComponents } from '#src/domain/catalogue/bundles.ts'
 import { type PriceTier, posProduct } from '#src/domain/catalogue/records.ts'
 import type { Db } from '../database/connection.ts'
 import { chosenOptions } from './sale-input.ts'
@@ -36,9 +36,7 @@ export async function knownPrices(
   const [products, options] = await Promise.all([
     db.rows<ProductRow>`
       select p.id, p.name, p.sell_price, p.wholesale_price, p.price_tiers, p.units_json, p.tax_rate_id,
-             p.attrs -> 'bundle_components' as parts,
-             (select jsonb_agg(jsonb_build_object('product_id', component_product_id, 'qty', qty))
-                from product_components where kind = 'recipe' and parent_product_id = p.id) as recipe,
+             p.attrs -> 'bundle_components' as parts, p.has_recipe,
              case when ${customerId}::uuid is not null then jsonb_build_array(
                (select jsonb_build_array(jsonb_build_object('qty', 0, 'price', price)) from customer_prices c
                  where c.customer_id = ${customerId} and c.product_id = p.id and price > 0),
@@ -77,7 +75,7 @@ type ProductRow = Pick<KnownProduct, 'id' | 'name' | 'sell_price' | 'wholesale_p
   price_tiers: unknown
   units_json: unknown
   parts: unknown
-  recipe: BundleComponent[] | null
+  has_recipe: boolean
   offers: (PriceTier[] | null)[] | null
   has_changed: boolean
 }
@@ -94,7 +92,7 @@ const knownProduct = (row: ProductRow): Omit<KnownProduct, 'hasChanged'> => ({
   price_tiers: row.price_tiers ? tiers.parse(row.price_tiers) : [],
   units_json: row.units_json ? packs.parse(row.units_json) : [],
   parts: row.parts ? parseBundleComponents({ bundle_components: row.parts }) : [],
-  recipe: row.recipe ?? [],
+  hasRecipe: row.has_recipe,
   offers: row.offers ?? [],
 })
 

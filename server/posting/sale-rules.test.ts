@@ -130,7 +130,7 @@ describe('a discount that nobody typed', () => {
       units_json: [],
       tax_rate_id: null,
       parts: [],
-      recipe: [],
+      hasRecipe: false,
       offers: [],
       hasChanged: false,
     }

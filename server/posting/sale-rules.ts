@@ -1,6 +1,5 @@
 import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import { type CouponTerms, couponRefusal } from '#src/domain/cart/coupon.ts'
-import { type PriceList, partsOf } from '#src/domain/cart/measure.ts'
 import type { SaleInput, SaleItemInput } from './sale-input.ts'
 import { type PriceFacts, pointValue, wrongSums } from './sale-measure.ts'
 import { isOwnAccount, payerObjections } from './sale-payers.ts'
@@ -13,6 +12,7 @@ export interface SaleProduct {
   is_active: boolean
   track_batch: boolean
   warranty_months: number
+  stock_qty: number
 }
 
 /** What the store knows about a sale before it is posted. */
@@ -125,23 +125,6 @@ export interface LeavingGoods {
   itemId: string
   productId: string
   quantity: number
-}
-
-/** What leaves the shelf for each line. Services leave nothing. */
-export function goodsLeaving(
-  items: readonly SaleItemInput[],
-  products: ReadonlyMap<string, SaleProduct>,
-  prices: PriceList,
-): LeavingGoods[] {
-  return items.flatMap((item) =>
-    partsOf(item, prices)
-      .filter((part) => products.get(part.product_id)?.is_service === false)
-      .map((part) => ({
-        itemId: item.id,
-        productId: part.product_id,
-        quantity: part.qty * (item.quantity + item.free_qty),
-      })),
-  )
 }
 
 export interface Batch {

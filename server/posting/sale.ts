@@ -20,7 +20,7 @@ import { spendDiscountApproval } from './price-rights.ts'
 import { assertNotRefused } from './refused.ts'
 import { bookedSale, otherThanBooked } from './repeated-sale.ts'
 import { bookDeposit, bookSale } from './sale-booking.ts'
-import { type Goods, type Objection, sellSerials, takeGoods, unitCost } from './sale-goods.ts'
+import { type Goods, moveSold, type Objection, sellSerials, takeGoods, unitCost } from './sale-goods.ts'
 import type { SaleInput, SaleItemInput } from './sale-input.ts'
 import { measureSale, missingApproval } from './sale-measure.ts'
 import { leftOpen } from './sale-payers.ts'
@@ -28,7 +28,6 @@ import { knownPrices, type PricingStore, priceListOf } from './sale-pricing.ts'
 import { earnedPoints, type SaleFacts, saleObjections } from './sale-rules.ts'
 import { correctClosedShift, shiftFor } from './shifts.ts'
 import { sourceDocument } from './source-documents.ts'
-import { moveStock } from './stock.ts'
 import { type Tender, takeTender } from './tenders.ts'
 
 export interface PostedSale {
@@ -82,7 +81,10 @@ export async function postSale(
   const documents = await documentsOfSale(db, input, object)
   const dishes = await orderOfSale(db, input, items, object)
   const context = await saleContext(db, caller, input, items)
-  const { userId, at, day, isPending, isServed } = context
+  const { userId, at, day, isPending } = context
+  // A preorder is handed over as it was baked, whoever has counted the shelf.
+  const isDelivered = input.source_document?.kind === 'preorder' && context.facts.source !== null
+  const isServed = context.isServed || isDelivered
   if (context.cashier === null)
     throw new Refusal('هذه الفاتورة تخص متجراً آخر', { status: 403, code: 'other_store' })
   for (const id of context.missingParties) {
@@ -148,16 +150,11 @@ export async function postSale(
     rung_at: rungAt,
   }
   if (late) await correctCounts(db, at, context.branchId, goods.draws)
-  const stock = await moveStock(
+  const stock = await moveSold(
     db,
     { type: 'sale', sourceId: sale.id, userId, at, alreadyHappened: late || isServed, isLocked: true },
-    goods.draws.map((draw) => ({
-      productId: draw.productId,
-      branchId: context.branchId,
-      batchId: draw.batchId,
-      lineId: draw.itemId,
-      quantity: -draw.quantity,
-    })),
+    context.branchId,
+    goods.draws,
   )
   // What left the stock account, in whole coins.
   const cogs = -stock.reduce((sum, product) => sum + product.value, 0)

@@ -15,7 +15,7 @@ export const pos_offline_snapshot = procedure({
       select row_to_json(p)::text as json from (
         select id, name, barcode, scientific_name, category_id, unit, sell_price, cost_price, wholesale_price, stock_qty,
                min_stock, max_stock, min_order_qty, color, size, expiry_date, image_path, image_url, description, price_tiers,
-               units_json, alternatives_json, warranty_months, tax_rate_id, track_serial, track_batch, is_service, is_active,
+               units_json, alternatives_json, warranty_months, tax_rate_id, track_serial, track_batch, is_service, has_recipe, is_active,
                attrs, created_at, updated_at
           from products where is_active order by name) p`
     const categories = await db.rows<JsonRow>`

@@ -52,8 +52,11 @@ create table products (
   stock_value numeric not null default 0,
   min_stock numeric not null default 0,
   max_stock numeric not null default 0,
-  -- Sold out, or about to be: what somebody should order. Bundles live on the stock of their parts.
-  is_low boolean generated always as (not is_service and stock_qty <= min_stock
+  -- It can be made when none is on the shelf. Kept by its recipe.
+  has_recipe boolean not null default false,
+  -- Sold out, or about to be: what somebody should order. Bundles live on the stock of their parts, and dishes are made when
+  -- somebody wants them, unless some should always be ready.
+  is_low boolean generated always as (not is_service and stock_qty <= min_stock and (not has_recipe or min_stock > 0)
     and jsonb_typeof(attrs -> 'bundle_components') is distinct from 'array') stored,
   min_order_qty numeric not null default 0,
   color text,

@@ -158,6 +158,18 @@ create table product_components (
   foreign key (tenant_id, component_product_id) references products
 );
 
+create function app.note_recipe() returns trigger language plpgsql as $$
+declare
+  dish uuid := case tg_op when 'DELETE' then old.parent_product_id else new.parent_product_id end;
+  is_made boolean := exists (select from store.product_components
+    where tenant_id = app.store_id() and parent_product_id = dish and kind = 'recipe');
+begin
+  update store.products set has_recipe = is_made where tenant_id = app.store_id() and id = dish and has_recipe <> is_made;
+  return null;
+end
+$$;
+create trigger note_recipe after insert or delete on product_components for each row execute function app.note_recipe();
+
 create table production_batches (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,
   id uuid not null default gen_random_uuid(),

@@ -1,5 +1,5 @@
 import { round4 } from '#src/core/rounding.ts'
-import type { PosProduct } from '../catalogue/records.ts'
+import { isAlwaysThere, type PosProduct } from '../catalogue/records.ts'
 import { type CartState, changedLine, wholeNumbers, withLine } from './cart-state.ts'
 import { type CartLine, newCartLine } from './line.ts'
 import { ownPrices, startingPrice } from './unit-price.ts'
@@ -99,7 +99,7 @@ function stockRefusal(product: PosProduct, total: number, bundleSets: number | u
     const [wanted, left] = wholeNumbers(total, bundleSets)
     return `الكمية المطلوبة (${wanted}) تتجاوز المتاح من الطقم "${name}" (${left})`
   }
-  if (product.is_service) return null
+  if (isAlwaysThere(product)) return null
   if (stock <= 0) return `المنتج "${name}" غير متوفر في المخزون`
   if (total <= stock) return null
   const [wanted, left] = wholeNumbers(total, stock)

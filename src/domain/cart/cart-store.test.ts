@@ -51,6 +51,12 @@ describe('adding', () => {
     expect(line()).toBe(rice)
   })
 
+  it('has no end of what is made when somebody wants it', () => {
+    const bun = product('bun', { has_recipe: true, stock_qty: 2 })
+    expect([cart().addItem(bun, { qty: 3 }), cart().updateQty(0, 40)]).toEqual([null, null])
+    expect(lines()).toEqual([['bun', 40, 10]])
+  })
+
   it('sells single pieces at their own price beside a cheaper pack', () => {
     const pack = { qty: 12, priceOverride: 8, meta: { pack: 'علبة × 12' } }
     cart().addItem(product('pills'))

@@ -53,7 +53,7 @@ export function newCartLine(product: PosProduct, choice: LineChoice): CartLine {
     unitPrice: choice.price,
     quantity: choice.qty,
     discount: 0,
-    stockQty: product.stock_qty,
+    stockQty: product.has_recipe ? 0 : product.stock_qty,
     isService: product.is_service,
     basePrice: choice.base,
     priceTiers: product.price_tiers,

@@ -12,8 +12,8 @@ export type KnownProduct = Pick<
 > & {
   /** Of a bundle. */
   parts: readonly BundleComponent[]
-  /** Of a dish. */
-  recipe: readonly BundleComponent[]
+  /** Of a dish that can be made when none is on the shelf. */
+  hasRecipe: boolean
   /** What the sale's customer pays, as `customerPrice` takes it. */
   offers: readonly (readonly PriceTier[] | null)[]
   /** Something of it has become another since the sale was made: the till is believed what it cost. */
@@ -74,17 +74,14 @@ function knownOptions({ product_id, meta }: SoldLine, { options }: PriceList): K
   })
 }
 
-/** What leaves the shelf for one unit of a line: what its bundle or recipe names, else itself, and what its options add. */
-export function partsOf(line: SoldLine, list: PriceList): BundleComponent[] {
+/** What one unit of a line hands over: the product itself, and what its options put into it. */
+export function partsOf(line: SoldLine, list: PriceList): (BundleComponent & { isAdded: boolean })[] {
   const { product_id } = line
-  const product = product_id ? list.products.get(product_id) : undefined
-  if (!product) return []
-  const made = product.parts.length > 0 ? product.parts : product.recipe
-  const itself = { product_id: product.id, qty: 1 }
+  if (!product_id || !list.products.has(product_id)) return []
   const added = knownOptions(line, list).flatMap(({ component_product_id: id, component_qty: qty }) =>
-    id ? { product_id: id, qty } : [],
+    id ? { product_id: id, qty, isAdded: true } : [],
   )
-  return [...(made.length > 0 ? made : [itself]), ...added]
+  return [{ product_id, qty: 1, isAdded: false }, ...added]
 }
 
 export type MeasuredLine = {

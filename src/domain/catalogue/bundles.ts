@@ -1,4 +1,4 @@
-import type { PosProduct } from './records.ts'
+import { isAlwaysThere, type PosProduct } from './records.ts'
 
 /** A part of a bundle: so many units of another product in each one sold. */
 export type BundleComponent = { product_id: string; qty: number; name?: string }
@@ -36,14 +36,16 @@ export const isBundleProduct = (product: Pick<PosProduct, 'attrs'>): boolean =>
 /** How many whole bundles the stock allows; without end when they are made of services only. */
 export function bundleAvailableSets(
   components: readonly BundleComponent[],
-  lookUp: (productId: string) => Pick<PosProduct, 'stock_qty' | 'is_service'> | null | undefined,
+  lookUp: (
+    productId: string,
+  ) => Pick<PosProduct, 'stock_qty' | 'is_service' | 'has_recipe'> | null | undefined,
 ): number {
   let sets = Number.POSITIVE_INFINITY
   for (const { product_id, qty } of components) {
     const product = lookUp(product_id)
     if (!product) return 0
     // The hair keeps 2.9999999996 from counting as 2.
-    if (!product.is_service) sets = Math.min(sets, Math.floor(product.stock_qty / qty + 1e-9))
+    if (!isAlwaysThere(product)) sets = Math.min(sets, Math.floor(product.stock_qty / qty + 1e-9))
   }
   return Math.max(0, sets)
 }

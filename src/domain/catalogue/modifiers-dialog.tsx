@@ -106,7 +106,7 @@ interface ModifierSectionProps {
   onToggle: (option: ModifierOption) => void
 }
 
-function ModifierSection({ group, choices, onToggle }: ModifierSectionProps) {
+export function ModifierSection({ group, choices, onToggle }: ModifierSectionProps) {
   const money = useMoney()
   const required = group.min_select > 0 ? `مطلوب ${group.min_select}` : 'اختياري'
   return (

@@ -17,7 +17,7 @@ const modifierOption = z.object({
 })
 export type ModifierOption = z.output<typeof modifierOption>
 
-const modifierGroup = z.object({
+export const modifierGroup = z.object({
   id: z.string(),
   name: z.string(),
   min_select: numberOrZero,
@@ -28,7 +28,7 @@ const modifierGroup = z.object({
 })
 export type ModifierGroup = z.output<typeof modifierGroup>
 
-const productModifierLink = z.object({
+export const productModifierLink = z.object({
   product_id: z.string(),
   group_id: z.string(),
   sort_order: numberOrZero,

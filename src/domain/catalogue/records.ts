@@ -64,6 +64,7 @@ export const posProduct = z.object({
   units_json: listOf(unitPack),
   alternatives_json: anything.transform((value) => jsonList(value).map(String)),
   is_service: strictFlag,
+  has_recipe: strictFlag,
   tax_rate_id: optionalText.transform((id) => (id?.trim() ? id : null)),
   track_serial: strictFlag,
   track_batch: strictFlag,
@@ -86,6 +87,7 @@ export const productRecord = z
     units_json: wholeListOf(unitPack),
     alternatives_json: wholeListOf(z.string()),
     is_service: z.boolean().default(false),
+    has_recipe: z.boolean().default(false),
     tax_rate_id: optionalText,
     track_serial: z.boolean().default(false),
     track_batch: z.boolean().default(false),
@@ -110,9 +112,17 @@ export const pickerProduct = z.object({
 })
 export type PickerProduct = z.output<typeof pickerProduct>
 
-/** Services have no stock that could run out. */
-export const isLowStock = (product: Pick<ProductRecord, 'is_service' | 'stock_qty' | 'min_stock'>): boolean =>
-  !product.is_service && product.stock_qty <= product.min_stock
+/** Never sold out: a service has no stock, and what has a recipe is made when none is on the shelf. */
+export const isAlwaysThere = (product: Pick<ProductRecord, 'is_service' | 'has_recipe'>): boolean =>
+  product.is_service || product.has_recipe
+
+type Stocked = Pick<ProductRecord, 'is_service' | 'has_recipe' | 'stock_qty' | 'min_stock'>
+
+/** Of what is made on demand only where some should always be ready. */
+export const isLowStock = (product: Stocked): boolean =>
+  !product.is_service &&
+  product.stock_qty <= product.min_stock &&
+  (!product.has_recipe || product.min_stock > 0)
 
 export const unitProfit = (product: Pick<ProductRecord, 'sell_price' | 'cost_price'>): number =>
   product.sell_price - product.cost_price

@@ -60,7 +60,8 @@ it.each([
       7,
     ],
   })
-  const lookUp = (id: string) => (id in stock ? { stock_qty: stock[id] ?? 0, is_service: false } : null)
+  const lookUp = (id: string) =>
+    id in stock ? { stock_qty: stock[id] ?? 0, is_service: false, has_recipe: false } : null
   expect(bundleAvailableSets(parts, lookUp)).toBe(sets)
 })
 

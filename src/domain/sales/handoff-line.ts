@@ -48,13 +48,13 @@ export function buildHandoffLine(
     priceLabel: isAgreed ? agreedPrice : null,
   }
   const bundle = known && partsOf(known, products)
-  const stock = bundle ? bundle.sets : product.stock_qty
+  const stock = bundle ? bundle.sets : line.stockQty
   return {
     ...line,
     ...((!known || isAgreed || prices === 'handed') && handed),
     productName: item.productName,
     discount: item.discount > 0 ? net(item.discount) : item.discount,
-    stockQty: isStorefrontOrder ? stock + quantity : known ? stock : item.stockQty,
+    stockQty: isStorefrontOrder && !product.has_recipe ? stock + quantity : known ? stock : item.stockQty,
     isService: bundle !== undefined || product.is_service,
     minOrderQty: 0,
     unitName: known?.unit || null,

@@ -6,8 +6,7 @@ import type { CartLine } from '#src/domain/cart/line.ts'
 import { usePosFeatures } from '#src/domain/settings/pos-settings.ts'
 import { ExtensionSlot } from '#src/extensions/slot-host.tsx'
 import type { CartLineContext } from '#src/extensions/slots.ts'
-import { classNames } from '#src/ui/class-names.ts'
-import { Icon, type IconProps } from '#src/ui/icon.tsx'
+import { LineTool as Tool } from '#src/ui/line-tool.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { posAddProductBridge } from '../layout/add-product-bridge.ts'
 import { slotLineDetail } from '../layout/slot-lines.ts'
@@ -98,39 +97,6 @@ export const LineToolbar = memo(function LineToolbar(props: LineToolbarProps) {
     </div>
   )
 })
-
-const toolTones = {
-  neutral: 'text-secondary hover:text-primary-ink',
-  primary: 'text-primary-ink',
-  success: 'border-success/30 bg-success-light text-primary-ink',
-  warning: 'border-warning/40 bg-warning-light text-warning-ink',
-  danger: 'text-danger hover:bg-danger-light',
-}
-
-interface ToolProps {
-  icon: IconProps['name']
-  label: string
-  onClick: () => void
-  tone?: keyof typeof toolTones
-  touch: boolean
-}
-
-function Tool({ icon, label, onClick, tone = 'neutral', touch }: ToolProps) {
-  return (
-    <button
-      type="button"
-      onClick={onClick}
-      className={classNames(
-        'touch-target inline-flex flex-col items-center justify-center rounded-md border border-border bg-surface px-2 font-semibold text-2xs leading-4 transition-colors hover:border-accent-ink active:bg-accent-light',
-        touch ? 'h-12 min-w-14' : 'h-10 min-w-12',
-        toolTones[tone],
-      )}
-    >
-      <Icon name={icon} size={touch ? 18 : 15} />
-      {label}
-    </button>
-  )
-}
 
 function LineExtensions({ line, compact }: { line: CartLine; compact: boolean }) {
   const ctx = useMemo<CartLineContext>(

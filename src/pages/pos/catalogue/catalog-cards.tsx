@@ -12,7 +12,14 @@ import { Name } from '#src/ui/name.tsx'
 import { Badge, type BadgeProps } from '#src/ui/notice.tsx'
 import type { CatalogueLook, EntriesProps, GroupProps, ProductProps } from './catalogue-look.ts'
 import { EntryGrid } from './entry-grid.tsx'
-import { catalogStockText, displayPrice, isLow, isUnavailable, pressEffect } from './product-face.ts'
+import {
+  catalogStockText,
+  displayPrice,
+  isLow,
+  isMadeNow,
+  isUnavailable,
+  pressEffect,
+} from './product-face.ts'
 
 const gap = 8
 
@@ -163,5 +170,6 @@ function stockChip(product: PosProduct): [BadgeProps['tone'], string] {
   if (isUnavailable(product)) return ['danger', 'نفدت الكمية']
   if (isBundleProduct(product)) return ['primary', 'طقم']
   if (product.is_service) return ['neutral', 'خدمة']
+  if (isMadeNow(product)) return ['neutral', 'يُحضَّر']
   return [isLow(product) ? 'warning' : 'neutral', `الرصيد: ${catalogStockText(product)}`]
 }

@@ -13,6 +13,7 @@ import {
   groupPriceText,
   isGroupOut,
   isLow,
+  isMadeNow,
   isUnavailable,
   outText,
   pictureOf,
@@ -70,7 +71,7 @@ const ProductTile = memo(function ProductTile(props: ProductProps) {
         <Name className={title}>{product.name}</Name>
         <span className={foot}>
           <span className="num font-bold">{look.money.format(displayPrice(product, look.features))}</span>
-          {(out || !product.is_service) && (
+          {(out || !isMadeNow(product)) && (
             <span
               className={classNames(
                 'num shrink-0 text-[0.85em]',

@@ -2,18 +2,20 @@ import type { BusinessGroup } from '#src/access/business-types.ts'
 import { withEnglish } from '#src/core/language/language.ts'
 import { startingPrice } from '#src/domain/cart/unit-price.ts'
 import { isBundleProduct, isTesterProduct } from '#src/domain/catalogue/bundles.ts'
-import type { PosProduct } from '#src/domain/catalogue/records.ts'
+import { isAlwaysThere, isLowStock, type PosProduct } from '#src/domain/catalogue/records.ts'
 import type { PosFeatures } from '#src/domain/settings/pos-settings.ts'
 
-/** A service is always there, and a bundle is as long as its parts are: that is looked up when it is sold. */
-const hasOwnStock = (product: PosProduct) => !product.is_service && !isBundleProduct(product)
+/** A bundle is there as long as its parts are: that is looked up when it is sold. */
+export const isOut = (product: PosProduct): boolean =>
+  !isAlwaysThere(product) && !isBundleProduct(product) && product.stock_qty <= 0
 
-export const isOut = (product: PosProduct): boolean => hasOwnStock(product) && product.stock_qty <= 0
+/** None of it is on the shelf, and it is sold all the same. */
+export const isMadeNow = (product: PosProduct): boolean =>
+  product.is_service || (product.has_recipe && product.stock_qty <= 0)
 
 export const isUnavailable = (product: PosProduct): boolean => isTesterProduct(product) || isOut(product)
 
-export const isLow = (product: PosProduct): boolean =>
-  hasOwnStock(product) && product.stock_qty <= product.min_stock
+export const isLow = (product: PosProduct): boolean => !isBundleProduct(product) && isLowStock(product)
 
 /** Something else can be offered in its place: products that it names, or others with the same active ingredient. */
 export const hasAlternatives = (
@@ -35,7 +37,7 @@ export function pressEffect(
 export function catalogStockText(product: PosProduct): string {
   if (isTesterProduct(product)) return 'تستر'
   if (isBundleProduct(product)) return 'طقم'
-  if (product.is_service) return '—'
+  if (isMadeNow(product)) return '—'
   return isOut(product) ? outText() : wholeStock(product.stock_qty)
 }
 
@@ -67,7 +69,7 @@ export const canOpenGroup = (
 
 export function groupStockText(variants: readonly PosProduct[], group: BusinessGroup): string {
   if (isGroupOut(variants)) return outText()
-  if (variants.some((variant) => variant.is_service)) return serviceText(group)
+  if (variants.some(isMadeNow)) return serviceText(group)
   return wholeStock(variants.reduce((sum, variant) => sum + Math.max(0, variant.stock_qty), 0))
 }
 

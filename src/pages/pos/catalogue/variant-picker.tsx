@@ -10,7 +10,14 @@ import { Modal } from '#src/ui/modal.tsx'
 import { Name } from '#src/ui/name.tsx'
 import type { VariantGroup } from './catalog-entries.ts'
 import { ChoiceList } from './choice-list.tsx'
-import { displayPrice, isUnavailable, pressEffect, serviceText, wholeStock } from './product-face.ts'
+import {
+  displayPrice,
+  isMadeNow,
+  isUnavailable,
+  pressEffect,
+  serviceText,
+  wholeStock,
+} from './product-face.ts'
 
 export interface VariantPickerDialogProps {
   group: Pick<VariantGroup, 'name' | 'variants'>
@@ -88,6 +95,6 @@ function bySize(sizes: readonly string[]) {
 
 function statusText(variant: PosProduct, business: BusinessGroup): string {
   if (isTesterProduct(variant)) return 'تستر'
-  if (variant.is_service) return serviceText(business)
+  if (isMadeNow(variant)) return serviceText(business)
   return isUnavailable(variant) ? 'نفد' : `متوفر: ${wholeStock(variant.stock_qty)}`
 }

@@ -5,7 +5,7 @@ import {
   parseBundleComponents,
 } from '#src/domain/catalogue/bundles.ts'
 import { posProductLookup } from '#src/domain/catalogue/product-lookup.ts'
-import type { PosProduct } from '#src/domain/catalogue/records.ts'
+import { isAlwaysThere, type PosProduct } from '#src/domain/catalogue/records.ts'
 
 export type BundleAvailability = {
   /** Named as their products are by now. */
@@ -56,7 +56,7 @@ function limitingPart(
       0,
       bundleAvailableSets([component], () => product),
     )
-    if (!product.is_service && available === sets) limiting = { name: product.name, available }
+    if (!isAlwaysThere(product) && available === sets) limiting = { name: product.name, available }
   }
   return limiting
 }

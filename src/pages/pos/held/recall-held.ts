@@ -9,7 +9,7 @@ import type { CartLine } from '#src/domain/cart/line.ts'
 import { withQuantity } from '#src/domain/cart/repricing.ts'
 import { bundleAvailableSets, parseBundleComponents } from '#src/domain/catalogue/bundles.ts'
 import { posProductsApi } from '#src/domain/catalogue/pos-catalogue.ts'
-import type { PosProduct } from '#src/domain/catalogue/records.ts'
+import { isAlwaysThere, type PosProduct } from '#src/domain/catalogue/records.ts'
 import { restoreHandover } from '#src/domain/sales/cart-handoff.ts'
 import { type HeldSale, heldSalesApi, heldSalesStore } from '#src/domain/sales/held-sales.ts'
 import { isConnectivityError, withinTime } from '#src/offline/failures.ts'
@@ -112,7 +112,7 @@ export function withPresentStock(
   const left = lines.flatMap((line): CartLine[] => {
     const product = byId.get(line.productId)
     const parts = parseBundleComponents(line.meta)
-    if (parts.length === 0 && product?.is_service) return [line]
+    if (parts.length === 0 && product && isAlwaysThere(product)) return [line]
     const stock = !product
       ? 0
       : parts.length > 0

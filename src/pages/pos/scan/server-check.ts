@@ -12,7 +12,7 @@ import { startingPrice } from '#src/domain/cart/unit-price.ts'
 import { isBundleProduct } from '#src/domain/catalogue/bundles.ts'
 import { priceInPack } from '#src/domain/catalogue/packs.ts'
 import { productsByIds } from '#src/domain/catalogue/product-lookup.ts'
-import type { PosProduct } from '#src/domain/catalogue/records.ts'
+import { isAlwaysThere, type PosProduct } from '#src/domain/catalogue/records.ts'
 import { toast } from '#src/ui/toast.tsx'
 
 /** Scans within so many milliseconds are asked about in one request. */
@@ -94,7 +94,7 @@ export function mendLines(
   )
   const dearer = priced.find((line, index) => line.unitPrice !== items[index]?.unitPrice)
   const notes = dearer ? [`${name}: تغيّر سعره إلى ${known.format(dearer.unitPrice)}`] : []
-  if (!known.isStockKnown || now.is_service || isBundleProduct(now)) return { items: priced, notes }
+  if (!known.isStockKnown || isAlwaysThere(now) || isBundleProduct(now)) return { items: priced, notes }
   const stocked = withinStock(priced, now, known.tiered)
   return { items: stocked.items, notes: [...notes, ...stocked.notes] }
 }

@@ -1,0 +1,104 @@
+import { expect, test } from '@playwright/test'
+import { faultsInBooks } from '#tests/harness/books.ts'
+import { buy } from '#tests/harness/goods.ts'
+import { signIn } from '#tests/harness/sign-in.ts'
+import { newStore } from '#tests/harness/store.ts'
+import { newProduct } from '#tests/harness/till.ts'
+
+test('a bakery’s morning: a recipe, a batch with waste, sold alone and in a box, one back and one voided', async ({
+  page,
+}) => {
+  const store = await newStore({ type: 'bakery' })
+  await store.owner.rpc('console_set_features', { p: { bundles: true } })
+  const goods = { cost_price: 0, stock_qty: 0 }
+  const flour = await newProduct(store, { ...goods, name: 'دقيق', barcode: '6281000000011', unit: 'كجم' })
+  const butter = await newProduct(store, { ...goods, name: 'زبدة', barcode: '6281000000028', unit: 'كجم' })
+  const carton = await newProduct(store, { ...goods, name: 'علبة', barcode: '6281000000035' })
+  const bun = await newProduct(store, { ...goods, name: 'كرواسون', barcode: '6281000000042', sell_price: 5 })
+  await newProduct(store, { ...goods, name: 'فطور', barcode: '6281000000059', sell_price: 20 })
+  await buy(store, flour.id, 50, 4)
+  await buy(store, butter.id, 1, 30)
+  await buy(store, carton.id, 10, 1)
+  const stock = async () => {
+    const rows = (await store.owner.select('products', { select: 'name,stock_qty' })) as {
+      name: string
+      stock_qty: number
+    }[]
+    return Object.fromEntries(rows.map((row) => [row.name, row.stock_qty]))
+  }
+  const open = (path: string) => page.goto(`${store.address}/${store.slug}pos${path}`)
+  const dialog = page.getByRole('dialog')
+  const told = (text: string) => expect(page.getByRole('status').filter({ hasText: text })).toBeVisible()
+
+  await open('/recipes')
+  await signIn(page, store)
+  await page.getByRole('button', { name: 'إنشاء أول وصفة' }).click()
+  await dialog.getByText('كرواسون').click()
+  for (const [row, [code, quantity]] of [
+    ['6281000000011', '0.5'],
+    ['6281000000028', '0.1'],
+  ].entries()) {
+    await dialog.getByLabel('إضافة مكوّن').fill(String(code))
+    await page.keyboard.press('Enter')
+    await dialog.getByLabel(`الكمية ${row + 1}`).fill(String(quantity))
+  }
+  await dialog.getByRole('button', { name: 'حفظ الوصفة' }).click()
+  await told('تم حفظ الوصفة')
+  // 0.5 × 4 + 0.1 × 30 = 5: it is sold for what it costs.
+  await expect(page.getByRole('row', { name: 'كرواسون' })).toContainText('0%')
+
+  await open('/production')
+  await page.getByRole('button', { name: 'إضافة دفعة' }).click()
+  await dialog.getByRole('button', { name: 'الصنف' }).click()
+  await dialog.last().getByText('كرواسون').click()
+  await dialog.getByLabel('الحالة').selectOption('مكتمل')
+  await dialog.getByLabel('الكمية المخططة').fill('20')
+  await dialog.getByLabel('الكمية المنتَجة').fill('20')
+  await dialog.getByLabel('كمية الهالك').fill('2')
+  await dialog.getByLabel('سبب الهالك').selectOption('محروق')
+  await dialog.getByRole('button', { name: 'إضافة', exact: true }).click()
+  // The baker had more butter than the store knows of.
+  await told('رصيد المنتج «زبدة» أصبح سالباً: -1')
+  await expect(page.getByRole('article')).toContainText(/وصفة مخصومة · 100\.00.*محروق/)
+  expect(await stock()).toMatchObject({ دقيق: 40, زبدة: -1, كرواسون: 18 })
+
+  await open('/products')
+  await page.getByRole('row', { name: 'فطور' }).getByRole('button', { name: 'تعديل' }).click()
+  await page.getByText('طقم / حزمة').click()
+  const parts = page.getByLabel('أضف مكوّناً')
+  for (const code of ['6281000000042', '6281000000035']) {
+    await parts.fill(code)
+    await page.keyboard.press('Enter')
+    await expect(parts).toHaveValue('')
+  }
+  await page.getByLabel('كمية كرواسون').fill('2')
+  await page.getByRole('button', { name: 'حفظ التعديلات' }).click()
+  await told('تم تحديث المنتج بنجاح')
+
+  await open('/pos')
+  const sales = async () =>
+    (await store.owner.select('sales', { select: 'id', order: 'created_at.asc' })) as { id: string }[]
+  for (const [before, code] of ['6281000000042', '6281000000059'].entries()) {
+    await page.getByRole('textbox', { name: 'بحث', exact: true }).fill(code)
+    await page.keyboard.press('Enter')
+    await page.getByRole('button', { name: 'نقدي فوري' }).click()
+    await expect.poll(async () => (await sales()).length).toBe(before + 1)
+  }
+  expect(await stock()).toMatchObject({ كرواسون: 15, علبة: 9 })
+  const [single, boxed] = await sales()
+  await store.owner.rpc('post_refund', {
+    p_refund: { sale_id: String(single?.id) },
+    p_items: [{ product_id: bun.id, quantity: 1 }],
+  })
+  await store.owner.rpc('void_sale', { p_sale_id: String(boxed?.id), p_reason: null })
+  expect(await stock()).toMatchObject({ دقيق: 40, زبدة: -1, كرواسون: 18, علبة: 10, فطور: 0 })
+  expect(await faultsInBooks(store.id)).toEqual([])
+
+  // Two burnt pieces at 5 each are all that the morning has lost.
+  const lines = (await store.owner.select('journal_entry_lines', {
+    filters: { account_code: 'in.(5101,5206)' },
+  })) as { account_code: string; debit: number; credit: number }[]
+  const spent = (code: string) =>
+    lines.reduce((sum, line) => sum + (line.account_code === code ? line.debit - line.credit : 0), 0)
+  expect([spent('5206'), spent('5101')]).toEqual([10, 0])
+})
