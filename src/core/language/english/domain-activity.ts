@@ -1,4 +1,5 @@
 export const texts: Record<string, string> = {
+  'تعديل راتب أو عمولة': 'Salary or commission changed',
   'مستند دُفع ناقصاً': 'Document paid short',
   'إغلاق وردية دون عدّ': 'Shift closed without a count',
   'ورديتان متداخلتان': 'Two shifts at once',
