@@ -56,6 +56,9 @@ export const allows = (caller: Caller, who: Who): boolean =>
 export const managersWith = (permission: PermissionKey) => (caller: Caller) =>
   isManager(caller) && can(caller, permission)
 
+/** Who may open `/payroll`: nobody else hears what people earn, what they are owed, or what was paid of it. */
+export const seesPay = managersWith('payroll')
+
 /** Every screen that shows the ledger or the money of the treasury. */
 const books: readonly PermissionKey[] = [
   'accounting_dashboard',
@@ -512,7 +515,8 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
     guarded: {
       email: people,
       phone: people,
-      salary: people,
+      salary: seesPay,
+      commission_rate: (caller) => seesPay(caller) || managersWith('employee_performance')(caller),
       permissions: people,
       is_shared_account: people,
       last_sign_in_at: people,
@@ -520,9 +524,9 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
   },
   employee_attendance: { delete: 'attendance' },
   employee_ledger: {
-    insert: 'payroll',
+    insert: seesPay,
     accepts: { type: ['bonus', 'deduction'] },
-    kept: ['shift_id', 'expense_id', 'entry_id'],
+    kept: ['shift_id', 'expense_id', 'entry_id', 'settled_by', 'settled_entry_id', 'created_by'],
   },
 
   // The store itself

@@ -7,7 +7,14 @@ import { type TenderMethod, takeTender } from './tenders.ts'
 
 /** Money that comes in from somebody or goes out to somebody, with its entry and what it settles. */
 export interface MoneyDocument {
-  sourceType: 'customer_payment' | 'supplier_payment' | 'receipt_voucher' | 'payment_voucher' | 'expense'
+  sourceType:
+    | 'customer_payment'
+    | 'supplier_payment'
+    | 'receipt_voucher'
+    | 'payment_voucher'
+    | 'expense'
+    | 'salary'
+    | 'employee_advance'
   id: string
   userId: string
   /** Above zero the money comes in. */
@@ -18,6 +25,8 @@ export interface MoneyDocument {
   at: string
   /** The other side of the entry: what the money is for. */
   counter: Omit<EntryLine, 'debit' | 'credit' | 'balances'>
+  /** What else the entry moves to or from that account. */
+  further?: readonly EntryLine[]
 }
 
 /** Half a cent is forgiven: a balance may hold fractions that no money has. */
@@ -53,6 +62,7 @@ export async function bookMoney(db: Db, document: MoneyDocument): Promise<Booked
     journalType: moneyAccount === account.cash ? 'cash' : 'bank',
     lines: [
       { account: moneyAccount, debit: amount },
+      ...(document.further ?? []),
       { ...document.counter, balances: true },
     ],
   })

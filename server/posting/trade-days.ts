@@ -71,13 +71,18 @@ async function addSales(db: Db, sales: Counted['sales']): Promise<void> {
         tax = trade_days.tax + excluded.tax, discounts = trade_days.discounts + excluded.discounts,
         cash = trade_days.cash + excluded.cash, bank = trade_days.bank + excluded.bank
     ), sellers as (
-      insert into seller_days (day, user_id, payment_method, slot, invoices, total, discount, tax)
-      select made_on, coalesce(user_id, '00000000-0000-0000-0000-000000000000'), payment_method, slot, sum(sign),
-             sum(sign * total), sum(sign * discount), sum(sign * tax)
-        from slot cross join counted group by 1, 2, 3, 4
+      insert into seller_days (day, user_id, payment_method, slot, invoices, total, discount, tax, net)
+      select s.day, coalesce(user_id, '00000000-0000-0000-0000-000000000000'), payment_method, slot, sum(s.listed),
+             sum(s.listed * total), sum(s.listed * discount), sum(s.listed * tax), sum(s.booked * (total - tax))
+        from slot cross join counted c cross join lateral (
+          -- One row, unless the receipt has another day than the books.
+          select d.day, sum(d.listed) as listed, sum(d.booked) as booked
+            from (values (c.made_on, c.sign, 0), (c.day, 0, c.sign)) as d (day, listed, booked) group by d.day) s
+       group by 1, 2, 3, 4
       on conflict (tenant_id, day, user_id, payment_method, slot) do update
         set invoices = seller_days.invoices + excluded.invoices, total = seller_days.total + excluded.total,
-            discount = seller_days.discount + excluded.discount, tax = seller_days.tax + excluded.tax
+            discount = seller_days.discount + excluded.discount, tax = seller_days.tax + excluded.tax,
+            net = seller_days.net + excluded.net
     )
     insert into product_days (day, product_id, slot, quantity, amount)
     select day, coalesce(product_id, '00000000-0000-0000-0000-000000000000'), slot, sum(quantity), coalesce(round(sum(amount), 4), 0)
@@ -88,8 +93,18 @@ async function addSales(db: Db, sales: Counted['sales']): Promise<void> {
 
 async function addRefunds(db: Db, refunds: readonly string[], exchanged: readonly string[]): Promise<void> {
   await db.rows`
+    with slot as materialized (select app.day_slot() as slot), sellers as (
+      insert into seller_days (day, user_id, payment_method, slot, invoices, total, discount, tax, net)
+      select r.day, coalesce(s.user_id, '00000000-0000-0000-0000-000000000000'), s.payment_method, slot, 0, 0, 0, 0,
+             -sum(r.total - r.tax)
+        from slot cross join refunds r cross join lateral (
+          select user_id, payment_method from sales where id = r.sale_id offset 0) s
+       where r.id = any(${refunds}::uuid[])
+       group by 1, 2, 3, 4
+      on conflict (tenant_id, day, user_id, payment_method, slot) do update set net = seller_days.net + excluded.net
+    )
     insert into trade_days (day, slot, refunds, exchanges, refunds_tax, refunds_cogs)
-    select day, (select app.day_slot()), sum(is_new - is_exchange), sum(is_exchange), sum(new_tax), sum(new_cogs) from (
+    select day, (select slot from slot), sum(is_new - is_exchange), sum(is_exchange), sum(new_tax), sum(new_cogs) from (
       select day, (total - tax) * (id = any(${refunds}::uuid[]))::int as is_new,
              (total - tax) * (id = any(${exchanged}::uuid[]))::int as is_exchange,
              tax * (id = any(${refunds}::uuid[]))::int as new_tax, cogs * (id = any(${refunds}::uuid[]))::int as new_cogs

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { seesPay } from '../access.ts'
 import { type Caller, isManager } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { procedure } from '../procedure.ts'
@@ -60,8 +61,10 @@ export const activity_recent = procedure({
 export const activity_actions = procedure({
   may: 'manager',
   args: z.object({}),
-  run: (db) =>
-    db.rows`select action, count(*) as cnt from activity_log group by action order by cnt desc, action`,
+  run: (db, _args, caller) =>
+    db.rows`
+      select action, count(*) as cnt from activity_log
+       where ${seesPay(caller)} or entity_type is distinct from 'pay' group by action order by cnt desc, action`,
 })
 
 /** What entries have to fulfil. Whoever looks after nobody else's work sees their own alone. */
@@ -74,6 +77,7 @@ class Conditions {
     this.add`tenant_id = ${caller.storeId}::uuid`
     this.add`tenant_id::text = ${caller.storeId}`
     if (!isManager(caller)) this.add`user_id = ${caller.userId}::uuid`
+    if (!seesPay(caller)) this.add`entity_type is distinct from ${'pay'}`
   }
 
   add(sql: TemplateStringsArray, ...values: unknown[]): void {

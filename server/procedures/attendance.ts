@@ -25,7 +25,7 @@ export const attendance_check_in = procedure({
     // Coming back after a check-out opens a second period of the day.
     await db.rows`
       insert into employee_attendance (user_id, date, check_in, source)
-      select ${userId}, app.today(), app.now(), 'other'
+      select ${userId}, app.working_day(${userId}, app.now()), app.now(), 'other'
        where app.presence_under_way(${userId}) is null`
     return null
   },
@@ -69,7 +69,7 @@ export const my_today_attendance = procedure({
       with day as (
         -- A night shift is still the day on which it began.
         select coalesce((select date from employee_attendance where id = app.presence_under_way(${caller.userId})),
-                        app.today()) as today, app.time_zone() as zone
+                        app.working_day(${caller.userId}, app.now())) as today, app.time_zone() as zone
       )
       select today as date, zone as timezone, extract(epoch from app.now()) * 1000 as now,
              (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'from', extract(epoch from check_in) * 1000,
@@ -77,15 +77,8 @@ export const my_today_attendance = procedure({
                 from employee_attendance where user_id = ${caller.userId} and date = today and check_in is not null) as periods,
              (select jsonb_build_object('is_working', is_working, 'label', shift_label,
                        'start_time', to_char(start_time, 'HH24:MI'), 'end_time', to_char(end_time, 'HH24:MI'), 'grace', grace_minutes,
-                       'start', extract(epoch from (today + start_time) at time zone zone) * 1000,
-                       'end', extract(epoch from (today + end_time + case when end_time <= start_time then interval '1 day'
-                                                                          else interval '0' end) at time zone zone) * 1000)
-                from (select 1 as rank, is_working, shift_label, start_time, end_time, grace_minutes
-                        from staff_date_overrides where user_id = ${caller.userId} and date = today
-                      union all
-                      select 2, is_working, shift_label, start_time, end_time, grace_minutes
-                        from staff_weekly_schedules where user_id = ${caller.userId} and day_of_week = extract(dow from today)
-                       order by rank limit 1) plan) as plan,
+                       'start', extract(epoch from starts_at) * 1000, 'end', extract(epoch from ends_at) * 1000)
+                from app.planned_days(${caller.userId}, today, today)) as plan,
              exists (select from staff_weekly_schedules where user_id = ${caller.userId}) as has_schedule
         from day`
     if (!today) return null

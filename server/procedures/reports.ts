@@ -334,7 +334,7 @@ export const report_pdf_details = procedure({
                group by s.id, s.name, s.balance order by total desc limit 10) t) as top_suppliers,
            (select coalesce(jsonb_agg(t), '[]') from (
               select category, count(*) as cnt, sum(amount) as total
-                from asked join journal_entries e on e.source_type = 'expense' and e.posting_date between first and last
+                from asked join journal_entries e on e.source_type in ('expense', 'salary') and e.posting_date between first and last
                 join expenses x on x.id = e.source_id and x.entry_id = e.id
                group by category order by total desc) t) as expense_cats,
            (select coalesce(jsonb_agg(t), '[]') from (

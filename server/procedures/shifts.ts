@@ -169,9 +169,10 @@ async function assertNoOpenShift(db: Db, userId: string): Promise<void> {
 async function recordArrival(db: Db, userId: string, at: string | null): Promise<void> {
   await db.query(
     `insert into employee_attendance (user_id, date, check_in, source)
-     select $1, app.local_date(moment), moment, 'shift' from (select coalesce($2::timestamptz, app.now()) as moment) m
+     select $1, day, moment, 'shift'
+       from (select coalesce($2::timestamptz, app.now()) as moment) m cross join lateral app.working_day($1, moment) day
       where app.presence_under_way($1) is null
-        and not exists (select from employee_attendance where user_id = $1 and date = app.local_date(moment))`,
+        and not exists (select from employee_attendance where user_id = $1 and date = day)`,
     [userId, at],
   )
 }

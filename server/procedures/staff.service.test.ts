@@ -125,3 +125,22 @@ it('the owner stays the owner, whoever else is an admin', async () => {
   const claims = JSON.parse(Buffer.from(again.body.access_token.split('.')[1], 'base64url').toString())
   expect(claims.app_metadata).toMatchObject({ role: 'owner', display_name: 'سعاد' })
 })
+
+it('a change names what it changes, and holds from the next request on', async () => {
+  const email = `hala@${shop.slug}.test`
+  const owner = (await till.signIn(shop.ownerEmail)).body.access_token
+  const { user_id: p_user_id } = (await create(email, 'first-password', owner)).body
+  const { access_token } = (await till.signIn(email, 'first-password')).body
+  const search = () => till.rpc('activity_recent', {}, access_token)
+  expect((await search()).status).toBe(200)
+  await till.rpc('update_staff_member', { p_user_id, p_salary: 4100.125 }, owner)
+  expect((await search()).status, 'nothing of her rights has changed').toBe(200)
+  await till.rpc('update_staff_member', { p_user_id, p_permissions: {} }, owner)
+  expect((await search()).status).toBe(401)
+  const [row] = (
+    await till.send('GET', `/rest/v1/staff?user_id=eq.${p_user_id}`, undefined, {
+      authorization: `Bearer ${owner}`,
+    })
+  ).body
+  expect(row).toMatchObject({ phone: terms.p_phone, role: 'cashier', salary: 4100.13, permissions: {} })
+})

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { roleLabel } from '#src/access/roles.ts'
 import { recordActivity } from '../activity.ts'
+import { largestAmount } from '../arguments.ts'
 import { type Caller, isAdmin } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { forgetPasswordTries } from '../identity/attempts.ts'
@@ -9,24 +10,15 @@ import { endSessions } from '../identity/sessions.ts'
 import { procedure } from '../procedure.ts'
 import { forbidden, notFound, Refusal } from '../refusal.ts'
 import { addMember } from '../seed/stores.ts'
-import { type StaffTerms, staffChanges } from '../workforce/staff-changes.ts'
+import { payChanges, rightsChanges, type StaffPay, type StaffRights } from '../workforce/staff-changes.ts'
 
-const terms = {
-  p_display_name: z.string().trim().max(120),
-  /** Nobody is made an owner here, and the owner stays one. */
-  p_role: z.enum(['admin', 'manager', 'accountant', 'warehouse', 'cashier']),
-  p_permissions: z
-    .record(z.string(), z.boolean())
-    .nullish()
-    .transform((permissions) => permissions ?? {}),
-  p_phone: z
-    .string()
-    .trim()
-    .nullish()
-    .transform((phone) => phone || null),
-  p_salary: z.number().min(0).default(0),
-  p_commission_rate: z.number().min(0).max(100).default(0),
-}
+/** Nobody is made an owner here, and the owner stays one. */
+const role = z.enum(['admin', 'manager', 'accountant', 'warehouse', 'cashier'])
+const name = z.string().trim().max(120)
+const permissions = z.record(z.string(), z.boolean())
+const phone = z.string().trim().max(40).nullable()
+const salary = z.number().min(0).max(largestAmount)
+const commissionRate = z.number().min(0).max(100)
 
 export const create_staff_member = procedure({
   may: 'admin',
@@ -40,7 +32,12 @@ export const create_staff_member = procedure({
       // Only what is short enough: the pattern's time grows with the square of the text.
       .pipe(z.string().regex(/^[^\s@]+@[^\s@]+\.[^\s@]+$/)),
     p_password: z.string().max(1000).default(''),
-    ...terms,
+    p_display_name: name,
+    p_role: role,
+    p_permissions: permissions.nullish(),
+    p_phone: phone.optional(),
+    p_salary: salary.default(0),
+    p_commission_rate: commissionRate.default(0),
   }),
   steps: async (transaction, { p_email: email, p_password: password, ...args }, { storeId }) => {
     const passwordHash = password ? await hashNewPassword(password) : null
@@ -59,16 +56,17 @@ export const create_staff_member = procedure({
           email,
           name,
           role: args.p_role,
-          permissions: args.p_permissions,
+          permissions: args.p_permissions ?? {},
           passwordHash,
           passwordGivenBy: storeId,
         })
         // Another store has made the account in this moment.
         if (!known && !isNew) throw hasAccount()
         const row = await db.row<{ row: object }>`
-          update staff m set phone = ${args.p_phone}, salary = ${args.p_salary}, commission_rate = ${args.p_commission_rate}
+          update staff m set phone = ${args.p_phone || null}, salary = app.money(${args.p_salary}::numeric), commission_rate = ${args.p_commission_rate}
            where tenant_id = ${storeId} and user_id = ${userId} returning to_jsonb(m) - 'tenant_id' as row`
         await recordStaff(db, 'staff_created', userId, `${name} — ${roleLabel(args.p_role)}`)
+        await recordPay(db, userId, name, { salary: 0, commission_rate: 0 }, row?.row as StaffPay)
         return { ...row?.row, linked_existing_account: !isNew }
       },
       { once: true },
@@ -76,10 +74,22 @@ export const create_staff_member = procedure({
   },
 })
 
+/** What is left out stays as it is: another admin may have changed it since this one's form was opened. */
+const staffChange = z.object({
+  p_user_id: z.guid(),
+  p_display_name: name.optional(),
+  p_role: role.optional(),
+  p_permissions: permissions.nullish(),
+  p_phone: phone.optional(),
+  p_salary: salary.optional(),
+  p_commission_rate: commissionRate.optional(),
+  p_password: z.string().max(1000).nullish(),
+})
+
 export const update_staff_member = procedure({
   may: 'admin',
   rights: 'platform',
-  args: z.object({ p_user_id: z.guid(), ...terms, p_password: z.string().max(1000).nullish() }),
+  args: staffChange,
   steps: async (transaction, { p_password: password, ...args }, caller) => {
     const hash = password ? await hashNewPassword(password) : null
     return transaction((db) => changeMember(db, { ...args, hash }, caller), { once: true })
@@ -108,8 +118,7 @@ export const set_staff_active = procedure({
   },
 })
 
-interface StaffChange extends z.output<z.ZodObject<typeof terms>> {
-  p_user_id: string
+interface StaffChange extends Omit<z.output<typeof staffChange>, 'p_password'> {
   /** Of the new password, where one is given. */
   hash: string | null
 }
@@ -118,18 +127,19 @@ async function changeMember(db: Db, args: StaffChange, caller: Caller): Promise<
   const { storeId, userId } = caller
   const member = await memberToChange(db, caller, args.p_user_id)
   const name = args.p_display_name || member.display_name
-  await db.rows`
-    update staff set display_name = ${name}, role = case when role = 'owner' then role else ${args.p_role} end,
-           permissions = ${JSON.stringify(args.p_permissions)}, phone = ${args.p_phone}, salary = ${args.p_salary},
-           commission_rate = ${args.p_commission_rate}
-     where tenant_id = ${storeId} and user_id = ${args.p_user_id}`
-  const changes = staffChanges(member, {
-    role: member.role === 'owner' ? member.role : args.p_role,
-    permissions: args.p_permissions,
-    salary: args.p_salary,
-    commission_rate: args.p_commission_rate,
-  })
+  const { p_role = member.role, p_phone = member.phone } = args
+  const rights = {
+    role: member.role === 'owner' ? member.role : p_role,
+    permissions: args.p_permissions ?? member.permissions,
+  }
+  const pay = await db.row<StaffPay>`
+    update staff set display_name = ${name}, role = ${rights.role}, permissions = ${JSON.stringify(rights.permissions)},
+           phone = ${p_phone || null}, salary = app.money(${args.p_salary ?? member.salary}::numeric),
+           commission_rate = ${args.p_commission_rate ?? member.commission_rate}
+     where tenant_id = ${storeId} and user_id = ${args.p_user_id} returning salary, commission_rate`
+  const changes = rightsChanges(member, rights)
   await recordStaff(db, 'staff_updated', args.p_user_id, [name, changes].filter(Boolean).join(' — '))
+  await recordPay(db, args.p_user_id, name, member, pay as StaffPay)
   if (!args.hash) return null
 
   const isSelf = args.p_user_id === userId
@@ -158,9 +168,10 @@ const hasAccount = () =>
     code: 'account_exists',
   })
 
-interface StaffMember extends StaffTerms {
+interface StaffMember extends StaffRights, StaffPay {
   user_id: string
   display_name: string
+  phone: string | null
   is_active: boolean
   /** The person also works, with this account, in another store. */
   is_shared_account: boolean
@@ -168,7 +179,7 @@ interface StaffMember extends StaffTerms {
 
 async function memberToChange(db: Db, caller: Caller, userId: string): Promise<StaffMember> {
   const people = await db.rows<StaffMember>`
-    select user_id, display_name, role, permissions, salary, commission_rate, is_active, is_shared_account from staff
+    select user_id, display_name, role, permissions, phone, salary, commission_rate, is_active, is_shared_account from staff
      where tenant_id = ${caller.storeId} and user_id in (${caller.userId}, ${userId}) order by user_id for update`
   // Whoever was being let go, or made less, has waited for these rows until that was done.
   const self = people.find((person) => person.user_id === caller.userId)
@@ -180,6 +191,23 @@ async function memberToChange(db: Db, caller: Caller, userId: string): Promise<S
 
 const recordStaff = (db: Db, action: string, userId: string, details: string) =>
   recordActivity(db, { action, entityType: 'user', entityId: userId, details })
+
+async function recordPay(
+  db: Db,
+  userId: string,
+  name: string,
+  before: StaffPay,
+  after: StaffPay,
+): Promise<void> {
+  const changes = payChanges(before, after)
+  if (!changes) return
+  await recordActivity(db, {
+    action: 'staff_pay_changed',
+    entityType: 'pay',
+    entityId: userId,
+    details: `${name} — ${changes}`,
+  })
+}
 
 declare module './contract.ts' {
   interface Areas {

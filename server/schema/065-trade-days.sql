@@ -53,8 +53,23 @@ create table seller_days (
   total numeric not null,
   discount numeric not null,
   tax numeric not null,
+  -- Apart from these, what commission is earned on: without VAT, less what was voided, refunded and exchanged of the
+  -- person's sales, each on the day on which the ledger books it, as in `trade_days`.
+  net numeric not null default 0,
   primary key (tenant_id, day, user_id, payment_method, slot)
 );
+
+-- What each person sold in each month (its first day) up to a day. Years of it are added up for a single month's pay, so
+-- the owner of the tables reads it: row-level security would ask for the store again on every row.
+create function app.net_sales_by_month(until date) returns table (user_id uuid, month date, net numeric)
+  language plpgsql stable security definer set search_path = '' as $$
+declare
+  store uuid := app.store_id();
+begin
+  return query select d.user_id, d.day - extract(day from d.day)::int + 1, sum(d.net)
+                 from store.seller_days d where d.tenant_id = store and d.day <= until group by 1, 2;
+end
+$$;
 
 -- The sales that count in a period of local days: each once on the day that booked it, and with the sign -1 on the day
 -- that voided it. Reports that need more than `trade_days` start from here.

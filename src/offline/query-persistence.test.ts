@@ -63,17 +63,19 @@ describe('what is kept', () => {
 
   it('does not stay in the memory of a user who may not see it', () => {
     const client = new QueryClient()
-    const keys = [['journal_entries'], ['rpc', 'trial_balance', {}], ['products']]
+    const keys = [['journal_entries'], ['rpc', 'trial_balance', {}], ['products'], ['staff']]
     for (const key of keys) client.setQueryData(key, [])
-    purgeRestrictedQueries(client, 'Accountant')
-    expect(client.getQueryCache().getAll()).toHaveLength(3)
-    purgeRestrictedQueries(client, 'cashier')
-    expect(
-      client
+    const left = (role: string, permissions = {}) => {
+      purgeRestrictedQueries(client, { role, permissions })
+      return client
         .getQueryCache()
         .getAll()
-        .map((query) => query.queryKey),
-    ).toEqual([['products']])
+        .map((query) => query.queryKey)
+    }
+    expect(left('manager')).toHaveLength(4)
+    expect(left('manager', { payroll: false })).toEqual(keys.slice(0, 3))
+    expect(left('Accountant')).toHaveLength(3)
+    expect(left('cashier')).toEqual([['products']])
   })
 })
 

@@ -4,6 +4,7 @@ import type {
   Persister,
   PersistQueryClientProviderProps,
 } from '@tanstack/react-query-persist-client'
+import { type AccessUser, hasPermission, managerRoles, normalizeRole } from '#src/access/roles.ts'
 import { newId } from '#src/core/new-id.ts'
 import { serial } from '#src/core/single-flight.ts'
 import { isOfflineDbAvailable } from './database.ts'
@@ -50,6 +51,10 @@ const restrictedRpcs = names(`
   report_overview dashboard_summary report_employee_performance
 `)
 
+/** What people earn and are owed: for those who may open payroll, whatever else they may read. */
+const payTables = names('staff')
+const payRpcs = names('employee_profile month_pay hr_ledger hr_dashboard_stats hr_comprehensive_audit')
+
 /** What the query cache's own persistence needs to know. */
 export function queryPersistOptions(
   persister: Persister,
@@ -89,13 +94,22 @@ const holdsSearch = (params: Record<string, unknown>) =>
 const isMap = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-/** Takes from the cache what the role may not see; the copy on the device may be another user's. */
-export function purgeRestrictedQueries(client: QueryClient, role?: string | null): void {
-  const mayReadBooks = ['owner', 'admin', 'manager', 'accountant'].includes((role || 'cashier').toLowerCase())
-  if (mayReadBooks) return
+/** Takes from the cache what this person may not see; the copy on the device may be another user's. */
+export function purgeRestrictedQueries(
+  client: QueryClient,
+  { role, permissions }: AccessUser = { role: 'cashier', permissions: {} },
+): void {
+  const mayReadBooks = ['owner', 'admin', 'manager', 'accountant'].includes(role.toLowerCase())
+  const seesPay = managerRoles.has(normalizeRole(role)) && hasPermission({ role, permissions }, 'payroll')
   client.removeQueries({
-    predicate: ({ queryKey: [first, second] }) =>
-      first === 'rpc' ? restrictedRpcs.has(String(second)) : restrictedTables.has(String(first)),
+    predicate: ({ queryKey: [first, second] }) => {
+      const table = String(first)
+      const rpc = first === 'rpc' ? String(second) : ''
+      return (
+        (!mayReadBooks && (restrictedTables.has(table) || restrictedRpcs.has(rpc))) ||
+        (!seesPay && (payTables.has(table) || payRpcs.has(rpc)))
+      )
+    },
   })
 }
 

@@ -140,8 +140,9 @@ async function fill(shop: TestStore, sales: number): Promise<void> {
              coalesce(sum(total) filter (where payment_method = 'card'), 0)
         from sales group by day`
     await db.rows`
-      insert into seller_days (day, user_id, payment_method, invoices, total, discount, tax)
-      select day, coalesce(user_id, '00000000-0000-0000-0000-000000000000'), payment_method, count(*), sum(total), sum(discount), sum(tax)
+      insert into seller_days (day, user_id, payment_method, invoices, total, discount, tax, net)
+      select day, coalesce(user_id, '00000000-0000-0000-0000-000000000000'), payment_method, count(*), sum(total), sum(discount), sum(tax),
+             sum(total - tax)
         from sales group by 1, 2, 3`
     await db.rows`
       insert into product_days (day, product_id, quantity, amount)

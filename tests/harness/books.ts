@@ -62,6 +62,12 @@ export async function faultsInBooks(storeId: string, from = database()) {
         select day, -1, -total from store.sales where tenant_id = ${storeId} and status = 'completed') d
        group by day having sum(invoices) <> 0 or sum(total) <> 0
       union all
+      select 'what people sold is not the day''s trade', day::text from (
+        select day, net from store.seller_days where tenant_id = ${storeId}
+        union all
+        select day, refunds + exchanges - sales - exchange_sales from store.trade_days where tenant_id = ${storeId}) d
+       group by day having sum(net) <> 0
+      union all
       select 'a customer''s balance is not the open amounts', c.name from store.customers c
        where tenant_id = ${storeId} and balance <> (select coalesce(sum(amount_residual * sign(debit - credit)), 0)
          from store.journal_entry_lines l where l.tenant_id = c.tenant_id and l.party_id = c.id and account_code = '1103')

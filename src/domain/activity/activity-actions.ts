@@ -47,6 +47,8 @@ export const activityActionLabels: Readonly<Record<string, string>> = {
   staff_activated: 'تفعيل موظف',
   staff_deactivated: 'تعطيل موظف',
   staff_password_reset: 'إعادة تعيين كلمة مرور',
+  staff_pay_changed: 'تعديل راتب أو عمولة',
+  salary_paid: 'صرف راتب',
   branch_created: 'إضافة فرع',
   branch_updated: 'تعديل فرع',
   branch_deleted: 'حذف فرع',

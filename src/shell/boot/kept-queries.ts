@@ -2,7 +2,7 @@ import { persistQueryClientRestore, persistQueryClientSubscribe } from '@tanstac
 import { useAppStore } from '#src/core/app-store.ts'
 import { appVersion } from '#src/core/app-version.ts'
 import { queryClient } from '#src/core/query-client.ts'
-import { sessionRole } from '#src/core/session.ts'
+import { sessionPermissions, sessionRole } from '#src/core/session.ts'
 import {
   createQueryPersister,
   flushPersisterOnHide,
@@ -25,7 +25,10 @@ export async function restoreKeptQueries(storeSlug: string | null): Promise<void
     console.warn('The lists kept on this device could not be read', failure)
   } finally {
     const { session } = useAppStore.getState()
-    purgeRestrictedQueries(queryClient, session && sessionRole(session))
+    purgeRestrictedQueries(
+      queryClient,
+      session ? { role: sessionRole(session), permissions: sessionPermissions(session) } : undefined,
+    )
     void queryClient.invalidateQueries()
     useBootState.setState({ restoringQueries: false })
   }

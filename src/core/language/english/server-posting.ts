@@ -1,4 +1,10 @@
 export const texts: Record<string, string> = {
+  'صُرف لهذا الموظف مبلغ آخر منذ فتحت النافذة — راجع المتبقي ثم أعد المحاولة':
+    'This employee was paid something else since you opened this window — check what is left, then try again',
+  'راتب {} — {}': 'Salary for {} — {}',
+  'راتب {}': 'Salary for {}',
+  'سُجّل هذا الصرف من قبل بمبلغ {} — راجع المتبقي ثم افتح النافذة من جديد':
+    'This payment was already recorded with {} — check what is left, then open the window again',
   'فاتورة مبيعات': 'Sales invoice',
   'سبق دفع {} بالفاتورة {}': '{} was already paid with invoice {}',
   'سبق إلغاء {}': '{} was cancelled',
