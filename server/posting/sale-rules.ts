@@ -224,8 +224,10 @@ function mostOff({ discount_type, discount_value, rules }: RunningPromotion, wor
 function creditObjections(sale: SaleInput, facts: SaleFacts): string[] {
   if (sale.payment_method === 'credit' && !sale.customer_id) return ['يجب اختيار العميل للبيع الآجل']
   // Whatever the method is called: what is not paid goes on the customer's account.
-  const due = sale.total - sale.credit_party_amount - sale.paid
-  if (!facts.customer || due < 0.011) return []
+  const unpaid = sale.total - sale.credit_party_amount - sale.paid
+  if (!facts.customer || unpaid < 0.011) return []
+  // What they had paid in advance lowers their balance until the sale has used it up.
+  const due = unpaid + (sale.credit_party_id === sale.customer_id ? sale.credit_party_amount : 0)
   const { balance, credit_limit: limit } = facts.customer
   const warns = storeSetting('credit_limit_mode', facts.settings) === 'warn'
   if (limit <= 0 || warns || balance + due <= limit + 0.005) return []

@@ -13,8 +13,8 @@ export interface ActionOptions<Input, Result> {
    * twice.
    */
   call: (input: Input, idempotencyKey: string) => Promise<Result>
-  /** Asked first; declining ends the action. */
-  confirm?: (input: Input) => ConfirmRequest
+  /** Asked first; declining ends the action. Null asks nothing. */
+  confirm?: (input: Input) => ConfirmRequest | null
   /** The toast afterwards; nothing shows none. */
   success?: string | ((result: Result, input: Input) => string | null | undefined)
   /** Shown for a failure that has no Arabic sentence of its own: `'تعذّر حفظ المورد'`. */
@@ -57,7 +57,8 @@ export function useAction<Input = void, Result = unknown>(
     running.current = true
     let called = false
     try {
-      if (options.confirm && !(await confirmDialog(options.confirm(input)))) return undefined
+      const question = options.confirm?.(input)
+      if (question && !(await confirmDialog(question))) return undefined
       setBusy(true)
       const written = JSON.stringify(input) ?? ''
       if (attempt.current?.input !== written) attempt.current = { input: written, key: newId() }

@@ -1,4 +1,5 @@
 export const texts: Record<string, string> = {
+  'بعد عربون {}': 'after deposit of {}',
   'شامل الضريبة': 'incl. VAT',
   'قبل الضريبة': 'Before VAT',
   'انقطعت طباعة إيصال الفاتورة {}': 'Printing the receipt of invoice {} was cut off',

@@ -42,7 +42,7 @@ export function afterCheckout(
     // Without paper the sale is signed all the same.
     const done = isPrinted ? printPaper(api, paper, receiptOptions) : signatureOf(api, paper)
     void done.catch(toast.error).finally(() => unprintedReceipts.forget(saleId))
-    notifyHighDebt({ paymentMethod: form.method, customer, due: figures.due })
+    notifyHighDebt({ paymentMethod: form.method, customer, due: figures.due + figures.advance })
     void notifyLowStockAfterSale(api, figures.totals.tax.items, outcome)
   })
 }

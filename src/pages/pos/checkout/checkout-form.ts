@@ -43,6 +43,7 @@ export function openingForm(beginning: Beginning): CheckoutForm {
   const { initialMethod, autoConfirm, handoff, rules } = beginning
   const order = rules.isFoodService ? beginning.foodOrder : null
   const deliveryFee = order?.orderType === 'delivery' ? Math.max(0, order.deliveryFee) : 0
+  const { advance } = handoff
   const fee = round4(handoff.extraFee > 0 ? handoff.extraFee : deliveryFee)
   return {
     method: methodHere((!autoConfirm && handoff.paymentMethod) || initialMethod, rules.isSudan),
@@ -57,7 +58,11 @@ export function openingForm(beginning: Beginning): CheckoutForm {
     dueDate: '',
     saleDate: '',
     values: {},
-    creditParty: null,
+    // Of somebody else's sale it pays nothing.
+    creditParty:
+      advance && advance.customerId === handoff.customerId
+        ? { partyId: advance.customerId, amount: advance.amount }
+        : null,
   }
 }
 
