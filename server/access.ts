@@ -331,7 +331,22 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
       },
     ],
   },
-  repair_order_items: { read: 'repairs', insert: 'repairs', update: 'repairs', delete: 'repairs' },
+  repair_tickets: { read: 'repairs' },
+  repair_order_items: {
+    read: 'repairs',
+    insert: 'repairs',
+    update: 'repairs',
+    delete: 'repairs',
+    refuses: [
+      {
+        // Nobody would ever bill what is added to a ticket that has been paid.
+        on: ['insert', 'update', 'delete'],
+        when: (row) =>
+          `exists (select from repair_orders t where t.id = ${row}.repair_id and t.status in ('delivered', 'cancelled'))`,
+        say: 'أُغلقت التذكرة — لا تُعدَّل بنودها',
+      },
+    ],
+  },
 
   // Restaurant and production
   dining_tables: {

@@ -102,7 +102,8 @@ describe('a repair ticket', () => {
   })
 
   it('that was cancelled meanwhile is not sold', async () => {
-    const ticket = await newTicket({ status: 'cancelled' })
+    const ticket = await newTicket()
+    await shop.owner.update('repair_orders', { status: 'cancelled' }, { id: `eq.${ticket.id}` })
     const sale = saleAt(10, documentOf('repair', ticket))
     await expect(sell(cashier, sale)).rejects.toMatchObject({ code: 'document_paid' })
   })

@@ -79,11 +79,11 @@ export async function closeDocuments(
 ): Promise<Activity[]> {
   const short: Activity[] = []
   for (const { kind, id, rule, label, isPaid } of documents) {
-    await db.query(`insert into paid_documents (sale_id, kind, document_id) values ($1, $2, $3)`, [
-      sale.id,
-      kind,
-      id,
-    ])
+    const sold = soldOfDocument(await documentLines(db, kind, id), items, sale)
+    await db.query(
+      `insert into paid_documents (sale_id, kind, document_id, earned) values ($1, $2, $3, round($4::numeric, 4))`,
+      [sale.id, kind, id, sold.paid],
+    )
     if (!isPaid) {
       const { status, at: column } = rule.closed
       await db.query(
@@ -91,7 +91,6 @@ export async function closeDocuments(
         [id, sale.id, status, ...(column ? [at] : [])],
       )
     }
-    const sold = soldOfDocument(await documentLines(db, kind, id), items, sale)
     const isCheap = !rule.atPresentPrices && sold.worth - sold.paid > 1.01 * 10 ** -decimals
     if (!isCheap && !sold.lacksPieces) continue
     const sums = [sold.worth, sold.paid].map((sum) => sum.toFixed(decimals))

@@ -147,6 +147,8 @@ create table paid_documents (
   sale_id uuid not null,
   kind text not null,
   document_id uuid not null,
+  -- What the sale has asked for the document's own lines, before tax.
+  earned numeric not null default 0,
   -- Until the sale is voided, its transfer rejected or, for some kinds, everything of it refunded.
   stands boolean not null default true,
   created_at timestamptz not null default app.clock(),

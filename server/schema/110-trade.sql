@@ -109,6 +109,19 @@ create table repair_orders (
 );
 create index repairs_newest on repair_orders (tenant_id, created_at desc);
 create index repairs_of_sale on repair_orders (tenant_id, sale_id) where sale_id is not null;
+create index repairs_of_customer on repair_orders (tenant_id, customer_id, created_at desc) where customer_id is not null;
+create index repairs_open on repair_orders (tenant_id, status, promised_at)
+  where status in ('received', 'diagnosing', 'waiting_parts', 'ready');
+create index repairs_delivered on repair_orders (tenant_id, delivered_at) where delivered_at is not null;
+
+-- Tickets as people look for them: a linked customer goes by the name and number that they have today.
+create view repair_tickets with (security_invoker = true) as
+  select t.tenant_id, t.id, t.ticket_number, t.customer_id, coalesce(c.name, t.customer_name) as customer_name,
+         coalesce(c.phone, t.customer_phone) as customer_phone, t.device, t.serial, t.problem, t.accessories, t.diagnosis,
+         t.status, t.technician_user_id, t.estimate, t.deposit, t.promised_at, t.received_at, t.delivered_at, t.sale_id,
+         t.is_warranty, t.source_sale_id, t.source_invoice, t.notes, t.user_id, t.created_at, t.updated_at
+    from repair_orders t left join customers c on c.tenant_id = t.tenant_id and c.id = t.customer_id;
+grant select on repair_tickets to vantu_tables, vantu_procedures;
 
 create table repair_order_items (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,

@@ -4,7 +4,7 @@ import { enterCounts } from '../posting/counts.ts'
 import { nextNumber } from '../posting/numbers.ts'
 import { type DocumentKind, grantPrices, grantSpecialPrices } from '../posting/source-documents.ts'
 import { assertNoStockedService, bookDeletedStock, openStock, revalueStock } from '../posting/stock-value.ts'
-import { forbidden } from '../refusal.ts'
+import { forbidden, Refusal } from '../refusal.ts'
 import { publishDefaultRate } from './default-tax-rate.ts'
 import { keepPictures } from './pictures.ts'
 import { acceptSettings } from './setting-rows.ts'
@@ -51,6 +51,22 @@ const asksForSpecialPrices: TableHook = (db, _rows, caller) => (written) =>
     caller,
     written.map(({ key }) => key),
   )
+
+/** What a customer has paid in advance for a document lies on their account: it can't become somebody else's document. */
+const staysWithDeposits =
+  (table: 'orders' | 'repair_orders'): TableHook =>
+  (db, [row]) => {
+    if (!row || !('customer_id' in row)) return undefined
+    return async (written) => {
+      const [left] = await db.query(
+        `select 1 from ${table} d join customer_payments p on p.document_id = d.id
+          where d.id = any($1::uuid[]) and p.customer_id is distinct from d.customer_id limit 1`,
+        [written.map(({ key }) => key)],
+      )
+      if (left)
+        throw new Refusal('العربون مسجَّل على حساب العميل الأول — لا يمكن تغيير العميل', { status: 409 })
+    }
+  }
 
 const productPictures = ['image_path', 'image_url']
 
@@ -104,6 +120,8 @@ export const tableHooks: Readonly<Record<string, TableHooks>> = {
   },
   customer_prices: { insert: asksForSpecialPrices, update: asksForSpecialPrices },
   quotations: asksForPrices('quotation', ['items_json']),
+  orders: { update: staysWithDeposits('orders') },
+  repair_orders: { update: staysWithDeposits('repair_orders') },
   order_items: asksForPrices('order', ['unit_price', 'quantity', 'product_id', 'order_id']),
   repair_order_items: asksForPrices('repair', ['unit_price', 'qty', 'product_id', 'repair_id']),
   // Parked carts: no other sale is written through its table.

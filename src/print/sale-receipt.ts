@@ -15,9 +15,10 @@ export function saleToReceipt(
   { zatcaCodes, batches = [] }: SoldLineDetails = {},
 ): ReceiptModel {
   const feeLabel = sale.meta?.extra_fee_label
-  // Another party's share is that party's debt.
+  // Another party's share is that party's debt; what the customer has paid in advance stood on their own account.
   const details = sale.payment_details as { party_id?: unknown; credit?: unknown } | null | undefined
-  const partyShare = details?.party_id ? Number(details.credit) || 0 : 0
+  const partyShare =
+    details?.party_id && details.party_id !== sale.customer_id ? Number(details.credit) || 0 : 0
   // The first paper named them among the invoice's discounts.
   const lineDiscounts = items.reduce((sum, item) => sum + item.discount, 0)
   return {

@@ -63,6 +63,8 @@ export type CustomerPaymentResult = {
   balance_after: number
   /** The provisional reference while the payment waits on this device. */
   entry_number: string | null
+  /** It waits on this device, of which the cashier has been told. */
+  isQueued?: true
 }
 
 const table = 'customer_payments'
@@ -102,7 +104,7 @@ export const customerPaymentsApi = {
         createdAt: payment.created_at,
       })
       toast.info(`تم حفظ دفعة العميل محلياً (${offlineRef}) — ستُرحَّل تلقائياً عند عودة الإنترنت`)
-      return { id, balance_after: 0, entry_number: offlineRef }
+      return { id, balance_after: 0, entry_number: offlineRef, isQueued: true }
     }
     if (await isWaitingHere(input.customerId)) return keepHere()
     try {

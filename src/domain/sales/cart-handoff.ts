@@ -80,11 +80,12 @@ export function takeOutDocuments(documents: readonly SourceDocument[]): void {
   if (!documents.some(({ kind, id }) => kind === origin?.source && id === origin.refId)) return
   const { items, tieredPricingEnabled, select, replaceItems } = cartStore.getState()
   applyDocumentDiscount(0, null)
-  const { extraFee, extraFeeLabel, invoiceDiscount, paymentMethod, notes } = noHandover
+  const { advance, extraFee, extraFeeLabel, invoiceDiscount, paymentMethod, notes } = noHandover
   set({
     origin: null,
     heldId: null,
     pieces: {},
+    advance,
     extraFee,
     extraFeeLabel,
     invoiceDiscount,
@@ -164,6 +165,7 @@ export async function loadCartHandoff(
     customerId: handoff.customerId || null,
     customerName: trimmed(handoff.customerName),
     customerPhone: trimmed(handoff.customerPhone),
+    advance: handoff.advance && handoff.advance.amount > 0 ? handoff.advance : null,
     extraFee: pricesIncludeTax && defaultTaxRate > 0 ? withoutTax(fee, defaultTaxRate) : fee,
     extraFeeLabel: trimmed(handoff.extraFeeLabel),
     paymentMethod: handoff.paymentMethod ?? null,

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { deviceRecord } from '#src/core/device-record.ts'
+import { documentAdvance } from './handover.ts'
 
 const optionalText = z.string().nullish()
 
@@ -24,6 +25,8 @@ const handoff = z.object({
   customerId: optionalText,
   customerName: optionalText,
   customerPhone: optionalText,
+  /** Only this customer's sale is paid with it. */
+  advance: documentAdvance.nullish(),
   pricesIncludeTax: z.boolean().optional(),
   invoiceDiscount: z.number().default(0),
   extraFee: z.number().default(0),

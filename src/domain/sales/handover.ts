@@ -6,6 +6,9 @@ const handoffOrigin = z.object({ source: z.string(), refId: z.string(), refLabel
 /** The document that a cart came from. */
 export type HandoffOrigin = z.output<typeof handoffOrigin>
 
+/** What a customer has paid in advance for a document. It lies on their account, which pays so much of the sale. */
+export const documentAdvance = z.object({ customerId: z.string(), amount: z.number() })
+
 /**
  * What belongs to the cart in the till beside its lines: the document that handed it over, what the checkout starts with,
  * and what capabilities note of it. Plain data, since a parked cart takes it along.
@@ -24,6 +27,7 @@ export const handover = z.object({
   customerId: textOrNull,
   customerName: textOrNull,
   customerPhone: textOrNull,
+  advance: documentAdvance.nullable().catch(null),
   extraFee: z.number().catch(0),
   extraFeeLabel: textOrNull,
   /** Off the whole document. */

@@ -1,4 +1,9 @@
 export const texts: Record<string, string> = {
+  'العميل (مسجَّل)': 'Customer (registered)',
+  'العميل — اكتب للبحث أو أدخل اسماً': 'Customer — type to search or enter a name',
+  'فكّ ربط العميل': 'Unlink customer',
+  'هاتف العميل': 'Customer’s phone',
+
   'رقم الهاتف غير صحيح': 'Invalid phone number',
   'لم يُرجِع الخادم العميل المُنشأ': 'The server did not return the new customer',
   'لم يُرجِع الخادم العميل المُحدَّث': 'The server did not return the updated customer',

@@ -1,4 +1,13 @@
 export const texts: Record<string, string> = {
+  // A document's advance at the till
+  'لخصم العربون ({}) اختر في هذه الفاتورة العميل':
+    'To take the deposit ({}) off this invoice, choose the customer',
+  'خصم العربون المدفوع ({})': 'Take the deposit off ({})',
+  'يدفع العميل الباقي {} ويعود رصيده إلى الصفر':
+    'The customer pays the remaining {}, and their account is even again',
+  'يبقى العربون رصيداً للعميل ويُحصَّل الإجمالي كاملاً':
+    'The deposit stays on the customer’s account, and the full total is collected',
+
   // Host
   'فشل الإقلاع: {}': 'Failed to start: {}',
   'تعذّرت مساهمة الإيصال: {}': 'The receipt lines could not be made: {}',

@@ -1,4 +1,6 @@
 export const texts: Record<string, string> = {
+  'من رصيد العميل المدفوع مقدماً': 'Paid in advance',
+
   'لم يكتمل بعد: {} — راجع المبلغ، ويمكنك الدفع بدونه':
     'Not ready yet: {} — check the amount; you can pay without it',
   'مستند أُغلق من مكان آخر': 'Document closed elsewhere',

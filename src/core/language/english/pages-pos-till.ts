@@ -1,5 +1,6 @@
 export const texts: Record<string, string> = {
   'الخصم: {} من {} — مجموع خصومات السلة: {}': 'Discount: {} of {} — all discounts of this cart: {}',
+  'بعد عربون {}': 'after deposit of {}',
   'شامل الضريبة': 'incl. VAT',
   'قبل الضريبة': 'Before VAT',
   'فاتورة بيع': 'Sale',

@@ -6,6 +6,10 @@ export const texts: Record<string, string> = {
   'سُجّل هذا الصرف من قبل بمبلغ {} — راجع المتبقي ثم افتح النافذة من جديد':
     'This payment was already recorded with {} — check what is left, then open the window again',
   'فاتورة مبيعات': 'Sales invoice',
+  'أُغلقت التذكرة — لا تُعدَّل بنودها': 'The ticket is closed — its lines can’t be changed',
+  'العربون مسجَّل على حساب العميل الأول — لا يمكن تغيير العميل':
+    'The deposit is on the first customer’s account — the customer can’t be changed',
+
   'سبق دفع {} بالفاتورة {}': '{} was already paid with invoice {}',
   'سبق إلغاء {}': '{} was cancelled',
   '{}: {} قيمته {} وبيع منه بمبلغ {}': '{}: {} is worth {}; {} of it was charged',

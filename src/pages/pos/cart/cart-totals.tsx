@@ -7,7 +7,7 @@ import { cartGross, cartItemDiscount, cartQuantity, cartSubtotal } from '#src/do
 import { classNames } from '#src/ui/class-names.ts'
 import { Icon } from '#src/ui/icon.tsx'
 import { FigurePair, SummaryRow } from '#src/ui/summary.tsx'
-import { TaxIncluded, useAmountDue } from '../layout/amount-due.tsx'
+import { SumNotes, type SumToPay, useAmountDue } from '../layout/amount-due.tsx'
 
 export interface GrandTotalBarProps {
   /** Before tax. */
@@ -22,17 +22,17 @@ export interface GrandTotalBarProps {
 
 export function GrandTotalBar({ total, before, discount, count, qty }: GrandTotalBarProps) {
   const money = useMoney()
-  const { due, isTaxed } = useAmountDue()
+  const { due, ...notes } = useAmountDue()
   const figures = [
     { label: 'قبل الخصم', value: money.format(before) },
     { label: 'الخصم', value: lessDiscount(discount, money), marked: discount > 0 },
-    ...(isTaxed ? [{ label: 'قبل الضريبة', value: money.format(total) }] : []),
+    ...(notes.isTaxed ? [{ label: 'قبل الضريبة', value: money.format(total) }] : []),
     { label: 'الأصناف / القطع', value: <FigurePair>{`${count} / ${formatQty(qty)}`}</FigurePair> },
   ]
   return (
     <div className="on-dark flex shrink-0 flex-wrap items-center justify-between gap-x-4 bg-primary px-3 py-1.5 text-on-primary">
       <span className="flex items-center gap-2.5">
-        <TotalLabel isTaxed={isTaxed} className="text-sm" />
+        <TotalLabel {...notes} className="text-sm" />
         <span className="num font-extrabold text-3xl">{money.format(due)}</span>
       </span>
       <span className="flex gap-4">
@@ -48,17 +48,17 @@ export function GrandTotalBar({ total, before, discount, count, qty }: GrandTota
 }
 
 /** The word and, below it, what is in the sum: nobody may take it for the sum of the lines. */
-export const TotalLabel = ({ isTaxed, className }: { isTaxed: boolean; className?: string }) => (
+export const TotalLabel = ({ className, ...notes }: Omit<SumToPay, 'due'> & { className?: string }) => (
   <span className={classNames('flex flex-col font-bold leading-tight', className)}>
     <span>الإجمالي</span>
-    {isTaxed && <TaxIncluded />}
+    <SumNotes {...notes} />
   </span>
 )
 
 /** Where the total already stands large beside the cart. */
 export function CartStrip({ items }: { items: readonly CartLine[] }) {
   const money = useMoney()
-  const { due, isTaxed } = useAmountDue()
+  const { due, ...notes } = useAmountDue()
   const discount = cartItemDiscount(items)
   if (items.length === 0) return null
   return (
@@ -66,9 +66,9 @@ export function CartStrip({ items }: { items: readonly CartLine[] }) {
       <span>الأصناف: {items.length}</span>
       <span>القطع: {formatQty(cartQuantity(items))}</span>
       {discount > 0 && <span className="text-danger">الخصم: -{money.format(discount)}</span>}
-      {isTaxed && <span>قبل الضريبة: {money.format(cartSubtotal(items))}</span>}
+      {notes.isTaxed && <span>قبل الضريبة: {money.format(cartSubtotal(items))}</span>}
       <span className="ms-auto flex items-center gap-2.5 text-primary-ink">
-        <TotalLabel isTaxed={isTaxed} />
+        <TotalLabel {...notes} />
         <span className="num font-extrabold text-2xl">{money.format(due)}</span>
       </span>
     </div>
@@ -77,7 +77,7 @@ export function CartStrip({ items }: { items: readonly CartLine[] }) {
 
 export function PhoneTotals({ items }: { items: readonly CartLine[] }) {
   const money = useMoney()
-  const { due, isTaxed } = useAmountDue()
+  const { due, ...notes } = useAmountDue()
   const [open, setOpen] = useState(false)
   const pieces = formatQty(cartQuantity(items))
   return (
@@ -108,7 +108,7 @@ export function PhoneTotals({ items }: { items: readonly CartLine[] }) {
         </>
       )}
       <div className="flex items-center justify-between">
-        <TotalLabel isTaxed={isTaxed} className="flex-row items-baseline gap-1.5" />
+        <TotalLabel {...notes} className="flex-row items-baseline gap-1.5" />
         <span className="num font-extrabold text-2xl text-primary-ink">{money.format(due)}</span>
       </div>
     </div>

@@ -48,7 +48,7 @@ export function afterCheckout(
         if (isPrinted) unprintedReceipts.failed(paper)
       },
     )
-    notifyHighDebt({ paymentMethod: form.method, customer, due: figures.due })
+    notifyHighDebt({ paymentMethod: form.method, customer, due: figures.due + figures.advance })
     void notifyLowStockAfterSale(api, figures.totals.tax.items, outcome)
   })
 }

@@ -5,7 +5,9 @@ import { roundMoney } from '#src/core/rounding.ts'
 import { Icon } from '#src/ui/icon.tsx'
 import { Modal } from '#src/ui/modal.tsx'
 import { Notice } from '#src/ui/notice.tsx'
+import { SummaryRow } from '#src/ui/summary.tsx'
 import { TillButton } from '#src/ui/till-button.tsx'
+import { shareLabel } from './checkout-summary.tsx'
 import type { SoldCheckout } from './submit-checkout.ts'
 
 /** What goes back to the customer in cash. */
@@ -26,7 +28,8 @@ export const needsChangeScreen = (sold: SoldCheckout): boolean =>
 /** The last thing that the cashier reads of a sale. The next customer's first scan ends it. */
 export function ChangeScreen({ sold, onClose }: { sold: SoldCheckout; onClose: () => void }) {
   const money = useMoney()
-  const { pending, invoiceNumber } = sold.outcome
+  const { figures, outcome } = sold
+  const { pending, invoiceNumber } = outcome
   const change = changeDue(sold)
 
   const onKey = useEffectEvent((event: KeyboardEvent) => {
@@ -72,6 +75,18 @@ export function ChangeScreen({ sold, onClose }: { sold: SoldCheckout; onClose: (
             <p className="num font-extrabold text-[3.25rem] text-primary-ink leading-tight">
               {money.format(change)}
             </p>
+          </div>
+        )}
+        {figures.partyAmount > 0 && (
+          <div className="w-full">
+            <SummaryRow label="الإجمالي" value={money.format(figures.total)} />
+            <SummaryRow label={shareLabel(sold)} value={money.format(-figures.partyAmount)} tone="danger" />
+            <SummaryRow
+              bold
+              label="المستحق من العميل"
+              value={money.format(figures.due)}
+              className="text-xl"
+            />
           </div>
         )}
         {pending && (

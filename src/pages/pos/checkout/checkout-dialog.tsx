@@ -50,7 +50,9 @@ function Checkout({ onClose, onDone, ...opening }: Omit<CheckoutDialogProps, 'op
   }
   const checkout = useCheckout({
     ...opening,
-    onSold: (sale) => (needsChangeScreen(sale) ? setSold(sale) : end(sale)),
+    // With one press nobody has seen yet that not all of it is to be collected.
+    onSold: (sale) =>
+      needsChangeScreen(sale) || (isHidden && sale.figures.partyAmount > 0) ? setSold(sale) : end(sale),
     onTakenOut: onClose,
   })
   const { form, serialRequest, gateModal, isReady, submitCheckout } = checkout

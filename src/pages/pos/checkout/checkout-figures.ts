@@ -53,6 +53,8 @@ export function checkoutFigures(
     totals,
     total,
     partyAmount,
+    /** Of it, what the customer had paid in advance: it is used up, and their balance rises by it. */
+    advance: customer && form.creditParty?.partyId === customer.id ? partyAmount : 0,
     due,
     /** With the service charge. */
     fee: money(fee),

@@ -44,6 +44,7 @@ export function openingForm(beginning: Beginning): CheckoutForm {
   const { initialMethod, autoConfirm, handoff, rules } = beginning
   const order = rules.isFoodService ? beginning.foodOrder : null
   const deliveryFee = order?.orderType === 'delivery' ? Math.max(0, order.deliveryFee) : 0
+  const { advance } = handoff
   const fee = round4(handoff.extraFee > 0 ? handoff.extraFee : deliveryFee)
   const servicePct = servicePercent(rules.service, orderTypeOf(handoff, order))
   return {
@@ -60,7 +61,11 @@ export function openingForm(beginning: Beginning): CheckoutForm {
     saleDate: '',
     // Also a payment with one press has it: the cashier can exempt the guests in the dialog.
     values: servicePct > 0 ? { service_charge_pct: servicePct } : {},
-    creditParty: null,
+    // Of somebody else's sale it pays nothing.
+    creditParty:
+      advance && advance.customerId === handoff.customerId
+        ? { partyId: advance.customerId, amount: advance.amount }
+        : null,
   }
 }
 

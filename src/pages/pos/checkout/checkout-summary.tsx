@@ -63,6 +63,10 @@ export function checkoutTaxRows(
   ]
 }
 
+/** Who pays the part of a sale that is not to be collected: the customer's own account, where they have paid in advance. */
+export const shareLabel = ({ form, customer }: Pick<CheckoutState, 'form' | 'customer'>): string =>
+  form.creditParty?.partyId === customer?.id ? 'من رصيد العميل المدفوع مقدماً' : 'على ذمة طرف آخر'
+
 /** What must never leave the view: the total, who pays it, and the change. */
 export function AmountDue({ checkout }: Part) {
   const { figures, form, rules, customer } = checkout
@@ -80,14 +84,14 @@ export function AmountDue({ checkout }: Part) {
       />
       {partyAmount > 0 && (
         <>
-          <SummaryRow label="على ذمة طرف آخر" value={money.format(-partyAmount)} tone="danger" />
+          <SummaryRow label={shareLabel(checkout)} value={money.format(-partyAmount)} tone="danger" />
           <SummaryRow bold label="المستحق من العميل" value={money.format(due)} className="text-lg" />
         </>
       )}
       {form.method === 'split' && row('نقدي', splitCash)}
       {form.method === 'split' && row(rules.isSudan ? 'بنكك' : 'شبكة / بطاقة', splitRest)}
       {form.method === 'credit' && row('المبلغ الآجل', due)}
-      {form.method === 'credit' && customer && row('الرصيد الجديد', customer.balance + due)}
+      {form.method === 'credit' && customer && row('الرصيد الجديد', customer.balance + due + figures.advance)}
       {difference > 0 && (
         <SummaryRow bold label="الباقي" value={money.format(difference)} className="text-xl" />
       )}

@@ -104,7 +104,8 @@ export function CreditTerms({ checkout, customer }: Part & { customer: Customer 
   const money = useMoney()
   const day = dueDate({ ...rules, written: form.dueDate, values: form.values, customer })
   const { balance, credit_limit: limit } = customer
-  const isOver = limit > 0 && balance + figures.due > limit + 0.0001
+  const invoice = figures.due + figures.advance
+  const isOver = limit > 0 && balance + invoice > limit + 0.0001
   return (
     <div className="grid items-start gap-4 sm:grid-cols-2">
       <DateField
@@ -115,12 +116,12 @@ export function CreditTerms({ checkout, customer }: Part & { customer: Customer 
       />
       <div className="rounded-xl border border-border px-4 py-2">
         <SummaryRow label="الرصيد السابق" value={money.format(balance)} />
-        <SummaryRow label="هذه الفاتورة" value={money.format(figures.due)} />
+        <SummaryRow label="هذه الفاتورة" value={money.format(invoice)} />
         <hr className="my-1 border-border" />
         <SummaryRow
           bold
           label="الرصيد الجديد"
-          value={money.format(balance + figures.due)}
+          value={money.format(balance + invoice)}
           {...(isOver && { tone: 'danger' })}
         />
         {limit > 0 && <SummaryRow sub label="سقف الدين" value={money.format(limit)} />}

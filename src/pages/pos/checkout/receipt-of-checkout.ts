@@ -35,7 +35,7 @@ export function receiptOfCheckout(sold: SoldCheckout, taxRates: readonly TaxRate
     extraFee: figures.fee,
     extraFeeLabel: form.feeLabel,
     prevBalance: customer?.balance ?? null,
-    onAccount: roundMoney(Math.max(0, due - paid), rules.decimals),
+    onAccount: roundMoney(Math.max(0, due - paid) + figures.advance, rules.decimals),
     meta: meta ?? {},
     items: totals.tax.items.map((line) => receiptItem(line, codes.get(line.taxRateId ?? '') ?? null)),
   }

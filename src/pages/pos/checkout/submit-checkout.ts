@@ -225,12 +225,13 @@ const isCodeForAmount = (text: string, due: number) =>
 
 function creditLimitProblem(
   { method }: CheckoutForm,
-  { due }: CheckoutFigures,
+  figures: CheckoutFigures,
   customer: Customer | null,
   money: (amount: number) => string,
 ): string | null {
   if (method !== 'credit' || !customer || customer.credit_limit <= 0) return null
   const { balance, credit_limit: limit } = customer
+  const due = figures.due + figures.advance
   // Sums of coins are stored a hair off.
   if (balance + due <= limit + 0.0001) return null
   return `تجاوز سقف الدين: ${money(balance)} + ${money(due)} = ${money(balance + due)} > الحد ${money(limit)}`

@@ -10,11 +10,18 @@ import { checkoutFigures } from '../checkout/checkout-figures.ts'
 import { openingForm } from '../checkout/checkout-form.ts'
 import { useCheckoutRules } from '../checkout/use-checkout.ts'
 
+export interface SumToPay {
+  due: number
+  isTaxed: boolean
+  /** Paid in advance, and taken off already. */
+  advance: number
+}
+
 /**
  * What the payment dialog is going to ask for, with tax, offers and delivery. Prices in the cart are without tax; who says
  * the sum aloud, or types it into a card terminal before a payment of one press, needs this one.
  */
-export function useAmountDue(): { due: number; isTaxed: boolean } {
+export function useAmountDue(): SumToPay {
   const items = useCart((cart) => cart.items)
   const invoiceRuleDiscounts = useCart((cart) => cart.invoiceRuleDiscounts)
   const foodOrder = useCart((cart) => cart.foodOrder)
@@ -22,7 +29,7 @@ export function useAmountDue(): { due: number; isTaxed: boolean } {
   const rules = useCheckoutRules()
   const { data: rates } = usePosTaxRates()
   return useMemo(() => {
-    if (items.length === 0) return { due: 0, isTaxed: false }
+    if (items.length === 0) return { due: 0, isTaxed: false, advance: 0 }
     const taxed = items.map((line) => ({
       ...line,
       taxRate: resolveTaxRate(rates ?? [], line.taxRateId, rules.defaultTaxRate),
@@ -36,27 +43,38 @@ export function useAmountDue(): { due: number; isTaxed: boolean } {
       rules,
     })
     const cart = { items: taxed, invoiceRuleDiscounts, coupon: null }
-    const { due, totals } = checkoutFigures(cart, form, null, rules)
-    return { due, isTaxed: totals.tax.totalTax > 0 }
+    const { due, totals, partyAmount: advance } = checkoutFigures(cart, form, null, rules)
+    return { due, isTaxed: totals.tax.totalTax > 0, advance }
   }, [items, invoiceRuleDiscounts, foodOrder, handoff, rules, rates])
 }
 
+const noteLook = 'whitespace-nowrap font-normal text-2xs opacity-80'
+
 /** Stands under or beside every large sum of the till that has tax in it. */
 export const TaxIncluded = ({ className }: { className?: string }) => (
-  <span className={classNames('whitespace-nowrap font-normal text-2xs opacity-80', className)}>
-    شامل الضريبة
-  </span>
+  <span className={classNames(noteLook, className)}>شامل الضريبة</span>
 )
+
+/** What the sum to pay is made of. */
+export function SumNotes({ isTaxed, advance }: Omit<SumToPay, 'due'>) {
+  const money = useMoney()
+  return (
+    <>
+      {isTaxed && <TaxIncluded />}
+      {advance > 0 && <span className={noteLook}>{`بعد عربون ${money.format(advance)}`}</span>}
+    </>
+  )
+}
 
 export function AmountDue({ className }: { className?: string }) {
   const money = useMoney()
-  const { due, isTaxed } = useAmountDue()
+  const { due, ...notes } = useAmountDue()
   const isEmpty = useCart((cart) => cart.items.length === 0)
   if (isEmpty) return null
   return (
     <span className={classNames('flex flex-col items-end leading-tight', className)}>
       <span className="num">{money.format(due)}</span>
-      {isTaxed && <TaxIncluded />}
+      <SumNotes {...notes} />
     </span>
   )
 }

@@ -11,7 +11,7 @@ import { useAmountDue } from '../layout/amount-due.tsx'
 export function CartSummaryCard() {
   const items = useCart((cart) => cart.items)
   const money = useMoney()
-  const { due, isTaxed } = useAmountDue()
+  const { due, ...notes } = useAmountDue()
   const discount = cartItemDiscount(items)
   const figures = [
     { label: 'الإجمالي قبل الخصم', value: money.format(cartGross(items)) },
@@ -24,7 +24,7 @@ export function CartSummaryCard() {
   return (
     <div className="card shrink-0 px-3 py-1.5">
       <div className="flex items-center justify-between gap-3">
-        <TotalLabel isTaxed={isTaxed} className="text-secondary text-sm" />
+        <TotalLabel {...notes} className="text-secondary text-sm" />
         <span className="num font-extrabold text-2xl text-primary-ink">{money.format(due)}</span>
       </div>
       <dl className="flex justify-between gap-3 border-border border-t pt-1 text-2xs">
