@@ -18,6 +18,7 @@ import { DateRangePicker } from '#src/ui/date-range.tsx'
 import { ExportButton } from '#src/ui/export-button.tsx'
 import { ListBody, useListState } from '#src/ui/list-body.tsx'
 import { RowCard } from '#src/ui/row-card.tsx'
+import { Balance, MovementFigures } from './movement-figures.tsx'
 
 export interface AccountLedgerViewProps {
   accounts: ReturnType<typeof useAccounts>
@@ -134,17 +135,7 @@ export function AccountLedgerView(props: AccountLedgerViewProps) {
                 <span className="num">{formatDate(row.entry_date)}</span>
               </>
             }
-            end={
-              <span className="flex flex-col items-end">
-                <span>
-                  <span className="text-secondary text-xs">{row.debit > 0 ? 'مدين' : 'دائن'}</span>{' '}
-                  <b className="num">{money.number(row.debit || row.credit)}</b>
-                </span>
-                <span className="text-secondary text-xs">
-                  الرصيد <Balance value={row.running_balance} money={money} />
-                </span>
-              </span>
-            }
+            end={<MovementFigures moved={row} balance={row.running_balance} money={money} />}
           />
         )}
         pager={{ ...list, total: ledger?.total_count }}
@@ -154,10 +145,6 @@ export function AccountLedgerView(props: AccountLedgerViewProps) {
     </>
   )
 }
-
-const Balance = ({ value, money }: { value: number; money: MoneyFormatter }) => (
-  <span className={`num font-semibold ${value < 0 ? 'text-danger' : ''}`}>{money.number(value)}</span>
-)
 
 /** `rows` are all of the period, the oldest first. */
 function ledgerExport(
@@ -171,6 +158,7 @@ function ledgerExport(
     : []
   return {
     title: `دفتر الأستاذ — ${account.code} ${account.name}`,
+    isStatement: true,
     fileBaseName: `ledger_${account.code}`,
     subtitle: dateRangeLabel(range),
     columns: ['البيان', 'رقم القيد', 'التاريخ', 'مدين', 'دائن', 'الرصيد'],
