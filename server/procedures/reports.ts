@@ -244,7 +244,7 @@ async function agedParties(db: Db, args: z.output<typeof aging>): Promise<AgedPa
            coalesce(sum(amount) filter (where not is_owed), 0) as advance
       from open group by party_id
   )
-  select p.party_id, coalesce(c.name, s.name, '—') as name, total, coalesce(not_due, 0) - advance as not_due,
+  select p.party_id, coalesce(c.name, s.name, 'غير محدد') as name, total, coalesce(not_due, 0) - advance as not_due,
          coalesce(to_30, 0) as to_30, coalesce(to_60, 0) as to_60, coalesce(to_90, 0) as to_90, coalesce(older, 0) as older
     from parties p left join customers c on c.id = p.party_id left join suppliers s on s.id = p.party_id
    where abs(total) > 0.001 order by total desc, name`

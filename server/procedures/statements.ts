@@ -157,7 +157,7 @@ export const party_statement = procedure({
     )
     select coalesce((select sum(debit - credit) from lines where posting_date < ${from}::date), 0) as opening,
            (select coalesce(jsonb_agg(jsonb_build_object('date', l.posting_date, 'entry_id', e.id, 'entry_number', e.entry_number,
-                     'description', e.description, 'debit', l.debit, 'credit', l.credit, 'balance', l.balance)
+                     'description', e.description, 'is_manual', e.is_manual, 'debit', l.debit, 'credit', l.credit, 'balance', l.balance)
                      order by l.posting_date, l.sequence), '[]')
               from lines l join journal_entries e on e.id = l.entry_id
              where l.posting_date >= coalesce(${from}::date, '-infinity')) as lines`,

@@ -94,7 +94,7 @@ export const report_vat_detail = procedure({
                  order by posting_date desc, sequence desc limit ${limit + offset}) l
                order by posting_date desc, sequence desc limit ${limit} offset ${offset}
             )
-            select p.posting_date as date,
+            select p.id as line_id, p.posting_date as date,
                    case e.source_type when 'sale' then 'فاتورة مبيعات' when 'refund' then 'مرتجع مبيعات' when 'void' then 'إلغاء فاتورة'
                      when 'purchase' then 'استلام مشتريات' when 'supplier_return' then 'مرتجع مورد' else 'قيد محاسبي' end as doc_type,
                    coalesce(s.invoice_number, r.refund_number, o.po_number, b.return_number, e.entry_number) as doc_number,

@@ -115,6 +115,7 @@ const prefetches: [
     queryKeys.rpc('accounting_dashboard', allDatesRange),
     2 * minutes,
     (reads, api) => reads.accountingDashboard(api, allDatesRange),
+    ['accounting_dashboard'],
   ],
 ]
 

@@ -9,6 +9,8 @@ export interface ExportTable {
   footerTotals?: string[]
   /** The places of rows that are sums or headings themselves: they are printed bold. */
   strong?: readonly number[]
+  /** A page out of the store's books: on paper it bears the tax number, and its lines are no records to be counted. */
+  isStatement?: boolean
   /** Start of the file's name, as `trial_balance`. */
   fileBaseName?: string
 }

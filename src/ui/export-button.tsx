@@ -91,7 +91,9 @@ export function ExportButton({ payload, disabled, label = 'تصدير', size = '
               <Icon name={icon} className="text-primary" />
               <span>
                 <span className="block font-bold">{text}</span>
-                {counts && <span className="block text-secondary text-xs">{table?.rows.length} سجل</span>}
+                {counts && !table?.isStatement && (
+                  <span className="block text-secondary text-xs">{table?.rows.length} سجل</span>
+                )}
               </span>
             </button>
           ))}

@@ -27,6 +27,9 @@ it('says whose report it is, of when and how long', () => {
   expect(buildReportHtml({ ...table, subtitle: 'الفترة: أمس' }, 'متجر', now)).toContain(
     '>متجر — الفترة: أمس · 2026/',
   )
+  expect(buildReportHtml({ ...table, isStatement: true }, 'متجر', now, null, '300000000000003')).toContain(
+    '>متجر · الرقم الضريبي: 300000000000003 · 2026/12/19 14:05<',
+  )
 })
 
 it('takes a document apart for printing inside the page', () => {

@@ -1,5 +1,6 @@
 import { useAppStore } from '#src/core/app-store.ts'
 import { formatDateTime } from '#src/core/dates.ts'
+import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import type { ExportTable } from './csv.ts'
 import { printHtmlDocument } from './print-html.ts'
 import { storeLogo } from './printed-store.ts'
@@ -7,8 +8,9 @@ import { storeLogo } from './printed-store.ts'
 const timeLimitMs = 12_000
 
 export function printReport(table: ExportTable, businessName: string): Promise<void> {
-  const logo = storeLogo(useAppStore.getState())
-  const html = buildReportHtml(table, businessName, new Date(), logo)
+  const state = useAppStore.getState()
+  const taxNumber = storeSetting('tax_number', state.settings)
+  const html = buildReportHtml(table, businessName, new Date(), storeLogo(state), taxNumber)
   return printHtmlDocument(html, timeLimitMs, table.title || 'Vantu Report')
 }
 
@@ -19,15 +21,24 @@ export function printDocumentHtml(html: string): Promise<void> {
 
 // untranslated: reports are Arabic documents, whatever the language of the screen
 const countedAs = 'سجل'
+// untranslated: the same
+const taxNumberLabel = 'الرقم الضريبي'
 
 export function buildReportHtml(
   table: ExportTable,
   businessName: string,
   now: Date = new Date(),
   logo?: string | null,
+  taxNumber = '',
 ): string {
-  const { title, subtitle, columns, rows, footerTotals, strong = [] } = table
-  const line = `${businessName}${subtitle ? ` — ${subtitle}` : ''} · ${formatDateTime(now)} · ${rows.length} ${countedAs}`
+  const { title, subtitle, columns, rows, footerTotals, strong = [], isStatement = false } = table
+  const about = [
+    `${businessName}${subtitle ? ` — ${subtitle}` : ''}`,
+    isStatement && taxNumber && `${taxNumberLabel}: ${taxNumber}`,
+    formatDateTime(now),
+    !isStatement && `${rows.length} ${countedAs}`,
+  ]
+  const line = about.filter(Boolean).join(' · ')
   const cells = (tag: 'th' | 'td', texts: readonly string[]) =>
     `<tr>${texts.map((text) => `<${tag}>${figureInPlace(escapeHtmlText(text))}</${tag}>`).join('')}</tr>`
   return `<!doctype html>

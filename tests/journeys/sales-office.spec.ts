@@ -1,5 +1,6 @@
 import { expect, type Page } from '@playwright/test'
 import { faultsInBooks } from '#tests/harness/books.ts'
+import { printedText } from '#tests/harness/printed-text.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell } from '#tests/harness/till.ts'
@@ -10,23 +11,12 @@ async function openPage(page: Page, store: TestStore, path: string): Promise<voi
   await signIn(page, store)
 }
 
-/** Keeps the text of what goes to the printer. */
-const printed = async (page: Page) => {
-  await page.addInitScript(() => {
-    window.print = () => {
-      Object.assign(window.top ?? window, { printed: document.body.textContent })
-      window.dispatchEvent(new Event('afterprint'))
-    }
-  })
-  return () => page.evaluate(() => String((window as { printed?: string }).printed))
-}
-
 test('an invoice is found, printed again and refunded; another one is voided', async ({ page }) => {
   const store = await newStore()
   const tea = await newProduct(store, { name: 'شاي أخضر', sell_price: 20 })
   const sold = await sell(store.owner, saleOf([{ product: tea, quantity: 2 }]))
   const wrong = await sell(store.owner, saleOf([{ product: tea, quantity: 5 }]))
-  const paper = await printed(page)
+  const paper = await printedText(page)
   await openPage(page, store, '/sales')
   const total = page.getByRole('region', { name: 'الأرقام' })
   await expect(total).toContainText('161.00')

@@ -12,6 +12,7 @@ import { allPages } from '../sales/all-pages.ts'
 import type { Account } from './accounts.ts'
 import { EntryDescription, JournalEntryDialog } from './journal-entry-dialog.tsx'
 import { amountColumn } from './journal-lines-table.tsx'
+import { Balance, MovementFigures } from './movement-figures.tsx'
 import { type AccountLedger, accountingReportsApi } from './statements.ts'
 import { useAccountLedger as useLedgerPage } from './use-statements.ts'
 
@@ -116,17 +117,7 @@ export function LedgerList({
                 <span className="num">{formatDate(row.entry_date)}</span>
               </>
             }
-            end={
-              <span className="flex flex-col items-end">
-                <span>
-                  <span className="text-secondary text-xs">{row.debit > 0 ? 'مدين' : 'دائن'}</span>{' '}
-                  <b className="num">{money.number(row.debit || row.credit)}</b>
-                </span>
-                <span className="text-secondary text-xs">
-                  الرصيد <Balance value={row.running_balance} money={money} />
-                </span>
-              </span>
-            }
+            end={<MovementFigures moved={row} balance={row.running_balance} money={money} />}
           />
         )}
         pager={{ ...list, total: ledger?.total_count }}
@@ -136,10 +127,6 @@ export function LedgerList({
     </>
   )
 }
-
-const Balance = ({ value, money }: { value: number; money: MoneyFormatter }) => (
-  <span className={`num font-semibold ${value < 0 ? 'text-danger' : ''}`}>{money.number(value)}</span>
-)
 
 /** `rows` are all of the period, the oldest first. */
 function ledgerExport(
@@ -153,6 +140,7 @@ function ledgerExport(
     : []
   return {
     title: `دفتر الأستاذ — ${account.code} ${account.name}`,
+    isStatement: true,
     fileBaseName: `ledger_${account.code}`,
     subtitle: dateRangeLabel(range),
     columns: ['البيان', 'رقم القيد', 'التاريخ', 'مدين', 'دائن', 'الرصيد'],

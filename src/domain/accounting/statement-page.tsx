@@ -1,4 +1,4 @@
-import type { UseQueryResult } from '@tanstack/react-query'
+import { type UseQueryResult, useQueryClient } from '@tanstack/react-query'
 import type { ReactNode } from 'react'
 import type { DateRange } from '#src/core/date-presets.ts'
 import { FilterBar, Page, PageHeader } from '#src/ui/card.tsx'
@@ -21,6 +21,8 @@ export interface StatementPageProps<Data> {
   range?: DateRange
   onRange?: (range: DateRange) => void
   filters?: ReactNode
+  /** Stands below the filters in every state. */
+  notice?: ReactNode
   /** Asked when the button is pressed: all rows, with sums, as they are printed and saved. */
   paper: (data: Data) => ExportTable | null | Promise<ExportTable | null>
   /** Says that there is nothing to show; nothing where the statement has something to say. */
@@ -30,8 +32,11 @@ export interface StatementPageProps<Data> {
 
 /** A page that shows one financial statement, prints it and saves it, in each of its states. */
 export function StatementPage<Data>(props: StatementPageProps<Data>) {
-  const { title, query, range, onRange, filters, paper, empty, children } = props
-  const { data, error } = query
+  const { title, query, range, onRange, filters, notice, paper, empty, children } = props
+  const { data, error, isRefetching } = query
+  const queries = useQueryClient()
+  // With what the page shows beside its statement, as the documents behind a line: the two must agree.
+  const refetch = () => queries.refetchQueries({ queryKey: ['rpc'], type: 'active' })
   const { stale } = useOfflineState(query)
   const emptyTitle = data !== undefined && empty?.(data)
   return (
@@ -41,10 +46,13 @@ export function StatementPage<Data>(props: StatementPageProps<Data>) {
         subtitle={<QueryLastUpdated q={query} />}
         actions={
           <>
-            <RefreshButton query={query} />
+            <RefreshButton query={{ isRefetching, refetch }} />
             <ExportButton
               disabled={data === undefined || Boolean(emptyTitle)}
-              payload={() => (data === undefined ? null : paper(data))}
+              payload={async () => {
+                const table = data === undefined ? null : await paper(data)
+                return table && { ...table, isStatement: true }
+              }}
             />
           </>
         }
@@ -55,6 +63,7 @@ export function StatementPage<Data>(props: StatementPageProps<Data>) {
           {range && onRange && <DateRangePicker dense value={range} onChange={onRange} />}
         </FilterBar>
       )}
+      {notice}
       <QueryLoadState q={query} full />
       <OfflineStaleNotice show={stale} />
       {error && <ErrorState error={error} onRetry={() => void query.refetch()} />}

@@ -121,6 +121,7 @@ const partyStatement = z.object({
         entry_id: optionalText,
         entry_number: textOr(''),
         description: textOr(''),
+        is_manual: z.boolean().default(false),
         debit: figure,
         credit: figure,
         balance: figure,
@@ -151,6 +152,7 @@ export type VatReport = z.output<typeof vatReport>
 const vatDetailLines = z
   .array(
     z.object({
+      line_id: textOr(''),
       date: textOr(''),
       doc_type: textOr('قيد محاسبي'),
       doc_number: textOr('—'),

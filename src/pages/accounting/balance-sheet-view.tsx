@@ -27,11 +27,11 @@ export function BalanceSheetView(props: StatementViewProps) {
         return statementTable(
           { title: 'قائمة المركز المالي', fileBaseName: 'balance_sheet', subtitle: asOf },
           [
-            { label: 'الأصول', kind: 'heading' },
+            { label: '— الأصول —', kind: 'heading' },
             ...assets,
-            { label: 'الالتزامات', kind: 'heading' },
+            { label: '— الالتزامات —', kind: 'heading' },
             ...liabilities,
-            { label: 'حقوق الملكية', kind: 'heading' },
+            { label: '— حقوق الملكية —', kind: 'heading' },
             ...equity,
             all,
           ],

@@ -10,11 +10,12 @@ import {
 import { StatementPage } from '#src/domain/accounting/statement-page.tsx'
 import { type CashFlowStatement, cashFlowTotals } from '#src/domain/accounting/statements.ts'
 import { useCashFlow } from '#src/domain/accounting/use-statements.ts'
+import { Icon } from '#src/ui/icon.tsx'
 
 const activities = [
-  { key: 'operating', label: 'الأنشطة التشغيلية', sum: 'صافي الأنشطة التشغيلية' },
-  { key: 'investing', label: 'الأنشطة الاستثمارية', sum: 'صافي الأنشطة الاستثمارية' },
-  { key: 'financing', label: 'الأنشطة التمويلية', sum: 'صافي الأنشطة التمويلية' },
+  { key: 'operating', icon: 'repeat', label: 'الأنشطة التشغيلية', sum: 'صافي الأنشطة التشغيلية' },
+  { key: 'investing', icon: 'wallet', label: 'الأنشطة الاستثمارية', sum: 'صافي الأنشطة الاستثمارية' },
+  { key: 'financing', icon: 'bank', label: 'الأنشطة التمويلية', sum: 'صافي الأنشطة التمويلية' },
 ] as const
 
 /** Where the money of a period came from and went to. */
@@ -52,9 +53,21 @@ export default function CashFlowPage() {
         const { opening, sections, closing } = linesOf(statement)
         return (
           <>
+            <p className="px-1 text-secondary text-sm">
+              الفترة: <span>{dateRangeLabel(range)}</span>
+            </p>
             <StatementCard lines={[opening]} />
-            {sections.map(({ key, label, lines }) => (
-              <StatementCard key={key} title={label} lines={lines} empty="لا حركات نقدية ضمن هذا النشاط" />
+            {sections.map(({ key, icon, label, lines }) => (
+              <StatementCard
+                key={key}
+                title={
+                  <span className="flex items-center gap-2">
+                    <Icon name={icon} size={16} /> {label}
+                  </span>
+                }
+                lines={lines}
+                empty="لا حركات نقدية ضمن هذا النشاط"
+              />
             ))}
             <StatementCard lines={closing} />
           </>
@@ -68,8 +81,9 @@ function linesOf(statement: CashFlowStatement) {
   const totals = cashFlowTotals(statement)
   return {
     opening: { label: 'رصيد النقدية أول المدة', amount: statement.opening } satisfies StatementLine,
-    sections: activities.map(({ key, label, sum }) => ({
+    sections: activities.map(({ key, icon, label, sum }) => ({
       key,
+      icon,
       label,
       lines: [
         ...partLines(statement[key]),

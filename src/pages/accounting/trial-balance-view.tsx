@@ -39,7 +39,7 @@ export function TrialBalanceView(props: StatementViewProps) {
         return (
           <>
             <BalanceNotice balanced={balanced}>
-              {balanced ? 'الميزان متوازن' : 'الميزان غير متوازن!'} — مدين{' '}
+              {balanced ? 'الميزان متوازن ✓' : 'الميزان غير متوازن!'} — مدين{' '}
               <span className="num">{money.format(debit)}</span> {balanced ? '=' : '≠'} دائن{' '}
               <span className="num">{money.format(credit)}</span>
             </BalanceNotice>

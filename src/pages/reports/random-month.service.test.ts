@@ -7,6 +7,7 @@ import { callerOf } from '#server/seed/history.ts'
 import { customDateRange } from '#src/core/date-presets.ts'
 import { currencyByCode, MoneyFormatter } from '#src/core/money.ts'
 import { round2 } from '#src/core/rounding.ts'
+import { agingTotals, ledgerReportsService } from '#src/domain/accounting/statements.ts'
 import { dashboardApi } from '#src/domain/reports/dashboard.ts'
 import { hourlySalesBuckets, todayNetProfit } from '#src/domain/reports/dashboard-figures.ts'
 import { customerAgingTotals, reportsApi } from '#src/domain/reports/reports.ts'
@@ -390,6 +391,35 @@ async function compareStatements(shop: TestStore, book: Notebook, from: string, 
   const flow = await ask<Flow>('cash_flow_statement', period)
   const moved = total([...flow.operating, ...flow.investing, ...flow.financing])
   expect(round2(flow.opening + moved), at).toBe(round2(balanceOf('1101') + balanceOf('1102')))
+
+  // Who owes what, by age and line by line, adds up to the accounts of all customers and suppliers.
+  for (const [accountCode, side] of [
+    ['1103', 1],
+    ['2101', -1],
+  ] as const) {
+    for (const basis of ['posting', 'due'] as const) {
+      const aged = await ledgerReportsService.agedBalance(shop.owner, { asOf: to, accountCode, basis })
+      const sums = agingTotals(aged)
+      expect(sums.total, `${accountCode} ${at}`).toBe(round2(balanceOf(accountCode)))
+      expect(
+        round2(sums.current_due + sums.d1_30 + sums.d31_60 + sums.d61_90 + sums.d90_plus),
+        `${accountCode} ${at}`,
+      ).toBe(sums.total)
+      if (basis === 'due') continue
+      for (const { party_id: partyId, total: owed } of aged) {
+        if (!partyId) continue
+        const { opening, lines } = await ledgerReportsService.partyStatement(shop.owner, {
+          accountCode,
+          partyId,
+          from,
+          to,
+        })
+        expect(lines.at(-1)?.balance ?? opening, `${accountCode} ${at}`).toBe(side * owed)
+        const moved = lines.reduce((sum, line) => sum + line.debit - line.credit, opening)
+        expect(round2(moved), `${accountCode} ${at}`).toBe(side * owed)
+      }
+    }
+  }
 
   type Return = { rows: { base: number; tax: number }[]; net_due: number }
   const vat = await ask<Return>('report_tax', period)

@@ -1,3 +1,4 @@
+import { readAccountingDashboard } from '#src/domain/accounting/accounting-dashboard.ts'
 import { accountsApi, partiesApi } from '#src/domain/accounting/accounts.ts'
 import { vouchersApi } from '#src/domain/accounting/vouchers.ts'
 import { customersApi, fetchCustomerStats } from '#src/domain/customers/customers.ts'
@@ -18,5 +19,5 @@ export const backOfficeReads: BackOfficeReads = {
   activeAccounts: (api) => accountsApi.list(api, { activeOnly: true }),
   customerNames: partiesApi.customers,
   supplierNames: partiesApi.suppliers,
-  accountingDashboard: noScreenYet,
+  accountingDashboard: readAccountingDashboard,
 }
