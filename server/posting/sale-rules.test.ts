@@ -39,7 +39,12 @@ function objectionsTo(
   return [...saleObjections(sale, [line], all), objection?.reason].filter(Boolean).join()
 }
 
-const saad = { name: 'سعد', balance: 90, credit_limit: 100, loyalty_points: 0 }
+const saad = { name: 'سعد', balance: 90, credit_limit: 100, loyalty_points: 0, days_late: null }
+const onHold = (days_late: number): Partial<SaleFacts> => ({
+  customer: { ...saad, balance: 0, days_late },
+  settings: { credit_hold_days: '30' },
+  prices: { ...facts.prices, isWholesale: true },
+})
 
 it.each([
   ['a plain sale', {}, {}, {}, /^$/],
@@ -52,6 +57,15 @@ it.each([
   ['a share above the total', {}, { credit_party_id: id, credit_party_amount: 11 }, {}, /لا تتطابق/],
   ['free pieces without the right', { free_qty: 1 }, {}, {}, /موافقة مشرف/],
   ['free pieces with the right', { free_qty: 1 }, {}, { mayDiscount: true }, /^$/],
+  [
+    'cash that was not paid, by a customer on hold',
+    {},
+    { paid: 0, customer_id: id },
+    onHold(31),
+    /ائتمان محجوز/,
+  ],
+  ['what a customer on hold pays at once', {}, { customer_id: id }, onHold(31), /^$/],
+  ['a debt of somebody who is not late enough', {}, { paid: 0, customer_id: id }, onHold(30), /^$/],
   [
     'cash that was not paid, past the limit',
     {},

@@ -1,7 +1,8 @@
 import { z } from 'zod'
-import { type Caller, can } from '../caller.ts'
+import { type Caller, can, isAdmin } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { Refusal } from '../refusal.ts'
+import { settingsInForce } from '../store-settings.ts'
 import { isBelowPrice, spendDiscountApproval } from './price-rights.ts'
 import type { SaleInput } from './sale-input.ts'
 import { missingApproval } from './sale-measure.ts'
@@ -32,6 +33,8 @@ interface Kind {
   read: string
   /** The same of single lines that were just written, where they have a table of their own. */
   readRows?: string
+  /** The till would ask a supervisor for its discounts: where the store wants that, also of those who may give them. */
+  asksSupervisor?: true
   /** What its sale does to the document. A kind without it is paid by the piece, or is no document. */
   paid?: PaidDocument
 }
@@ -74,6 +77,7 @@ const rowsOf = (table: string, quantity: string, owner: string, document: string
 const kinds = {
   quotation: {
     read: `select 0 as discount, customer_id, items_json as lines, valid_until from quotations where id = $1`,
+    asksSupervisor: true,
     // Marked as converted when it goes to the till: that alone doesn't mean that anybody has paid.
     paid: {
       table: 'quotations',
@@ -273,8 +277,10 @@ export async function grantPrices(
   kind: DocumentKind,
   rows: readonly string[],
 ): Promise<void> {
-  if (can(caller, 'price_edit')) return
-  const { read, readRows }: Kind = kinds[kind]
+  const { read, readRows, asksSupervisor }: Kind = kinds[kind]
+  const mayGive = can(caller, 'price_edit')
+  const isAsked = asksSupervisor && !isAdmin(caller) && (await settingsInForce(db))('require_supervisor_pin')
+  if (mayGive && !isAsked) return
   const written = await (readRows
     ? readDocument(db, readRows, rows)
     : Promise.all(rows.map((id) => readDocument(db, read, id))))
@@ -282,7 +288,7 @@ export async function grantPrices(
     if (!document) continue
     const lines = await ownLines(db, document)
     const isGiven = lines.some((line) => line.discount > 0 || line.free_qty > 0)
-    if (isGiven || (await isBelowPrice(db, lines, document))) return assertApproved(db)
+    if (isGiven || (!mayGive && (await isBelowPrice(db, lines, document)))) return assertApproved(db)
   }
 }
 

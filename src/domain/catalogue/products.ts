@@ -75,18 +75,7 @@ const stockFilters: Record<StockFilter, Filters> = {
 
 /** Codes have Latin digits, names those that were typed: a text with Arabic digits is looked for both ways. */
 const found = (text: string, containing: readonly string[], equal?: readonly string[]): Filters =>
-  anyFound([text.trim(), cleanCode(text)], containing, equal)
-
-function anyFound(
-  texts: readonly string[],
-  containing: readonly string[],
-  equal?: readonly string[],
-): Filters {
-  const conditions = [...new Set(texts)].flatMap(
-    (text) => searchFilter(text, containing, equal).or?.slice(1, -1) ?? [],
-  )
-  return conditions.length > 0 ? { or: `(${conditions.join(',')})` } : {}
-}
+  searchFilter([text.trim(), cleanCode(text)], containing, equal)
 
 const productSearchFilter = ({ stock, search, date }: ProductFilter): Filters => ({
   ...stockFilters[stock],
@@ -227,7 +216,7 @@ export const productsApi = {
   /** Which of the barcodes products have already, sold or not, or packs that are sold: the till would no longer find those. */
   async takenBarcodes(api: ApiClient, codes: readonly string[], exceptIds: readonly string[] = []) {
     const byProducts = await taken(api, 'barcode', codes, exceptIds)
-    const { or } = anyFound(codes, ['units_json'])
+    const { or } = searchFilter(codes, ['units_json'])
     if (!or) return byProducts
     const others = await records(api, { filters: { ...active, or } })
     const packs = others.filter(({ id }) => !exceptIds.includes(id)).flatMap(({ units_json }) => units_json)

@@ -166,18 +166,20 @@ const takeOutQuestion = (problem: string): ConfirmRequest => ({
   confirmLabel: 'إخراجه وبيع الباقي',
 })
 
-/** What an extension has against the sale. */
+/** What an extension has against the sale. `isShort`: a part of it stays unpaid, whatever the method is called. */
 export function checkoutBlockReason(
   values: CheckoutExtraValues,
   method: CheckoutForm['method'],
+  isShort: boolean,
 ): string | null {
   const words = (value: unknown) => (typeof value === 'string' && value.trim()) || null
   const blocked = words(values.block_reason)
-  if (blocked || method !== 'credit' || values.credit_hold !== true) return blocked
-  return (
-    words(values.credit_hold_reason) ??
-    'البيع الآجل غير مسموح لهذا العميل (حجز ائتماني) — اختر طريقة دفع أخرى'
-  )
+  const isCredit = method === 'credit'
+  if (blocked || !(isCredit || isShort) || values.credit_hold !== true) return blocked
+  const usual = isCredit
+    ? 'البيع الآجل غير مسموح لهذا العميل (حجز ائتماني) — اختر طريقة دفع أخرى'
+    : 'البيع الآجل غير مسموح لهذا العميل (حجز ائتماني) — حصّل المبلغ كاملاً'
+  return words(values.credit_hold_reason) ?? usual
 }
 
 function checkoutRefusal(
@@ -186,7 +188,8 @@ function checkoutRefusal(
   customer: Customer | null,
   { isSudan, decimals }: CheckoutRules,
 ): string | null {
-  const blocked = checkoutBlockReason(form.values, form.method)
+  const isShort = figures.due - figures.paid > 0.0001
+  const blocked = checkoutBlockReason(form.values, form.method, isShort)
   if (blocked) return blocked
   if (form.method === 'credit' && !customer) return 'يجب اختيار العميل للبيع الآجل'
   if (isTransferSale(form, figures, isSudan) && lastFourDigits(form.transferDigits).length !== 4) {
