@@ -41,7 +41,12 @@ function objectionsTo(
 }
 
 const onOwnAccount = { customer_id: id, credit_party_id: id, credit_party_amount: 10, paid: 0 }
-const saad = { name: 'سعد', balance: 90, credit_limit: 100, loyalty_points: 0 }
+const saad = { name: 'سعد', balance: 90, credit_limit: 100, loyalty_points: 0, days_late: null }
+const onHold = (days_late: number): Partial<SaleFacts> => ({
+  customer: { ...saad, balance: 0, days_late },
+  settings: { credit_hold_days: '30' },
+  prices: { ...facts.prices, isWholesale: true },
+})
 
 it.each([
   ['a plain sale', {}, {}, {}, /^$/],
@@ -61,6 +66,15 @@ it.each([
   ['paid short as a supervisor allowed', {}, { paid: 8 }, { approved: 0 }, /^$/],
   ['free pieces without the right', { free_qty: 1 }, {}, {}, /موافقة مشرف/],
   ['free pieces with the right', { free_qty: 1 }, {}, { mayDiscount: true }, /^$/],
+  [
+    'cash that was not paid, by a customer on hold',
+    {},
+    { paid: 0, customer_id: id },
+    onHold(31),
+    /ائتمان محجوز/,
+  ],
+  ['what a customer on hold pays at once', {}, { customer_id: id }, onHold(31), /^$/],
+  ['a debt of somebody who is not late enough', {}, { paid: 0, customer_id: id }, onHold(30), /^$/],
   [
     'cash that was not paid, past the limit',
     {},

@@ -1,5 +1,6 @@
 import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import { type CouponTerms, couponRefusal } from '#src/domain/cart/coupon.ts'
+import { isHeld } from '#src/domain/customers/credit-terms.ts'
 import type { SaleInput, SaleItemInput } from './sale-input.ts'
 import { type PriceFacts, pointValue, wrongSums } from './sale-measure.ts'
 import { isOwnAccount, payerObjections } from './sale-payers.ts'
@@ -17,7 +18,14 @@ export interface SaleProduct {
 
 /** What the store knows about a sale before it is posted. */
 export interface SaleFacts extends PriceFacts {
-  customer: { name: string; balance: number; credit_limit: number; loyalty_points: number } | null
+  customer: {
+    name: string
+    balance: number
+    credit_limit: number
+    loyalty_points: number
+    /** Of the oldest unpaid invoice. */
+    days_late: number | null
+  } | null
   /** The other party that owes a part is an insurer. */
   isInsured: boolean
   coupon: (CouponTerms & { id: string }) | null
@@ -100,7 +108,13 @@ function creditObjections(sale: SaleInput, facts: SaleFacts): string[] {
   // Whatever the method is called: what is not paid goes on the customer's account.
   const due = sale.total - (isOwnAccount(sale) ? 0 : sale.credit_party_amount) - sale.paid
   if (!facts.customer || due < 0.011) return []
-  const { balance, credit_limit: limit } = facts.customer
+  const { balance, credit_limit: limit, days_late: late } = facts.customer
+  const hold = facts.prices.isWholesale ? storeSetting('credit_hold_days', facts.settings) : 0
+  if (isHeld(late, hold)) {
+    return [
+      `ائتمان محجوز: على العميل متأخّرات منذ ${late} يوماً (تتجاوز ${hold} يوماً المسموحة) — حصّل المتأخّر قبل بيع آجل جديد`,
+    ]
+  }
   const warns = storeSetting('credit_limit_mode', facts.settings) === 'warn'
   if (limit <= 0 || warns || balance + due <= limit + 0.005) return []
   const figure = (amount: number) => amount.toFixed(2)

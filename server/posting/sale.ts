@@ -432,12 +432,15 @@ function saleFacts(db: Db, caller: Caller, sale: SaleInput, userId: string) {
   }
   return db.row<Row>`
     select (select coalesce(jsonb_object_agg(key, value), '{}') from settings
-             where key in ('require_supervisor_pin', 'credit_limit_mode', 'loyalty_enabled', 'loyalty_earn_rate',
+             where key in ('require_supervisor_pin', 'credit_limit_mode', 'credit_hold_days', 'loyalty_enabled', 'loyalty_earn_rate',
                            'loyalty_redeem_value', 'loyalty_redeem_rate', 'backdate_sales_enabled', 'tax_rate', 'country')) as settings,
            (select coalesce(jsonb_agg(to_jsonb(t)), '[]') from (
               select id, rate, is_default, is_active from tax_rates) t) as tax_rates,
            (select coalesce(jsonb_object_agg(id, to_jsonb(c)), '{}') from (
-              select id, name, customer_type, balance, credit_limit, loyalty_points from customers
+              select id, name, customer_type, balance, credit_limit, loyalty_points, (
+                select app.today() - min(coalesce(due_date, posting_date)) from journal_entry_lines
+                 where account_code = '1103' and party_id = customers.id and amount_residual > 0 and debit > 0) as days_late
+                from customers
                where id in (${sale.customer_id}, ${sale.credit_party_id}) order by id for no key update) c) as parties,
            (select to_jsonb(c) from (select id, discount_type, discount_value, min_amount, max_uses, used_count, is_active,
                                             expires_at from coupons where code = upper(${sale.coupon_code}) for update) c) as coupon,

@@ -1,8 +1,10 @@
 import { z } from 'zod'
-import { type Caller, can } from '../caller.ts'
+import { round4 } from '#src/core/rounding.ts'
+import { type Caller, can, isAdmin } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { Refusal } from '../refusal.ts'
-import { givenAway, spendDiscountApproval } from './price-rights.ts'
+import { settingsInForce } from '../store-settings.ts'
+import { givenAway, spendDiscountApproval, worthOfFree } from './price-rights.ts'
 import type { SaleInput } from './sale-input.ts'
 import { missingApproval } from './sale-measure.ts'
 
@@ -34,6 +36,8 @@ interface Kind {
   readRows?: string
   /** Its lines know themselves what is left to sell of them. */
   isPaidByPiece?: true
+  /** The till would ask a supervisor for its discounts: where the store wants that, also of those who may give them. */
+  asksSupervisor?: true
   /** What its sale does to the document. A kind without it is paid by the piece, or is no document. */
   paid?: PaidDocument
   /** The cart or document that written rows belong to, for which a supervisor may have given their word. */
@@ -82,6 +86,7 @@ const rowsOf = (table: string, quantity: string, owner: string, document: string
 const kinds = {
   quotation: {
     read: `select 0 as discount, customer_id, items_json as lines, valid_until from quotations where id = $1`,
+    asksSupervisor: true,
     // Marked as converted when it goes to the till: that alone doesn't mean that anybody has paid.
     paid: {
       table: 'quotations',
@@ -295,19 +300,27 @@ export async function grantPrices(
   rows: readonly string[],
   cartId?: string | null,
 ): Promise<void> {
-  if (can(caller, 'price_edit')) return
-  const { read, readRows, ownerOf }: Kind = kinds[kind]
+  const { read, readRows, ownerOf, asksSupervisor }: Kind = kinds[kind]
+  const mayGive = can(caller, 'price_edit')
+  const isAsked = asksSupervisor && !isAdmin(caller) && (await settingsInForce(db))('require_supervisor_pin')
+  if (mayGive && !isAsked) return
   const written = await (readRows
     ? readDocument(db, readRows, rows)
     : Promise.all(rows.map((id) => readDocument(db, read, id))))
   let given = 0
   for (const document of [written].flat()) {
-    if (document) given += await givenAway(db, await ownLines(db, document), document)
+    if (!document) continue
+    const lines = await ownLines(db, document)
+    given += mayGive ? takenOff(lines) : await givenAway(db, lines, document)
   }
   if (given === 0) return
   const owners = ownerOf ? await db.query<{ id: string | null }>(ownerOf, [rows]) : []
   await assertApproved(db, given, [...rows, ...owners.map(({ id }) => id), cartId])
 }
+
+/** Discounts and free pieces: prices are for those who may change them. */
+const takenOff = (lines: readonly SourceLine[]): number =>
+  lines.reduce((sum, line) => sum + line.discount + worthOfFree(line.free_qty, line.unit_price), 0)
 
 /** What of a parked cart its document doesn't grant anyway. */
 async function ownLines(db: Db, { lines, origin }: ReadDocument): Promise<SourceLine[]> {
@@ -363,5 +376,7 @@ async function assertApproved(
     documents.filter((id) => id != null),
   )
   if (approved !== null && given <= approved + 0.01) return
-  throw new Refusal(missingApproval, { status: 403, code: 'approval_needed' })
+  // The page asks a supervisor for this sum and sends the document again.
+  const details = { needs_approval: round4(given) }
+  throw new Refusal(missingApproval, { status: 403, code: 'approval_needed', details })
 }

@@ -45,6 +45,7 @@ async function addSales(db: Db, sales: Counted['sales']): Promise<void> {
         from jsonb_to_recordset(${JSON.stringify(sales)}::jsonb) as c (id uuid, sign int)
        cross join lateral (
          select id, booked_on, voided_on, total, tax, total - tax - extra_fee as goods, day as made_on, user_id, payment_method,
+                cogs, app.rep_of(meta) as rep_user_id,
                 discount + coalesce((select sum(discount) from sale_items where sale_id = c.id), 0) as discount
            from sales where id = c.id offset 0) s
     ), lines as (
@@ -83,6 +84,13 @@ async function addSales(db: Db, sales: Counted['sales']): Promise<void> {
         set invoices = seller_days.invoices + excluded.invoices, total = seller_days.total + excluded.total,
             discount = seller_days.discount + excluded.discount, tax = seller_days.tax + excluded.tax,
             net = seller_days.net + excluded.net
+    ), reps as (
+      insert into rep_days (day, rep_user_id, slot, invoices, total, discount, cogs)
+      select day, rep_user_id, slot, sum(sign), sum(sign * (total - tax)), sum(sign * discount), sum(sign * cogs)
+        from slot cross join counted where rep_user_id is not null group by 1, 2, 3
+      on conflict (tenant_id, day, rep_user_id, slot) do update
+        set invoices = rep_days.invoices + excluded.invoices, total = rep_days.total + excluded.total,
+            discount = rep_days.discount + excluded.discount, cogs = rep_days.cogs + excluded.cogs
     )
     insert into product_days (day, product_id, slot, quantity, amount)
     select day, coalesce(product_id, '00000000-0000-0000-0000-000000000000'), slot, sum(quantity), coalesce(round(sum(amount), 4), 0)
@@ -102,6 +110,13 @@ async function addRefunds(db: Db, refunds: readonly string[], exchanged: readonl
        where r.id = any(${refunds}::uuid[])
        group by 1, 2, 3, 4
       on conflict (tenant_id, day, user_id, payment_method, slot) do update set net = seller_days.net + excluded.net
+    ), reps as (
+      insert into rep_days (day, rep_user_id, slot, total, cogs)
+      select r.day, app.rep_of(s.meta), slot, -sum(r.total - r.tax), -sum(r.cogs)
+        from slot cross join refunds r cross join lateral (select meta from sales where id = r.sale_id offset 0) s
+       where r.id = any(${refunds}::uuid[]) and app.rep_of(s.meta) is not null group by 1, 2, 3
+      on conflict (tenant_id, day, rep_user_id, slot) do update
+        set total = rep_days.total + excluded.total, cogs = rep_days.cogs + excluded.cogs
     )
     insert into trade_days (day, slot, refunds, exchanges, refunds_tax, refunds_cogs)
     select day, (select slot from slot), sum(is_new - is_exchange), sum(is_exchange), sum(new_tax), sum(new_cogs) from (

@@ -210,13 +210,18 @@ interface AgedParty {
   to_60: number
   to_90: number
   older: number
+  /** Days since the first open amount began to count. */
+  oldest: number
 }
 
 /**
  * What each party owes, or is owed, by the age of its open lines. Advances lower the youngest amounts first come; what
- * was settled after the day counts as open on it.
+ * was settled after the day counts as open on it. `party` asks of one alone.
  */
-async function agedParties(db: Db, args: z.output<typeof aging>): Promise<AgedParty[]> {
+export async function agedParties(
+  db: Db,
+  { party = null, ...args }: z.output<typeof aging> & { party?: string | null | undefined },
+): Promise<AgedParty[]> {
   const today = await beginReport(db)
   const day = args.p_as_of ?? today
   const { p_account_code: account, p_basis: basis } = args
@@ -229,11 +234,13 @@ async function agedParties(db: Db, args: z.output<typeof aging>): Promise<AgedPa
   ), parts as (
     select id, amount_residual as amount from journal_entry_lines
      where account_code = ${account} and posting_date <= ${day}::date and amount_residual > 0
+       and (${party}::uuid is null or party_id = ${party})
     union all select other, amount from settled_since
   ), open as (
     select l.party_id, (l.debit > 0) = (${account} = '1103') as is_owed, parts.amount, ${day}::date as day,
            case when ${basis} = 'due' then coalesce(l.due_date, l.posting_date) else l.posting_date end as since
       from parts join journal_entry_lines l on l.id = parts.id where l.posting_date <= ${day}::date
+       and (${party}::uuid is null or l.party_id = ${party})
   ), parties as (
     select party_id, sum(case when is_owed then amount else -amount end) as total,
            sum(amount) filter (where is_owed and since >= day) as not_due,
@@ -241,11 +248,13 @@ async function agedParties(db: Db, args: z.output<typeof aging>): Promise<AgedPa
            sum(amount) filter (where is_owed and day - since between 31 and 60) as to_60,
            sum(amount) filter (where is_owed and day - since between 61 and 90) as to_90,
            sum(amount) filter (where is_owed and day - since > 90) as older,
-           coalesce(sum(amount) filter (where not is_owed), 0) as advance
+           coalesce(sum(amount) filter (where not is_owed), 0) as advance,
+           max(day - since) filter (where is_owed) as oldest
       from open group by party_id
   )
   select p.party_id, coalesce(c.name, s.name, 'غير محدد') as name, total, coalesce(not_due, 0) - advance as not_due,
-         coalesce(to_30, 0) as to_30, coalesce(to_60, 0) as to_60, coalesce(to_90, 0) as to_90, coalesce(older, 0) as older
+         coalesce(to_30, 0) as to_30, coalesce(to_60, 0) as to_60, coalesce(to_90, 0) as to_90, coalesce(older, 0) as older,
+         greatest(oldest, 0) as oldest
     from parties p left join customers c on c.id = p.party_id left join suppliers s on s.id = p.party_id
    where abs(total) > 0.001 order by total desc, name`
 }

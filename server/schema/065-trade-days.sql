@@ -70,6 +70,22 @@ begin
                  from store.seller_days d where d.tenant_id = store and d.day <= until group by 1, 2;
 end
 $$;
+-- What each sales representative has sold, as `sales.meta` names them: without VAT, less what was voided and what came back.
+create table rep_days (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  day date not null,
+  rep_user_id uuid not null,
+  slot int not null default 0,
+  invoices int not null default 0,
+  total numeric not null default 0,
+  discount numeric not null default 0,
+  cogs numeric not null default 0,
+  primary key (tenant_id, day, rep_user_id, slot)
+);
+
+-- The representative of a sale; null where nobody was chosen, or where no device of ours has written the name.
+create function app.rep_of(meta jsonb) returns uuid language sql immutable parallel safe
+  return substring(meta ->> 'rep_user_id' from '^[0-9a-fA-F]{8}(?:-[0-9a-fA-F]{4}){3}-[0-9a-fA-F]{12}$')::uuid;
 
 -- The sales that count in a period of local days: each once on the day that booked it, and with the sign -1 on the day
 -- that voided it. Reports that need more than `trade_days` start from here.
@@ -100,4 +116,4 @@ $$;
 create function app.weekday(day date) returns text language sql immutable parallel safe
   return (array['الاثنين', 'الثلاثاء', 'الأربعاء', 'الخميس', 'الجمعة', 'السبت', 'الأحد'])[extract(isodow from day)::int];
 
-select app.protect(array['trade_days', 'product_days', 'seller_days']);
+select app.protect(array['trade_days', 'product_days', 'seller_days', 'rep_days']);

@@ -49,6 +49,8 @@ create table quotations (
 );
 create index quotations_newest on quotations (tenant_id, created_at desc);
 create index quotations_of_sale on quotations (tenant_id, sale_id) where sale_id is not null;
+-- Those that the customer has not answered yet.
+create index quotations_open on quotations (tenant_id, valid_until) where status in ('draft', 'accepted');
 
 create table delivery_notes (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,
@@ -74,6 +76,7 @@ create table delivery_notes (
 );
 create index delivery_notes_newest on delivery_notes (tenant_id, created_at desc);
 create index delivery_notes_of_sale on delivery_notes (tenant_id, sale_id) where sale_id is not null;
+create index delivery_notes_by_status on delivery_notes (tenant_id, status, created_at desc);
 
 create table repair_orders (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,

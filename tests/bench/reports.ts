@@ -63,6 +63,8 @@ function questions(): Question[] {
     ask('report_aging', { p_as_of: today }, 'today', 500),
     ask('report_aging_buckets', { p_basis: 'due' }, 'by due date', 500),
     ask('customers_inactive', {}, '60 days', 500),
+    ask('report_sales_by_rep', since(364), 'a year', 500),
+    ask('customer_credit_status', {}, 'who owes', 500),
   ]
 }
 
@@ -144,6 +146,9 @@ async function fill(shop: TestStore, sales: number): Promise<void> {
       select day, coalesce(user_id, '00000000-0000-0000-0000-000000000000'), payment_method, count(*), sum(total), sum(discount), sum(tax),
              sum(total - tax)
         from sales group by 1, 2, 3`
+    await db.rows`
+      insert into rep_days (day, rep_user_id, invoices, total, discount, cogs)
+      select day, user_id, count(*), sum(subtotal), sum(discount), sum(cogs) from sales group by day, user_id`
     await db.rows`
       insert into product_days (day, product_id, quantity, amount)
       select day, (meta ->> 'product')::uuid, count(*), sum(subtotal) from sales group by 1, 2`

@@ -68,6 +68,15 @@ export async function faultsInBooks(storeId: string, from = database()) {
         select day, refunds + exchanges - sales - exchange_sales from store.trade_days where tenant_id = ${storeId}) d
        group by day having sum(net) <> 0
       union all
+      select 'a representative''s days are not their sales', rep::text from (
+        select rep_user_id as rep, invoices, total from store.rep_days where tenant_id = ${storeId}
+        union all
+        select app.rep_of(meta), -1, tax - total from store.sales where tenant_id = ${storeId} and status = 'completed'
+        union all
+        select app.rep_of(s.meta), 0, r.total - r.tax from store.refunds r join store.sales s on s.tenant_id = r.tenant_id and s.id = r.sale_id
+         where r.tenant_id = ${storeId}) d
+       where rep is not null group by rep having sum(invoices) <> 0 or sum(total) <> 0
+      union all
       select 'a customer''s balance is not the open amounts', c.name from store.customers c
        where tenant_id = ${storeId} and balance <> (select coalesce(sum(amount_residual * sign(debit - credit)), 0)
          from store.journal_entry_lines l where l.tenant_id = c.tenant_id and l.party_id = c.id and account_code = '1103')

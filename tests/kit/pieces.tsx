@@ -23,6 +23,7 @@ import { ChipPicker } from '#src/ui/chip-picker.tsx'
 import { ConfirmDialogHost } from '#src/ui/confirm.tsx'
 import { CsvImportDialog } from '#src/ui/csv-import-dialog.tsx'
 import { DateField } from '#src/ui/date-field.tsx'
+import { DotLine } from '#src/ui/dot-line.tsx'
 import { TextField, ToggleSwitch } from '#src/ui/fields.tsx'
 import { AmountField, QuantityField } from '#src/ui/figure-field.tsx'
 import { FileField, PictureField } from '#src/ui/file-field.tsx'
@@ -686,6 +687,12 @@ function Lists() {
           <TickList label="الفواتير" rows={[]} rowKey={String} value={new Set()} onChange={() => undefined}>
             {() => null}
           </TickList>
+          <DotLine>
+            <Name className="font-semibold text-ink">مؤسسة الإعمار الحديث للمقاولات العامة</Name>
+            <Name>Ali Hassan</Name>
+            {'3 أصناف'}
+            <span className="num">2026/03/04</span>
+          </DotLine>
           <CompactTable
             dense
             className="max-h-48 rounded-lg border border-border"

@@ -72,6 +72,8 @@ export const storeSettingsTable = {
   backdate_sales_enabled: flag('تحديد يوم البيع في الكاشير'),
   require_supervisor_pin: flag('اشتراط رمز موافقة المشرف (PIN) للخصومات والمرتجعات'),
   default_due_days: wholeFigure('أيام الاستحقاق الافتراضية', 'أيام الاستحقاق', 30),
+  /** So many days late, a customer gets no further credit; 0 never holds anybody back. */
+  credit_hold_days: wholeFigure('حجز الائتمان بعد تأخّر (أيام)', 'أيام التأخّر', 0),
   credit_limit_mode: choice(
     'عند تجاوز حد الائتمان',
     { block: 'منع البيع', warn: 'تحذير مع السماح' },

@@ -1,3 +1,6 @@
+import { needsSupervisorApproval } from '#src/auth/supervisor-pin.tsx'
+import { ApiError } from '#src/core/api-error.ts'
+import { useAppStore } from '#src/core/app-store.ts'
 import { round4 } from '#src/core/rounding.ts'
 import { cartStore } from './cart-store.ts'
 import type { CartLine } from './line.ts'
@@ -15,4 +18,12 @@ export const isDiscountApproved = (amount: number): boolean =>
 /** The server asks for the same word when the cart is sold, and takes no higher sum. */
 export function noteApprovedDiscount(amount: number): void {
   approved = { saleId: cartStore.getState().saleId, amount }
+}
+
+/** The server works out itself what a sale or document gives away, and says when it is more than a supervisor has allowed. */
+export function sumToApprove(error: unknown): number | null {
+  const { settings, session } = useAppStore.getState()
+  if (!(error instanceof ApiError) || !needsSupervisorApproval(settings, session)) return null
+  const given = (error.details as { needs_approval?: unknown } | null | undefined)?.needs_approval
+  return typeof given === 'number' ? given : null
 }

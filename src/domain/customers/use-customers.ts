@@ -10,7 +10,12 @@ import { type CustomerPageQuery, customersApi, fetchCustomerStats } from './cust
 import { customerPricesApi } from './special-prices.ts'
 
 /** What `useAction` refreshes after a change of customers or a payment of one. */
-export const customerQueries = [['customers'], ['customer_payments'], ['rpc', 'customer_statement']]
+export const customerQueries = [
+  ['customers'],
+  ['customer_payments'],
+  ['customer_credit_status'],
+  ['rpc', 'customer_statement'],
+]
 
 /** The same for prices of their own, which the till reads with the customer. */
 export const customerPriceQueries = [['customer_prices'], ...customerQueries]

@@ -8,7 +8,8 @@ export function useRefreshAfterSale(): () => void {
   const queries = useQueryClient()
   return useCallback(() => {
     // The next customer's first scan comes before it.
-    const more = ['pos-categories', 'pos-food-tables', 'orders', 'kitchen', 'sales', 'sales-stats', 'refunds']
+    const documents = ['orders', 'kitchen', 'quotations', 'sales', 'sales-stats', 'refunds']
+    const more = ['pos-categories', 'pos-food-tables', 'customer_credit_status', ...documents]
     whenIdle(() => void invalidateProductQueries(queries, more))
     // A sold piece must not be offered again, not even for the moment until the list is renewed.
     for (const root of ['serial_numbers', 'product_batches']) queries.removeQueries({ queryKey: [root] })

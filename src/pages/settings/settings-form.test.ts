@@ -48,7 +48,7 @@ it('shows what a new store goes by, and writes none of it before it is changed',
     weight_plu_digits: '6',
     pos_quick_keys_enabled: '',
   })
-  expect(Object.keys(settingsFormToStore(form))).toHaveLength(40)
+  expect(Object.keys(settingsFormToStore(form))).toHaveLength(41)
   expect(changedSettings(form, form)).toEqual({})
 })
 

@@ -123,6 +123,8 @@ export const texts: Record<string, string> = {
     'Require a supervisor’s PIN for discounts and returns',
   'أيام الاستحقاق الافتراضية': 'Usual days until due',
   'أيام الاستحقاق': 'Days until due',
+  'حجز الائتمان بعد تأخّر (أيام)': 'Hold credit when overdue by (days)',
+  'أيام التأخّر': 'Days overdue',
   'عند تجاوز حد الائتمان': 'When the credit limit is exceeded',
   'منع البيع': 'Block the sale',
   'تحذير مع السماح': 'Warn and allow',

@@ -48,6 +48,8 @@ export const texts: Record<string, string> = {
   'تم إغلاق الوردية': 'Shift closed',
   'تفاصيل الوردية': 'Shift details',
   'الصنف غير موجود أو غير فعّال': 'This item does not exist or is inactive',
+  'البيع الآجل غير مسموح لهذا العميل (حجز ائتماني) — حصّل المبلغ كاملاً':
+    'This customer can’t buy on credit (credit hold) — collect the full amount',
   'البيع الآجل غير مسموح لهذا العميل (حجز ائتماني) — اختر طريقة دفع أخرى':
     'This customer cannot buy on credit (credit hold) — choose another payment method',
   'لا تملك صلاحية استعلام الأسعار': 'You do not have permission to check prices',

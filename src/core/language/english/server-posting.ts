@@ -10,6 +10,8 @@ export const texts: Record<string, string> = {
   'العربون مسجَّل على حساب العميل الأول — لا يمكن تغيير العميل':
     'The deposit is on the first customer’s account — the customer can’t be changed',
 
+  'ائتمان محجوز: على العميل متأخّرات منذ {} يوماً (تتجاوز {} يوماً المسموحة) — حصّل المتأخّر قبل بيع آجل جديد':
+    'Credit on hold: the customer has been overdue for {} days (more than the {} allowed) — collect it before selling on credit again',
   'سبق دفع {} بالفاتورة {}': '{} was already paid with invoice {}',
   'سبق إلغاء {}': '{} was cancelled',
   '{}: {} قيمته {} وبيع منه بمبلغ {}': '{}: {} is worth {}; {} of it was charged',

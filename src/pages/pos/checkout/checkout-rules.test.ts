@@ -3,6 +3,7 @@ import { currencyByCode } from '#src/core/money.ts'
 import { newFoodOrder } from '#src/domain/cart/cart-state.ts'
 import { newCartLine } from '#src/domain/cart/line.ts'
 import { posProduct } from '#src/domain/catalogue/records.ts'
+import { customerTermsDays } from '#src/domain/customers/credit-terms.ts'
 import { customer } from '#src/domain/customers/records.ts'
 import { handoffStore } from '#src/domain/sales/cart-handoff.ts'
 import { createScanWatch, keyRunOf, scannedPart } from '#src/ui/scan-watch.ts'
@@ -10,7 +11,7 @@ import { checkoutFigures } from './checkout-figures.ts'
 import { type CheckoutForm, openingForm } from './checkout-form.ts'
 import { readCheckoutRules } from './checkout-rules.ts'
 import { checkoutTaxRows } from './checkout-summary.tsx'
-import { customerTermsDays, dueDate, dueDayLabel } from './due-date.ts'
+import { dueDate, dueDayLabel } from './due-date.ts'
 import { offeredMethods } from './payment-methods.ts'
 import { highDebtBalance, lowStockProducts } from './sale-notices.ts'
 import { checkoutBlockReason, linesAddedSince } from './submit-checkout.ts'
@@ -238,10 +239,12 @@ it.each([
   [{ block_reason: ' مغلق ' }, 'cash', 'مغلق'],
   [{ credit_hold: 'true' }, 'credit', null],
   [{ credit_hold: true }, 'cash', null],
+  [{ credit_hold: true }, 'paid short', expect.stringContaining('كاملاً')],
   [{ credit_hold: true, credit_hold_reason: 'متأخر' }, 'credit', 'متأخر'],
   [{ credit_hold: true }, 'credit', expect.stringContaining('حجز ائتماني')],
 ] as const)('%j by %s is stopped by %s', (values, method, reason) => {
-  expect(checkoutBlockReason(values, method)).toEqual(reason)
+  const isShort = method === 'paid short'
+  expect(checkoutBlockReason(values, isShort ? 'cash' : method, isShort)).toEqual(reason)
 })
 
 it('notices count what the customer owes, from 80 percent of the limit on', () => {

@@ -1,15 +1,9 @@
 import { arabicCountPhrase } from '#src/core/arabic-count.ts'
 import { addDays } from '#src/core/date-presets.ts'
 import { localMidnight, todayIso } from '#src/core/dates.ts'
+import { customerTermsDays } from '#src/domain/customers/credit-terms.ts'
 import type { Customer } from '#src/domain/customers/records.ts'
 import type { CheckoutExtraValues } from '#src/extensions/slots.ts'
-
-/** Days until a credit sale to this customer is due. */
-export function customerTermsDays(attrs: Customer['attrs'], fallback: number): number {
-  const own = attrs?.terms_days
-  const days = typeof own === 'number' || typeof own === 'string' ? Number(own) : Number.NaN
-  return Number.isFinite(days) && days > 0 ? Math.round(days) : fallback
-}
 
 /** The due date that an extension asks for; any other form than YYYY-MM-DD is none. */
 export function dueDateByTerms({ due_by_terms: day }: CheckoutExtraValues): string | null {

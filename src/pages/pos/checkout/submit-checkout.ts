@@ -1,4 +1,4 @@
-import { type ApprovalRequest, needsSupervisorApproval } from '#src/auth/supervisor-pin.tsx'
+import type { ApprovalRequest } from '#src/auth/supervisor-pin.tsx'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
@@ -6,7 +6,12 @@ import { isScannedCode, parseNumber } from '#src/core/numbers.ts'
 import { round4 } from '#src/core/rounding.ts'
 import { presentTime } from '#src/core/server-clock.ts'
 import { getSyncEngine } from '#src/core/sync-status.ts'
-import { isDiscountApproved, noteApprovedDiscount, typedOff } from '#src/domain/cart/approved-discount.ts'
+import {
+  isDiscountApproved,
+  noteApprovedDiscount,
+  sumToApprove,
+  typedOff,
+} from '#src/domain/cart/approved-discount.ts'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
 import type { CartLine } from '#src/domain/cart/line.ts'
 import { forNextCustomer } from '#src/domain/cart/repricing.ts'
@@ -158,14 +163,6 @@ export async function sellCart({
   return true
 }
 
-/** The server works out itself what a sale gives away, and says when it is more than a supervisor has allowed. */
-function sumToApprove(error: unknown): number | null {
-  const { settings, session } = useAppStore.getState()
-  if (!(error instanceof ApiError) || !needsSupervisorApproval(settings, session)) return null
-  const given = (error.details as { needs_approval?: unknown } | null | undefined)?.needs_approval
-  return typeof given === 'number' && !isDiscountApproved(given) ? given : null
-}
-
 async function send(api: ApiClient, sale: CartSale): Promise<SubmitSaleResult> {
   const wasOffline = getSyncEngine()?.isOffline === true
   try {
@@ -183,18 +180,20 @@ const takeOutQuestion = (problem: string): ConfirmRequest => ({
   confirmLabel: 'إخراجه وبيع الباقي',
 })
 
-/** What an extension has against the sale. */
+/** What an extension has against the sale. `isShort`: a part of it stays unpaid, whatever the method is called. */
 export function checkoutBlockReason(
   values: CheckoutExtraValues,
   method: CheckoutForm['method'],
+  isShort: boolean,
 ): string | null {
   const words = (value: unknown) => (typeof value === 'string' && value.trim()) || null
   const blocked = words(values.block_reason)
-  if (blocked || method !== 'credit' || values.credit_hold !== true) return blocked
-  return (
-    words(values.credit_hold_reason) ??
-    'البيع الآجل غير مسموح لهذا العميل (حجز ائتماني) — اختر طريقة دفع أخرى'
-  )
+  const isCredit = method === 'credit'
+  if (blocked || !(isCredit || isShort) || values.credit_hold !== true) return blocked
+  const usual = isCredit
+    ? 'البيع الآجل غير مسموح لهذا العميل (حجز ائتماني) — اختر طريقة دفع أخرى'
+    : 'البيع الآجل غير مسموح لهذا العميل (حجز ائتماني) — حصّل المبلغ كاملاً'
+  return words(values.credit_hold_reason) ?? usual
 }
 
 function checkoutRefusal(
@@ -203,7 +202,8 @@ function checkoutRefusal(
   customer: Customer | null,
   { isSudan, decimals }: CheckoutRules,
 ): string | null {
-  const blocked = checkoutBlockReason(form.values, form.method)
+  const isShort = figures.due - figures.paid > 0.0001
+  const blocked = checkoutBlockReason(form.values, form.method, isShort)
   if (blocked) return blocked
   if (form.method === 'credit' && !customer) return 'يجب اختيار العميل للبيع الآجل'
   if (isTransferSale(form, figures, isSudan) && lastFourDigits(form.transferDigits).length !== 4) {
