@@ -2,6 +2,7 @@ import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import type { Db } from '../database/connection.ts'
 import { account, type EntryLine, postEntry, settle } from './ledger.ts'
 import { countSale, invoiceMark } from './numbers.ts'
+import { countSalePromotions } from './promotion-days.ts'
 
 /** The entries of a completed sale: what it brought in, and what its goods had cost. */
 export async function bookSale(db: Db, saleId: string, date: string): Promise<void> {
@@ -17,8 +18,11 @@ export async function bookSale(db: Db, saleId: string, date: string): Promise<vo
     credit_party_amount: number
     due_date: string
     tenders: { account: string; amount: number }[]
+    is_promoted: boolean
   }>`
     select user_id, customer_id, total, tax, extra_fee, cogs, credit_party_id, credit_party_amount,
+           coalesce(meta ? 'rule_discounts', false)
+             or exists (select from sale_items where sale_id = s.id and meta ? 'rule_discounts') as is_promoted,
            discount + (select coalesce(sum(discount), 0) from sale_items where sale_id = s.id) as discounts,
            -- The books may have a term of their own.
            coalesce(due_date, day + coalesce(substring(app.setting('acct.default_due_days') from '^\d{1,3}')::int,
@@ -28,6 +32,7 @@ export async function bookSale(db: Db, saleId: string, date: string): Promise<vo
       from sales s where id = ${saleId}`
   if (!sale) return
   countSale(db, saleId, 1)
+  if (sale.is_promoted) await countSalePromotions(db, saleId, { day: date, sign: 1 })
   const receivable = (partyId: string | null, debit: number): EntryLine => ({
     account: account.receivables,
     debit,

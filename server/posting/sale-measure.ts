@@ -11,7 +11,8 @@ import {
   totalOf,
 } from '#src/domain/cart/measure.ts'
 import { startingPrice } from '#src/domain/cart/unit-price.ts'
-import { ruleDiscounts, type SaleInput, type SaleItemInput } from './sale-input.ts'
+import type { SaleInput, SaleItemInput } from './sale-input.ts'
+import { claimedRules, givenDiscounts, type SalePromotions, sumOf } from './sale-promotions.ts'
 import type { SourceDocument } from './source-documents.ts'
 
 /** What the price of a sale and the right to go below it follow from. */
@@ -19,6 +20,8 @@ export interface PriceFacts {
   settings: StoredSettings
   prices: PriceList
   coupon: CouponTerms | null
+  /** Left out where the sale names none. */
+  promotions?: SalePromotions | null
   /** The stored document that the cart was taken over from. */
   source: SourceDocument | null
   /** A supervisor's word for this cashier's discounts that no sale has used up yet. */
@@ -55,7 +58,7 @@ type Line = MeasuredLine & {
   short: number
   /** Taken off by hand. */
   typed: number
-  /** Taken off in the name of a promotion. */
+  /** Taken off in the name of promotions beyond what they give; below zero where they give more. */
   claimed: number
 }
 
@@ -70,23 +73,23 @@ export function measureSale(
 ): SaleMeasure {
   const { prices, settings, source } = facts
   const granted = grantedLines(items, source)
+  const given = givenDiscounts(sale, items, facts)
   const lines = items.map((item, position): Line => {
     const measured = measureLine(item, prices)
     const grant = granted.get(item.id)
     const least = Math.min(measured.least, (grant?.price ?? Number.POSITIVE_INFINITY) * item.quantity)
-    const claimed = claimedDiscount(item.meta, item.discount)
+    const claimed = sumOf(claimedRules(item))
     return {
       ...measured,
       item,
       position,
       short: least - measured.sold > lostOnTheWay ? least - measured.sold : 0,
       typed: Math.max(0, item.discount - claimed - (grant?.discount ?? 0)),
-      claimed,
+      claimed: claimed - (given.lines[position] ?? 0),
     }
   })
-  const claimed = claimedDiscount(sale.meta, sale.discount)
-  const discount = sale.discount - claimed
-  const promised = Math.min(discount, promisedDiscount(sale, items, facts))
+  const discount = sale.discount - sumOf(claimedRules(sale)) + given.invoice
+  const promised = Math.min(discount, promisedDiscount(sale, items, facts) + given.invoice)
   // A rate that has changed since may have been the one of the fee.
   const isRateKnown = !lines.some(({ product }) => product?.hasChanged)
   const due = (without: (line: Line) => number, taken: number) =>
@@ -111,20 +114,18 @@ export function measureSale(
       : isShort(inFull) || isFree)
 
   const mayNot = needsApproval && !facts.hasApproval
-  const isWrong =
-    isShort(asAllowed) ||
-    claimed > 0 ||
-    lines.some((line) => line.claimed > 0 || line.off.parts || line.off.optionParts)
+  const isBeyondRules = isShort(asAllowed)
+  const isWrong = isBeyondRules || lines.some((line) => line.off.parts || line.off.optionParts)
   if (!mayNot && !isWrong) return { objection: null, needsApproval }
   const total = mayNot ? inFull : asAllowed
-  return { objection: { ...objectionTo(sale, lines, mayNot, facts), due: total }, needsApproval }
+  const promotions = isBeyondRules ? facts.promotions : null
+  return {
+    objection: { ...objectionTo(sale, lines, mayNot, { ...facts, promotions }), due: total },
+    needsApproval,
+  }
 }
 
-/**
- * What comes off the whole sale without anybody's word. The promotions that run belong here and to the lines' own
- * discounts, worked out by the function that the till asks in its `pos.pricing` slot; until there is one, nothing is
- * believed that was taken off in the name of a promotion.
- */
+/** What comes off the whole sale without anybody's word, beside promotions. */
 function promisedDiscount(
   sale: SaleInput,
   items: readonly SaleItemInput[],
@@ -138,17 +139,6 @@ function promisedDiscount(
 
 export const pointValue = (settings: StoredSettings): number =>
   storeSetting('loyalty_enabled', settings) ? storeSetting('loyalty_redeem_value', settings) : 0
-
-/** The discount that a handed-over cart carries for its whole document. */
-const documentRule = 'handoff_discount'
-
-const claimedDiscount = (meta: SaleInput['meta'], discount: number): number =>
-  Math.min(
-    discount,
-    ruleDiscounts(meta?.rule_discounts)
-      .filter((rule) => rule.rule_id !== documentRule)
-      .reduce((sum, rule) => sum + rule.amount, 0),
-  )
 
 interface Grant {
   /** A unit's; without end where the document doesn't hold all the pieces. */
@@ -187,24 +177,29 @@ function objectionTo(
   sale: SaleInput,
   lines: readonly Line[],
   mayNot: boolean,
-  { prices }: PriceFacts,
+  { prices, promotions }: PriceFacts,
 ): Omit<PriceObjection, 'due'> {
   const found = lines.flatMap((line) => {
     const correction = correctionOf(line, mayNot && line.short > 0, prices)
     return whatIsOff(correction) ? { line, correction } : []
   })
-  const rules = [sale, ...lines.map(({ item }) => item)].flatMap(({ meta }) =>
-    ruleDiscounts(meta?.rule_discounts).flatMap(({ rule_id }) => (rule_id === documentRule ? [] : rule_id)),
-  )
+  const rules = promotions
+    ? [sale, ...lines.map(({ item }) => item)].flatMap(claimedRules).map(({ rule_id }) => rule_id)
+    : []
   if (found.length === 0 && rules.length === 0) {
     const reason = mayNot ? missingApproval : wrongSums
     return { reason, fault: reason, code: 'sale_refused' }
   }
-  const details = { lines: found.map(({ correction }) => correction), rules: [...new Set(rules)] }
+  const details = {
+    lines: found.map(({ correction }) => correction),
+    rules: [...new Set(rules)],
+    ...(promotions && { promotions: promotions.terms }),
+  }
   const objection = { code: 'price_changed', details } as const
   const nameOf = ({ product, item }: Line) => product?.name ?? item.product_name
   if (found.length === 0) {
-    return { ...objection, reason: 'العرض لا يسري الآن — أُزيل خصمه من السلة', fault: 'خصم عرض لا يسري' }
+    const reason = 'تغيّرت العروض السارية — راجع الإجمالي ثم أكّد مرة أخرى'
+    return { ...objection, reason, fault: 'خصم أكبر مما تمنحه العروض' }
   }
   const fault = found.map(({ line, correction }) => `${nameOf(line)} (${whatIsOff(correction)})`).join('، ')
   if (found.some(({ correction }) => whatIsOff(correction) !== priceAlone)) {

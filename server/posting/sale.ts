@@ -20,6 +20,7 @@ import { type Goods, type Objection, sellSerials, takeGoods, unitCost } from './
 import type { SaleInput, SaleItemInput } from './sale-input.ts'
 import { measureSale, missingApproval } from './sale-measure.ts'
 import { knownPrices, type PricingStore, priceListOf } from './sale-pricing.ts'
+import { promotionsOfSale, withFeature } from './sale-promotions.ts'
 import { earnedPoints, type SaleFacts, saleObjections } from './sale-rules.ts'
 import { correctClosedShift, shiftFor } from './shifts.ts'
 import { sourceDocument } from './source-documents.ts'
@@ -325,10 +326,11 @@ async function saleContext(
   const madeAt = sale.created_at && momentOf(caller, sale.created_at)
   const orderId = sale.food_order?.order_id
   const since = sale.offline_synced ? madeAt : null
-  const [source, row, known, isServed] = await Promise.all([
+  const [source, row, known, promotions, isServed] = await Promise.all([
     sourceDocument(db, sale),
     saleFacts(db, caller, { ...sale, created_at: madeAt }, userId),
     knownPrices(db, items, { customerId: sale.customer_id, since }),
+    promotionsOfSale(db, sale, items, since ?? null),
     orderId ? db.value<boolean>`select exists (select from orders where id = ${orderId})` : false,
   ])
   if (!row) throw new Refusal('المتجر غير موجود', { status: 404 })
@@ -354,6 +356,7 @@ async function saleContext(
       settings: row.settings,
       customer: partyOf(sale.customer_id) ?? null,
       coupon: row.coupon,
+      promotions: withFeature(promotions, row),
       source,
       prices: priceListOf(row, row.settings, known),
       hasApproval: row.has_approval,

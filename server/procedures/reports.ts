@@ -1,13 +1,10 @@
 import { z } from 'zod'
-import { type Caller, can, isManager } from '../caller.ts'
+import { can } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { period } from '../period.ts'
 import { procedure } from '../procedure.ts'
+import { beginReport, figures, reports } from '../reporting.ts'
 import { settingsInForce } from '../store-settings.ts'
-
-/** The figures of the whole store: managers, and the accountant who keeps its books. */
-const figures = (caller: Caller) => isManager(caller) || caller.role === 'accountant'
-const reports = (caller: Caller) => figures(caller) && can(caller, 'reports')
 
 export const dashboard_summary = procedure({
   may: figures,
@@ -25,18 +22,6 @@ export const dashboard_summary = procedure({
     return Object.assign({ from: p_from, to: p_to }, ...parts)
   },
 })
-
-/**
- * Comes before the statements of a report: the database plans each of them for the period that is asked for, in place of
- * once for all, and gives them one processor, for the others belong to the tills. Answers the store's today, which the
- * statements take as a value: of a day that it still has to compute, the database can't tell how few rows it has.
- */
-async function beginReport(db: Db): Promise<string> {
-  const begun = await db.row<{ today: string }>`
-    select app.today() as today, set_config('plan_cache_mode', 'force_custom_plan', true),
-           set_config('max_parallel_workers_per_gather', '0', true)`
-  return begun?.today as string
-}
 
 interface Trade {
   today_sales: number

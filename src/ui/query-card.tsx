@@ -11,19 +11,29 @@ export interface QueryCardProps<Data> {
   query: QueryState & { data: Data | undefined }
   /** What stands in place of the content when there is nothing to show. */
   empty?: (data: Data) => ReactNode
+  /** In place of what the failure says itself. */
+  failure?: string
   children: (data: Data) => ReactNode
   className?: string
 }
 
 /** A card that reads for itself: a failure stays inside it, and the page round it goes on. */
-export function QueryCard<Data>({ title, action, query, empty, children, className }: QueryCardProps<Data>) {
+export function QueryCard<Data>({
+  title,
+  action,
+  query,
+  empty,
+  failure,
+  children,
+  className,
+}: QueryCardProps<Data>) {
   const { data, error } = query
   let body: ReactNode
   if (isQueryPending(query)) body = <QueryLoadState q={query} />
   else if (error || data === undefined) {
     body = (
       <p role="alert" className="py-8 text-center text-danger text-sm">
-        {error instanceof Error ? error.message : 'خطأ في تحميل البيانات'}
+        {failure ?? (error instanceof Error ? error.message : 'خطأ في تحميل البيانات')}
       </p>
     )
   } else {

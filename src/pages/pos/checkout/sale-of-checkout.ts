@@ -1,10 +1,9 @@
 import { localMidnight } from '#src/core/dates.ts'
-import { round2 } from '#src/core/rounding.ts'
 import type { CartState, FoodOrderDraft } from '#src/domain/cart/cart-state.ts'
 import type { Customer } from '#src/domain/customers/records.ts'
 import { foodOrderPayload } from '#src/domain/sales/food-order.ts'
 import type { Handover } from '#src/domain/sales/handover.ts'
-import type { SourceDocument } from '#src/domain/sales/sale-payload.ts'
+import { ruleDiscountsMeta, type SourceDocument } from '#src/domain/sales/sale-payload.ts'
 import type { CartSale } from '#src/domain/sales/submit-sale.ts'
 import { type CheckoutFigures, isTransferSale } from './checkout-figures.ts'
 import type { CheckoutForm } from './checkout-form.ts'
@@ -17,7 +16,7 @@ export type ConfirmedCheckout = {
   figures: CheckoutFigures
   customer: Customer | null
   rules: CheckoutRules
-  cart: Pick<CartState, 'saleId' | 'invoiceRuleDiscounts' | 'foodOrder'>
+  cart: Pick<CartState, 'saleId' | 'foodOrder'>
   /** The document that the cart came from. */
   source: SourceDocument | null
   handover?: Handover | undefined
@@ -83,13 +82,7 @@ function saleMeta({ form, figures, rules, cart, source }: ConfirmedCheckout): Re
     ...(rules.isFoodService && !isHandedOver(source, cart) && foodOrderMeta(cart.foodOrder)),
     ...form.values,
     ...(form.feeLabel && { extra_fee_label: form.feeLabel }),
-    ...(cart.invoiceRuleDiscounts.length > 0 && {
-      rule_discounts: cart.invoiceRuleDiscounts.map(({ ruleId, amount, label }) => ({
-        rule_id: ruleId,
-        amount: round2(amount),
-        label,
-      })),
-    }),
+    ...ruleDiscountsMeta(figures.ruleDiscounts),
     ...(isTransfer && {
       trx_last4: lastFourDigits(form.transferDigits),
       reconciliation_status: 'pending',

@@ -14,7 +14,13 @@ import { useCheckoutRules } from '../checkout/use-checkout.ts'
  * What the payment dialog is going to ask for, with tax, offers and delivery. Prices in the cart are without tax; who says
  * the sum aloud, or types it into a card terminal before a payment of one press, needs this one.
  */
-export function useAmountDue(): { due: number; isTaxed: boolean } {
+export function useAmountDue(): {
+  due: number
+  isTaxed: boolean
+  /** Off the lines and off the whole invoice. */
+  discount: number
+  beforeTax: number
+} {
   const items = useCart((cart) => cart.items)
   const invoiceRuleDiscounts = useCart((cart) => cart.invoiceRuleDiscounts)
   const foodOrder = useCart((cart) => cart.foodOrder)
@@ -22,7 +28,7 @@ export function useAmountDue(): { due: number; isTaxed: boolean } {
   const rules = useCheckoutRules()
   const { data: rates } = usePosTaxRates()
   return useMemo(() => {
-    if (items.length === 0) return { due: 0, isTaxed: false }
+    if (items.length === 0) return { due: 0, isTaxed: false, discount: 0, beforeTax: 0 }
     const taxed = items.map((line) => ({
       ...line,
       taxRate: resolveTaxRate(rates ?? [], line.taxRateId, rules.defaultTaxRate),
@@ -37,7 +43,13 @@ export function useAmountDue(): { due: number; isTaxed: boolean } {
     })
     const cart = { items: taxed, invoiceRuleDiscounts, coupon: null }
     const { due, totals } = checkoutFigures(cart, form, null, rules)
-    return { due, isTaxed: totals.tax.totalTax > 0 }
+    const { itemDiscount, effectiveInvoiceDiscount, taxable: beforeTax } = totals
+    return {
+      due,
+      isTaxed: totals.tax.totalTax > 0,
+      discount: itemDiscount + effectiveInvoiceDiscount,
+      beforeTax,
+    }
   }, [items, invoiceRuleDiscounts, foodOrder, handoff, rules, rates])
 }
 
