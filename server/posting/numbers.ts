@@ -1,6 +1,7 @@
 import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import { type Activity, isOnRecord } from '../activity.ts'
 import type { Db } from '../database/connection.ts'
+import type { PromotionCount } from './promotion-days.ts'
 import { addToDays, type Counted } from './trade-days.ts'
 
 /**
@@ -60,7 +61,7 @@ const waiting = new WeakMap<Db, Unnumbered>()
 function unnumbered(db: Db): Unnumbered {
   const known = waiting.get(db)
   if (known) return known
-  const counted: Counted = { sales: [], refunds: [], exchanged: [], entries: [] }
+  const counted: Counted = { sales: [], refunds: [], exchanged: [], entries: [], promotions: [] }
   const added: Unnumbered = { invoices: [], entries: [], counted }
   waiting.set(db, added)
   db.atEnd(() => {
@@ -103,6 +104,10 @@ export function countRefund(db: Db, id: string): void {
 /** The refund turns out to be one half of an exchange. */
 export function countExchange(db: Db, refundId: string): void {
   unnumbered(db).counted.exchanged.push(refundId)
+}
+
+export function countPromotions(db: Db, promotions: readonly PromotionCount[]): void {
+  if (promotions.length > 0) unnumbered(db).counted.promotions.push(...promotions)
 }
 
 /** Invoices count on across a change of their prefix; the setting `invoice_counter` can only raise the count. */

@@ -14,6 +14,7 @@ import { account, type EntryLine, lockParties, postEntry, settle } from './ledge
 import { returnPoints } from './loyalty.ts'
 import { countRefund, nextNumber } from './numbers.ts'
 import { lockDocumentsOf, reopenRefunded } from './paid-documents.ts'
+import { countSalePromotions } from './promotion-days.ts'
 import { assertNotRefused, lockDocument } from './refused.ts'
 import { correctClosedShift, shiftFor } from './shifts.ts'
 import { bookCostDifference, type Movement, moveStock } from './stock.ts'
@@ -142,6 +143,15 @@ export async function postRefund(db: Db, caller: Caller, request: RefundRequest)
     reason: request.reason,
   })
   countRefund(db, id)
+  await countSalePromotions(db, sale.id, {
+    day: written.day,
+    sign: -1,
+    part: {
+      pieces: new Map(plan.parts.map(({ line, quantity }) => [line.id, quantity])),
+      total: plan.total,
+      isLast: plan.share > 0.9999,
+    },
+  })
   await reopenRefunded(db, sale.id)
   const accounts = await takeTender(
     db,

@@ -2,6 +2,7 @@ import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import type { Db } from '../database/connection.ts'
 import { account, type EntryLine, postEntry, settle } from './ledger.ts'
 import { countSale, invoiceMark } from './numbers.ts'
+import { countSalePromotions } from './promotion-days.ts'
 import { type Taxed, vatLines } from './vat.ts'
 
 /**
@@ -57,19 +58,23 @@ export async function bookSale(
     tax_rate: string | null
     country: string
     decimals: number
+    is_promoted: boolean
   }>`
     select user_id, customer_id, total, subtotal, tax, extra_fee, cogs, credit_party_id, credit_party_amount, discount,
            discount + goods.discounts as discounts, goods.net, goods.low, goods.high, app.decimals() as decimals,
+           coalesce(meta ? 'rule_discounts', false) or goods.is_promoted as is_promoted,
            app.setting('tax_rate') as tax_rate, (select country from stores where id = app.store_id()) as country,
            coalesce(due_date, day + coalesce(substring(app.setting('default_due_days') from '^\d{1,3}')::int, ${storeSetting('default_due_days', {})})) as due_date,
            (select coalesce(jsonb_agg(jsonb_build_object('account', account_code, 'method', method, 'amount', amount)), '[]')
               from tenders where source_id = s.id and source_type = 'sale') as tenders
       from sales s cross join lateral (
-        select coalesce(sum(discount), 0) as discounts, sum(total) as net, min(tax_rate) as low, max(tax_rate) as high
+        select coalesce(sum(discount), 0) as discounts, sum(total) as net, min(tax_rate) as low, max(tax_rate) as high,
+               coalesce(bool_or(meta ? 'rule_discounts'), false) as is_promoted
           from sale_items where sale_id = s.id) goods
      where id = ${saleId}`
   if (!sale) return
   countSale(db, saleId, 1)
+  if (sale.is_promoted) await countSalePromotions(db, saleId, { day: date, sign: 1 })
   const goods =
     sale.low === sale.high
       ? [{ rate: sale.low, net: sale.net }]

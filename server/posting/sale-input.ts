@@ -75,6 +75,7 @@ export type SaleInput = z.output<typeof saleInput>
 const chosenOption = z.object({ option_id: z.guid() })
 const ruleDiscount = z.object({
   rule_id: z.string().catch(''),
+  label: z.string().catch(''),
   amount: amountAboveZero,
 })
 export type RuleDiscountInput = z.output<typeof ruleDiscount>

@@ -12,8 +12,9 @@ import {
 } from '#src/domain/cart/measure.ts'
 import { startingPrice } from '#src/domain/cart/unit-price.ts'
 import { worthOfFree } from './price-rights.ts'
-import { ruleDiscounts, type SaleInput, type SaleItemInput } from './sale-input.ts'
+import type { SaleInput, SaleItemInput } from './sale-input.ts'
 import { leftOpen } from './sale-payers.ts'
+import { claimedRules, givenDiscounts, type SalePromotions, sumOf } from './sale-promotions.ts'
 import type { SourceDocument } from './source-documents.ts'
 
 /** What the price of a sale and the right to go below it follow from. */
@@ -21,6 +22,8 @@ export interface PriceFacts {
   settings: StoredSettings
   prices: PriceList
   coupon: CouponTerms | null
+  /** Left out where the sale names none. */
+  promotions?: SalePromotions | null
   /** The stored document that the cart was taken over from. */
   source: SourceDocument | null
   /** What a supervisor has allowed this cashier to take off this very cart; null without such a word. */
@@ -57,7 +60,7 @@ type Line = MeasuredLine & {
   short: number
   /** Taken off by hand. */
   typed: number
-  /** Taken off in the name of a promotion. */
+  /** Taken off in the name of promotions beyond what they give; below zero where they give more. */
   claimed: number
 }
 
@@ -72,23 +75,23 @@ export function measureSale(
 ): SaleMeasure {
   const { prices, settings, source } = facts
   const granted = grantedLines(items, source)
+  const promoted = givenDiscounts(sale, items, facts)
   const lines = items.map((item, position): Line => {
     const measured = measureLine(item, prices)
     const grant = granted.get(item.id)
     const least = Math.min(measured.least, (grant?.price ?? Number.POSITIVE_INFINITY) * item.quantity)
-    const claimed = claimedDiscount(item.meta, item.discount)
+    const claimed = sumOf(claimedRules(item))
     return {
       ...measured,
       item,
       position,
       short: least - measured.sold > lostOnTheWay ? least - measured.sold : 0,
       typed: Math.max(0, item.discount - claimed - (grant?.discount ?? 0)),
-      claimed,
+      claimed: claimed - (promoted.lines[position] ?? 0),
     }
   })
-  const claimed = claimedDiscount(sale.meta, sale.discount)
-  const discount = sale.discount - claimed
-  const promised = Math.min(discount, promisedDiscount(sale, items, facts))
+  const discount = sale.discount - sumOf(claimedRules(sale)) + promoted.invoice
+  const promised = Math.min(discount, promisedDiscount(sale, items, facts) + promoted.invoice)
   // A rate that has changed since may have been the one of the fee.
   const isRateKnown = !lines.some(({ product }) => product?.hasChanged)
   const due = (without: (line: Line) => number, taken: number) =>
@@ -120,20 +123,16 @@ export function measureSale(
   const inFull = due(({ short, typed }) => short + typed, promised)
   const given = facts.isAdmin ? 0 : round4(givenAway())
   const mayNot = given > 0 && (facts.approved === null || given > facts.approved + 10 ** -prices.decimals)
-  const isWrong =
-    isShort(asAllowed) ||
-    claimed > 0 ||
-    lines.some((line) => line.claimed > 0 || line.off.parts || line.off.optionParts)
+  const isBeyondRules = isShort(asAllowed)
+  const isWrong = isBeyondRules || lines.some((line) => line.off.parts || line.off.optionParts)
   if (!mayNot && !isWrong) return { objection: null, given }
   const total = mayNot ? inFull : asAllowed
-  return { objection: { ...objectionTo(sale, lines, mayNot ? given : 0, facts), due: total }, given }
+  const promotions = isBeyondRules ? facts.promotions : null
+  const objection = objectionTo(sale, lines, mayNot ? given : 0, { ...facts, promotions })
+  return { objection: { ...objection, due: total }, given }
 }
 
-/**
- * What comes off the whole sale without anybody's word. The promotions that run belong here and to the lines' own
- * discounts, worked out by the function that the till asks in its `pos.pricing` slot; until there is one, nothing is
- * believed that was taken off in the name of a promotion.
- */
+/** What comes off the whole sale without anybody's word, beside promotions. */
 function promisedDiscount(
   sale: SaleInput,
   items: readonly SaleItemInput[],
@@ -147,17 +146,6 @@ function promisedDiscount(
 
 export const pointValue = (settings: StoredSettings): number =>
   storeSetting('loyalty_enabled', settings) ? storeSetting('loyalty_redeem_value', settings) : 0
-
-/** The discount that a handed-over cart carries for its whole document. */
-const documentRule = 'handoff_discount'
-
-const claimedDiscount = (meta: SaleInput['meta'], discount: number): number =>
-  Math.min(
-    discount,
-    ruleDiscounts(meta?.rule_discounts)
-      .filter((rule) => rule.rule_id !== documentRule)
-      .reduce((sum, rule) => sum + rule.amount, 0),
-  )
 
 interface Grant {
   /** A unit's; without end where the document doesn't hold all the pieces. */
@@ -196,26 +184,31 @@ function objectionTo(
   sale: SaleInput,
   lines: readonly Line[],
   given: number,
-  { prices }: PriceFacts,
+  { prices, promotions }: PriceFacts,
 ): Omit<PriceObjection, 'due'> {
   const found = lines.flatMap((line) => {
     const correction = correctionOf(line, given > 0 && line.short > 0, prices)
     return whatIsOff(correction) ? { line, correction } : []
   })
-  const rules = [sale, ...lines.map(({ item }) => item)].flatMap(({ meta }) =>
-    ruleDiscounts(meta?.rule_discounts).flatMap(({ rule_id }) => (rule_id === documentRule ? [] : rule_id)),
-  )
+  const rules = promotions
+    ? [sale, ...lines.map(({ item }) => item)].flatMap(claimedRules).map(({ rule_id }) => rule_id)
+    : []
   if (found.length === 0 && rules.length === 0) {
     if (given === 0) return { reason: wrongSums, fault: wrongSums, code: 'sale_refused' }
     // The till asks a supervisor for this sum and sends the sale again.
     const details = { needs_approval: round4(given + leftOpen(sale)) }
     return { reason: missingApproval, fault: missingApproval, code: 'sale_refused', details }
   }
-  const details = { lines: found.map(({ correction }) => correction), rules: [...new Set(rules)] }
+  const details = {
+    lines: found.map(({ correction }) => correction),
+    rules: [...new Set(rules)],
+    ...(promotions && { promotions: promotions.terms }),
+  }
   const objection = { code: 'price_changed', details } as const
   const nameOf = ({ product, item }: Line) => product?.name ?? item.product_name
   if (found.length === 0) {
-    return { ...objection, reason: 'العرض لا يسري الآن — أُزيل خصمه من السلة', fault: 'خصم عرض لا يسري' }
+    const reason = 'تغيّرت العروض السارية — راجع الإجمالي ثم أكّد مرة أخرى'
+    return { ...objection, reason, fault: 'خصم أكبر مما تمنحه العروض' }
   }
   const fault = found.map(({ line, correction }) => `${nameOf(line)} (${whatIsOff(correction)})`).join('، ')
   if (found.some(({ correction }) => whatIsOff(correction) !== priceAlone)) {

@@ -116,18 +116,6 @@ describe('a sale that costs less than it should', () => {
     expect(await underpriced()).toContain(told)
   })
 
-  it('in the name of a promotion is refused to everybody', async () => {
-    const promotion = await idOf('promotions', { name: 'عرض على الماء', discount_value: 20 })
-    const meta = { rule_discounts: [{ rule_id: promotion, amount: 2 }] }
-    const sale = () => saleOf([{ product: milk, quantity: 1, discount: 2, extra: { meta } }])
-    const expected = { ...refused('price_changed'), details: { lines: [], rules: [promotion] } }
-    for (const person of [cashier, shop.owner])
-      await expect(sell(person, sale())).rejects.toMatchObject(expected)
-    const { p_sale, p_items } = sale()
-    const { warnings } = await sell(cashier, { p_sale: { ...p_sale, ...late }, p_items })
-    expect(warnings).toEqual([expect.stringContaining('9.2 بدل 11.5')])
-  })
-
   it('is allowed a price by a right, but no other tax', async () => {
     const manager = await shop.as('manager')
     await expect(sell(manager, at(7))).resolves.toMatchObject({ warnings: [] })

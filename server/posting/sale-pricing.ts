@@ -96,12 +96,14 @@ const knownProduct = (row: ProductRow): Omit<KnownProduct, 'hasChanged'> => ({
   offers: row.offers ?? [],
 })
 
+export const featuresOf = (store: PricingStore): Readonly<Record<string, boolean>> => ({
+  ...businessTypeById(store.business_type)?.defaultFeatures,
+  ...store.overrides,
+})
+
 /** What the till reads of its store's profile and settings. */
 export function priceListOf(store: PricingStore, settings: StoredSettings, known: Known): PriceList {
-  const features: Readonly<Record<string, boolean>> = {
-    ...businessTypeById(store.business_type)?.defaultFeatures,
-    ...store.overrides,
-  }
+  const features = featuresOf(store)
   return {
     ...known,
     isWholesale: features.wholesale ?? false,

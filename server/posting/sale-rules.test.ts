@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import type { KnownProduct } from '#src/domain/cart/measure.ts'
+import { promotionTerms } from '#src/domain/promotions/promotion.ts'
 import { type SaleInput, type SaleItemInput, saleInput, saleItemInput } from './sale-input.ts'
 import { measureSale } from './sale-measure.ts'
 import { type SaleFacts, saleObjections } from './sale-rules.ts'
@@ -115,9 +116,15 @@ describe('a discount that nobody typed', () => {
     },
   })
   const off = (amount: number, rule_id: string) => ({ meta: { rule_discounts: [{ rule_id, amount }] } })
+  const promotions = { terms: promotionTerms.parse({ running: [], categories: {} }), changed: [] }
   /** Of a line of 10: by what it was taken off, what the store knows of it, and whether it needs a supervisor. */
   it.each([
-    ['a promotion', { discount: 1, total: 9, ...off(1, 'p1') }, { isAdmin: true }, /العرض/],
+    [
+      'a promotion that is none',
+      { discount: 1, total: 9, ...off(1, 'p1') },
+      { isAdmin: true, promotions },
+      /العروض/,
+    ],
     ['its document', { product_id: id, discount: 1, total: 9 }, granted(2), /^$/],
     ['beyond its document', { product_id: id, discount: 2, total: 8 }, granted(2), /موافقة/],
     ['the document of other goods', { discount: 1, total: 9 }, granted(2), /موافقة/],

@@ -25,6 +25,7 @@ import type { SaleInput, SaleItemInput } from './sale-input.ts'
 import { measureSale, missingApproval } from './sale-measure.ts'
 import { leftOpen } from './sale-payers.ts'
 import { knownPrices, type PricingStore, priceListOf } from './sale-pricing.ts'
+import { promotionsOfSale, withFeature } from './sale-promotions.ts'
 import { earnedPoints, type SaleFacts, saleObjections } from './sale-rules.ts'
 import { correctClosedShift, shiftFor } from './shifts.ts'
 import { sourceDocument } from './source-documents.ts'
@@ -367,10 +368,11 @@ async function saleContext(
   const { food_order: order, source_document: cart } = sale
   const orderId = order ? order.order_id : cart?.kind === 'order' && cart.id
   const since = sale.offline_synced ? madeAt : null
-  const [source, row, known, isServed] = await Promise.all([
+  const [source, row, known, promotions, isServed] = await Promise.all([
     sourceDocument(db, sale),
     saleFacts(db, caller, { ...sale, created_at: madeAt }, userId),
     knownPrices(db, items, { customerId: sale.customer_id, since }),
+    promotionsOfSale(db, sale, items, since ?? null),
     orderId ? db.value<boolean>`select exists (select from orders where id = ${orderId})` : false,
   ])
   if (!row) throw new Refusal('المتجر غير موجود', { status: 404 })
@@ -405,6 +407,7 @@ async function saleContext(
       customer: partyOf(sale.customer_id) ?? null,
       isInsured: partyOf(sale.credit_party_id)?.customer_type === 'insurer',
       coupon: row.coupon,
+      promotions: withFeature(promotions, row),
       source,
       prices: priceListOf(row, row.settings, known),
       approved: row.approved === null ? null : row.approved - leftOpen(sale),

@@ -1,4 +1,5 @@
 import type { Db } from '../database/connection.ts'
+import type { PromotionCount } from './promotion-days.ts'
 
 /** What a transaction adds to the totals that dashboards and reports read. */
 export interface Counted {
@@ -7,14 +8,19 @@ export interface Counted {
   /** Refunds that a sale has made exchanges of. */
   exchanged: string[]
   entries: { id: string; isClosing: boolean }[]
+  promotions: PromotionCount[]
 }
 
 /** Leaves with the commit: no statement may wait for another, or it would come after the transaction. */
-export async function addToDays(db: Db, { sales, refunds, exchanged, entries }: Counted): Promise<void> {
+export async function addToDays(
+  db: Db,
+  { sales, refunds, exchanged, entries, promotions }: Counted,
+): Promise<void> {
   await Promise.all([
     entries.length > 0 && addEntries(db, entries),
     sales.length > 0 && addSales(db, sales),
     refunds.length + exchanged.length > 0 && addRefunds(db, refunds, exchanged),
+    promotions.length > 0 && addPromotions(db, promotions),
   ])
 }
 
@@ -128,4 +134,16 @@ async function addRefunds(db: Db, refunds: readonly string[], exchanged: readonl
     on conflict (tenant_id, day, slot) do update set
       refunds = trade_days.refunds + excluded.refunds, exchanges = trade_days.exchanges + excluded.exchanges,
       refunds_tax = trade_days.refunds_tax + excluded.refunds_tax, refunds_cogs = trade_days.refunds_cogs + excluded.refunds_cogs`
+}
+
+async function addPromotions(db: Db, promotions: readonly PromotionCount[]): Promise<void> {
+  await db.rows`
+    insert into promotion_days (day, rule_id, slot, name, invoices, applications, discount, quantity, revenue)
+    select coalesce(day, app.today()), rule_id, (select app.day_slot()), max(name), sum(invoices), sum(applications), sum(discount),
+           sum(quantity), sum(revenue)
+      from jsonb_populate_recordset(null::promotion_days, ${JSON.stringify(promotions)}::jsonb) group by 1, 2
+    on conflict (tenant_id, day, rule_id, slot) do update set
+      name = excluded.name, invoices = promotion_days.invoices + excluded.invoices,
+      applications = promotion_days.applications + excluded.applications, discount = promotion_days.discount + excluded.discount,
+      quantity = promotion_days.quantity + excluded.quantity, revenue = promotion_days.revenue + excluded.revenue`
 }

@@ -6,6 +6,7 @@ import { returnPoints } from './loyalty.ts'
 import { countSale } from './numbers.ts'
 import { unpayDishes } from './order-payment.ts'
 import { reopenDocuments } from './paid-documents.ts'
+import { countSalePromotions } from './promotion-days.ts'
 import { correctClosedShift, shiftFor } from './shifts.ts'
 import { bookCostDifference, type Movement, moveStock, type StockAfter } from './stock.ts'
 import { type TenderMethod, takeTender } from './tenders.ts'
@@ -35,6 +36,7 @@ export async function voidSale(db: Db, caller: Caller, saleId: string, reason: s
   await reopenDocuments(db, saleId)
   await lockParties(db, [sale.customer_id, sale.credit_party_id])
   countSale(db, saleId, -1)
+  await countSalePromotions(db, saleId, { day: null, sign: -1 })
   await undoCouponAndPoints(db, saleId)
   const goods = await returnGoods(db, saleId, sale.invoice_number)
   await db.query(

@@ -41,6 +41,23 @@ create table product_days (
 );
 create index last_day_of_product on product_days (tenant_id, product_id, day desc) include (quantity);
 
+-- What promotions have given, by the identifier and the name that stand on the sales: some are gone by now.
+create table promotion_days (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  day date not null,
+  rule_id text not null,
+  slot int not null default 0,
+  name text not null,
+  -- On one promotion of each sale, so that their sum counts the sales with promotions.
+  invoices int not null,
+  applications int not null,
+  discount numeric not null,
+  -- The pieces that it was for, and the totals of their invoices.
+  quantity numeric not null,
+  revenue numeric not null,
+  primary key (tenant_id, day, rule_id, slot)
+);
+
 -- The completed sales as the sales list adds them up: with VAT, on the day that stands on the receipt. Sales that nobody
 -- is known for have zeros for their seller.
 create table seller_days (
@@ -116,4 +133,4 @@ $$;
 create function app.weekday(day date) returns text language sql immutable parallel safe
   return (array['الاثنين', 'الثلاثاء', 'الأربعاء', 'الخميس', 'الجمعة', 'السبت', 'الأحد'])[extract(isodow from day)::int];
 
-select app.protect(array['trade_days', 'product_days', 'seller_days', 'rep_days']);
+select app.protect(array['trade_days', 'product_days', 'promotion_days', 'seller_days', 'rep_days']);

@@ -13,7 +13,9 @@ create function app.record_name(record jsonb, name_column text) returns text lan
 create function app.spoken(value jsonb) returns text language sql immutable parallel safe
   return case when jsonb_typeof(value) in ('array', 'object') or value #>> '{}' ~ '^[0-9a-f]{8}-[0-9a-f-]{27}$' then null
               else case coalesce(value #>> '{}', '') when 'true' then 'نعم' when 'false' then 'لا' when 'percentage' then '%'
-                                                     when 'fixed' then 'مبلغ ثابت' when '' then '—' else value #>> '{}' end end;
+                                                     when 'fixed' then 'مبلغ ثابت' when 'bogo' then 'اشترِ X واحصل Y'
+                                                     when 'bundle_price' then 'سعر حزمة' when 'mix_match' then 'أي N بسعر'
+                                                     when 'qty_break' then 'شرائح كمية' when '' then '—' else value #>> '{}' end end;
 
 -- The arguments are the keys of an addition and of a change, the entity's type, the column that names the record, and
 -- then the columns that matter, each followed by its Arabic name. What a new record leaves at its default is no news.
@@ -29,7 +31,7 @@ begin
     into changes
     from (select place, tg_argv[place] as name, tg_argv[place + 1] as label from generate_series(4, tg_nargs - 2, 2) place) watched
    where case when tg_op = 'UPDATE' then before -> name is distinct from after -> name
-              else coalesce(record ->> name, '') not in ('', '0', 'true') end;
+              else coalesce(record ->> name, '') not in ('', '0', 'true', '{}') end;
   if changes is not null or tg_op <> 'UPDATE' then
     insert into store.activity_log (action, entity_type, entity_id, details)
     values (case tg_op when 'INSERT' then tg_argv[0] when 'UPDATE' then tg_argv[1] else 'delete' end, tg_argv[2], record ->> 'id',
@@ -56,7 +58,8 @@ create trigger log_change after insert or update or delete on modifier_options
 create trigger log_change after insert or update on promotions
   for each row when (current_user = 'vantu_tables')
   execute function app.log_change('price_changed', 'price_changed', 'promotion', 'name', 'discount_value', 'الخصم',
-    'discount_type', 'نوع الخصم', 'start_date', 'من', 'end_date', 'إلى', 'is_active', 'نشط');
+    'discount_type', 'نوع الخصم', 'rules', 'القاعدة', 'min_amount', 'الحد الأدنى', 'start_date', 'من', 'end_date', 'إلى',
+    'is_active', 'نشط');
 create trigger log_change after insert or update on coupons
   for each row when (current_user = 'vantu_tables')
   execute function app.log_change('price_changed', 'price_changed', 'coupon', 'code', 'discount_value', 'الخصم',

@@ -43,7 +43,12 @@ export type SlotCartLine = {
   attrs?: ExtensionValues | undefined
 }
 
-export type SlotLineDetail = SlotCartLine & { lineId: string; meta: ExtensionValues }
+export type SlotLineDetail = SlotCartLine & {
+  lineId: string
+  /** The product's category; left out like `attrs`. */
+  categoryId?: string | null | undefined
+  meta: ExtensionValues
+}
 
 /** What extensions keep with a form, a cart line or a sale, by their own keys. */
 export type ExtensionValues = Readonly<Record<string, unknown>>

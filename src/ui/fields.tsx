@@ -193,20 +193,50 @@ export function ToggleSwitch({ label, hint, checked, onChange, icon, disabled, .
         disabled={disabled}
         onChange={(event) => onChange(event.target.checked)}
       />
-      <span
-        aria-hidden
-        className={classNames(
-          'relative h-6 w-11 shrink-0 rounded-full transition-colors peer-focus-visible:outline-2 peer-focus-visible:outline-offset-2 peer-focus-visible:outline-focus',
-          checked ? 'bg-primary' : 'bg-border-strong',
-        )}
-      >
-        <span
-          className={classNames(
-            'absolute top-0.5 size-5 rounded-full bg-white shadow-sm transition-[inset-inline-start]',
-            checked ? 'start-[22px]' : 'start-0.5',
-          )}
-        />
-      </span>
+      <SwitchTrack on={checked} />
     </label>
   )
 }
+
+const SwitchTrack = ({ on }: { on: boolean }) => (
+  <span
+    aria-hidden
+    className={classNames(
+      'relative block h-6 w-11 shrink-0 rounded-full transition-colors peer-focus-visible:outline-2 peer-focus-visible:outline-offset-2 peer-focus-visible:outline-focus',
+      on ? 'bg-primary' : 'bg-border-strong',
+    )}
+  >
+    <span
+      className={classNames(
+        'absolute top-0.5 size-5 rounded-full bg-white shadow-sm transition-[inset-inline-start]',
+        on ? 'start-[22px]' : 'start-0.5',
+      )}
+    />
+  </span>
+)
+
+export interface BareSwitchProps {
+  /** What pressing it does. */
+  label: string
+  /** What it says now. */
+  title: string
+  checked: boolean
+  onChange: (checked: boolean) => void
+  disabled?: boolean
+}
+
+/** Without a text beside it, as in a list. */
+export const BareSwitch = ({ label, title, checked, onChange, disabled }: BareSwitchProps) => (
+  <button
+    type="button"
+    role="switch"
+    aria-checked={checked}
+    aria-label={label}
+    title={title}
+    disabled={disabled}
+    onClick={() => onChange(!checked)}
+    className="touch-target shrink-0 rounded-full disabled:opacity-60"
+  >
+    <SwitchTrack on={checked} />
+  </button>
+)

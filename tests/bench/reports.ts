@@ -60,6 +60,8 @@ function questions(): Question[] {
     ask('report_vat_detail', since(364), 'the first page of a year', 100),
     ask('inventory_valuation', {}, 'today', null),
     ask('report_pdf_details', since(30), 'a month', 500),
+    ask('report_promotions', since(30), 'a month', 500),
+    ask('report_promotions', {}, 'all time', 500),
     ask('report_aging', { p_as_of: today }, 'today', 500),
     ask('report_aging_buckets', { p_basis: 'due' }, 'by due date', 500),
     ask('customers_inactive', {}, '60 days', 500),
@@ -152,6 +154,11 @@ async function fill(shop: TestStore, sales: number): Promise<void> {
     await db.rows`
       insert into product_days (day, product_id, quantity, amount)
       select day, (meta ->> 'product')::uuid, count(*), sum(subtotal) from sales group by 1, 2`
+    // Twenty offers at a time, on every third sale.
+    await db.rows`
+      insert into promotion_days (day, rule_id, name, invoices, applications, discount, quantity, revenue)
+      select day, 'offer ' || n, 'عرض ' || n, invoices / 60, invoices / 60, sales / 600, invoices / 30, sales / 60
+        from trade_days cross join generate_series(1, 20) n`
     await db.rows`
       insert into account_days (account_code, day, kind, debit, credit, taxed)
       select code, day, kind, greatest(amount, 0), greatest(-amount, 0), case when kind = 'sale' then net else 0 end from (

@@ -212,7 +212,7 @@ test('whatever an extension puts into the till works there', async ({ shop, page
   // No promotion of the store stands behind the discount: it can be seen, and not sold.
   await page.keyboard.press('F2')
   await page.getByRole('dialog').getByRole('button', { name: 'تأكيد البيع' }).click()
-  await expect(page.getByRole('status')).toContainText('العرض لا يسري الآن')
+  await expect(page.getByRole('status')).toContainText('تغيّرت العروض السارية')
   await page.keyboard.press('Escape')
   await page.getByRole('toolbar').getByRole('button', { name: 'كمية', exact: true }).click()
   await page.keyboard.type('2')

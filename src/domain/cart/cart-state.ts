@@ -2,6 +2,7 @@ import { newId } from '#src/core/new-id.ts'
 import { formatQty } from '#src/core/numbers.ts'
 import { round4 } from '#src/core/rounding.ts'
 import type { PriceRequest } from '../catalogue/pricing.ts'
+import type { PromotionTerms } from '../promotions/promotion.ts'
 import type { SeenDish } from '../sales/seen-dishes.ts'
 import type { CartCoupon } from './coupon.ts'
 import type { CartLine, RuleDiscount } from './line.ts'
@@ -75,6 +76,8 @@ export type CartState = {
   priceListName: string | null
   resolver: PriceResolver | null
   invoiceRuleDiscounts: readonly RuleDiscount[]
+  /** What the server has said of the promotions when it refused this cart: it counts before all that the till knows. */
+  promotionTerms: PromotionTerms | null
   /** Kept by its terms: `cartCoupon` says what it takes off. */
   coupon: CartCoupon | null
   foodOrder: FoodOrderDraft
@@ -90,6 +93,7 @@ export const newCart = (): CartState => ({
   priceListName: null,
   resolver: null,
   invoiceRuleDiscounts: [],
+  promotionTerms: null,
   coupon: null,
   foodOrder: newFoodOrder(),
 })

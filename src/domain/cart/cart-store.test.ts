@@ -330,6 +330,14 @@ it('takes over what the server says of its sale, and nothing else', () => {
   expect(line().unitPrice).toBe(12)
 })
 
+it('a cart that comes back has left its promotions behind', () => {
+  cart().addItem(product('tea'), { qty: 12 })
+  cart().applyRuleDiscounts([{ ruleId: 'yesterday', amount: 1, label: 'عرض', lineId: line().lineId }])
+  expect(line().ruleDiscounts).toHaveLength(1)
+  cart().setItems(cart().items)
+  expect(line().ruleDiscounts).toEqual([])
+})
+
 it('sells what is left of an opened pack by the piece', () => {
   cart().addItem(product('water'), { qty: 12, priceOverride: 1, meta: { pack: 'شدة × 6' } })
   cart().updateQty(0, 7)

@@ -197,7 +197,14 @@ export const cartStore = createStore<CartState & CartActions>()((set, get) => {
     replaceItems: (items) => set({ items: [...items] }),
 
     setItems: (items, saleId = newId()) =>
-      set({ saleId, items: [...items], selectedRow: null, invoiceRuleDiscounts: [] }),
+      // The promotions of another day, or of another customer, are worked out anew.
+      set({
+        saleId,
+        items: items.map((line) => (line.ruleDiscounts.length > 0 ? { ...line, ruleDiscounts: [] } : line)),
+        selectedRow: null,
+        invoiceRuleDiscounts: [],
+        promotionTerms: null,
+      }),
 
     clear() {
       const { tieredPricingEnabled, resolver } = get()
@@ -220,14 +227,18 @@ export const cartStore = createStore<CartState & CartActions>()((set, get) => {
 
     clearCustomerPrices: () => get().applyCustomerPrices(new Map()),
 
-    takeCorrections(sold, { lines, rules }) {
+    takeCorrections(sold, { lines, rules, promotions }) {
       const corrections = new Map(lines.map((line) => [sold[line.position]?.lineId, line]))
       const { items, applyRuleDiscounts } = get()
       const corrected = changedLines(items, (line) => {
         const correction = corrections.get(line.lineId)
-        return correction ? withCorrection(line, correction) : line
+        const categoryId = promotions?.categories[line.productId]
+        return changedLine(
+          correction ? withCorrection(line, correction) : line,
+          categoryId === undefined ? {} : { categoryId },
+        )
       })
-      if (corrected !== items) set({ items: corrected })
+      set({ items: corrected, ...(promotions && { promotionTerms: promotions }) })
       applyRuleDiscounts(rules.map((ruleId) => ({ ruleId, amount: 0, label: '' })))
       for (const line of corrected) if (corrections.get(line.lineId)?.price) repriceBehind(line.lineId)
     },

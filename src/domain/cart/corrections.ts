@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { type ModifierChoice, priceWithModifiers, readModifierChoices } from '../catalogue/modifiers.ts'
 import { priceTier } from '../catalogue/records.ts'
+import { promotionTerms } from '../promotions/promotion.ts'
 import { changedLine } from './cart-state.ts'
 import type { CartLine } from './line.ts'
 
@@ -37,8 +38,10 @@ const lineCorrection = z.object({
 /** What a refused sale says that the store does not, as the store has it: only what is off is named. */
 export const saleCorrections = z.object({
   lines: z.array(lineCorrection),
-  /** Promotions that don't run. */
+  /** Promotions that the sale has named and that give less than it says. */
   rules: z.array(z.string()),
+  /** Then also what discounts follow from now. */
+  promotions: promotionTerms.optional(),
 })
 export type LineCorrection = z.output<typeof lineCorrection>
 export type SaleCorrections = z.output<typeof saleCorrections>

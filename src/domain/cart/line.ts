@@ -39,6 +39,8 @@ export type CartLine = {
   meta: Readonly<Record<string, unknown>>
   /** The product's attributes, for the rules of extensions; left out where this device doesn't know the product. */
   attrs?: PosProduct['attrs'] | undefined
+  /** For promotions; left out like `attrs`. */
+  categoryId?: string | null | undefined
   note: string | null
   ruleDiscounts: readonly RuleDiscount[]
 }
@@ -73,6 +75,7 @@ export function newCartLine(product: PosProduct, choice: LineChoice): CartLine {
     priceLabel: null,
     meta: {},
     attrs: product.attrs,
+    categoryId: product.category_id,
     note: null,
     ruleDiscounts: [],
   }

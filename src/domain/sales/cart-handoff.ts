@@ -9,6 +9,7 @@ import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import { cartStore, mergedMeta } from '../cart/cart-store.ts'
 import type { CartLine } from '../cart/line.ts'
 import { forNextCustomer } from '../cart/repricing.ts'
+import { documentRule } from '../cart/rule-discounts.ts'
 import { parseBundleComponents } from '../catalogue/bundles.ts'
 import { posTaxRatesApi } from '../catalogue/pos-catalogue.ts'
 import { posProductLookup } from '../catalogue/product-lookup.ts'
@@ -18,8 +19,6 @@ import { type CartHandoff, readCartHandoff } from './handoff-record.ts'
 import { type HandoffOrigin, type Handover, isEmptyHandover, noHandover, withoutPieces } from './handover.ts'
 import type { SourceDocument } from './sale-payload.ts'
 import type { SubmitSaleResult } from './submit-sale.ts'
-
-const discountRule = 'handoff_discount'
 
 type HandoffActions = {
   set(fields: Partial<Handover>): void
@@ -59,7 +58,7 @@ export function restoreHandover(fields: Partial<Handover> | undefined, heldId: s
 
 function applyDocumentDiscount(amount: number, refLabel: string | null): void {
   const label = refLabel ? `خصم الطلب ${refLabel}` : 'خصم الطلب'
-  cartStore.getState().applyRuleDiscounts([{ ruleId: discountRule, amount, label }])
+  cartStore.getState().applyRuleDiscounts([{ ruleId: documentRule, amount, label }])
 }
 
 /** The document that the cart belongs to, for its sale to name: the one handed over, or the order that was called back. */

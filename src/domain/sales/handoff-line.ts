@@ -61,6 +61,7 @@ export function buildHandoffLine(
     taxRate,
     meta: { ...(bundle && { bundle_components: bundle.components }), ...item.meta },
     attrs: known?.attrs,
+    categoryId: known?.category_id,
     note: item.note?.trim() || null,
   }
 }

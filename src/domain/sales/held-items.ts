@@ -36,6 +36,7 @@ export function cartLineToJson(line: CartLine): Json {
     price_label: line.priceLabel,
     meta: { ...line.meta },
     ...(line.attrs && { attrs: { ...line.attrs } }),
+    ...(line.categoryId !== undefined && { category_id: line.categoryId }),
     note: line.note,
     rule_discounts: line.ruleDiscounts.map(({ ruleId, amount, label }) => ({
       rule_id: ruleId,
@@ -82,6 +83,7 @@ export function cartLineFromJson(json: Json): CartLine {
     priceLabel: textOrNull(json.price_label),
     meta: isObject(json.meta) ? json.meta : {},
     ...(isObject(json.attrs) && { attrs: json.attrs }),
+    ...('category_id' in json && { categoryId: textOrNull(json.category_id) }),
     note: textOrNull(json.note),
     ruleDiscounts: objects(json.rule_discounts)
       .map((rule) => ({ ruleId: text(rule.rule_id), amount: number(rule.amount), label: text(rule.label) }))

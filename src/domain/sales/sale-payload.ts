@@ -2,7 +2,7 @@ import { useAppStore } from '#src/core/app-store.ts'
 import { newId } from '#src/core/new-id.ts'
 import { round4, roundMoney } from '#src/core/rounding.ts'
 import { presentTime } from '#src/core/server-clock.ts'
-import type { CartLine } from '../cart/line.ts'
+import type { CartLine, RuleDiscount } from '../cart/line.ts'
 import { cartSubtotal, lineDiscount, lineNet, totalDue } from '../cart/totals.ts'
 import { isUuid } from '../is-uuid.ts'
 import type { FoodOrderPayload } from './food-order.ts'
@@ -130,19 +130,24 @@ export function saleTime(day: Date | null | undefined, now: Date): Date {
   return moment
 }
 
-export const buildSaleItemsPayload = (lines: readonly CartLine[], makeId = newId): SaleItemPayload[] =>
-  lines.map((line) => {
-    const meta = compactMeta({
-      ...line.meta,
-      note: line.note?.trim() || null,
-      ...(line.ruleDiscounts.length > 0 && {
-        rule_discounts: line.ruleDiscounts.map(({ ruleId, amount, label }) => ({
+/** What stays with a sold line for receipts, extensions and the back office. */
+export const soldLineMeta = (line: CartLine): Record<string, unknown> | undefined =>
+  compactMeta({ ...line.meta, note: line.note?.trim() || null, ...ruleDiscountsMeta(line.ruleDiscounts) })
+
+export const ruleDiscountsMeta = (discounts: readonly RuleDiscount[]): Record<string, unknown> =>
+  discounts.length === 0
+    ? {}
+    : {
+        rule_discounts: discounts.map(({ ruleId, amount, label }) => ({
           rule_id: ruleId,
           amount: round4(amount),
           label,
         })),
-      }),
-    })
+      }
+
+export const buildSaleItemsPayload = (lines: readonly CartLine[], makeId = newId): SaleItemPayload[] =>
+  lines.map((line) => {
+    const meta = soldLineMeta(line)
     return {
       id: makeId(),
       product_id: line.productId,

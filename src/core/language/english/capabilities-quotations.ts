@@ -20,7 +20,7 @@ export const texts: Record<string, string> = {
   'تحديد كمنتهٍ': 'Mark as expired',
   'إرجاع لمسودة': 'Back to draft',
   'حذف عرض السعر': 'Delete quotation',
-  'هل تريد حذف العرض "{}"؟': 'Delete quotation “{}”?',
+  'هل تريد حذف العرض "{}"؟': 'Delete “{}”?',
   'عرض محوّل مسبقاً': 'Already invoiced',
   'العرض {} محوّل لفاتورة سابقاً. هل تريد تحميله في نقطة البيع مرة أخرى؟':
     'Quotation {} has already been invoiced. Load it at the till again?',

@@ -81,12 +81,12 @@ export const texts: Record<string, string> = {
   'بيع بلا اتصال': 'Sold offline',
   'الأسعار الحالية: {} — البيع بأقل منها يحتاج صلاحية أو موافقة مشرف':
     'Current prices: {} — selling below them needs a permission or a supervisor’s approval',
-  'العرض لا يسري الآن — أُزيل خصمه من السلة':
-    'The promotion does not run now — its discount has left the cart',
+  'تغيّرت العروض السارية — راجع الإجمالي ثم أكّد مرة أخرى':
+    'The running promotions have changed — check the total, then confirm again',
   'تغيّرت بنود منذ أُضيفت إلى السلة: {} — راجع الإجمالي ثم أكّد مرة أخرى':
     'Items have changed since they were added to the cart: {} — check the total, then confirm again',
   المكوّنات: 'Parts',
-  'خصم عرض لا يسري': 'Discount of a promotion that does not run',
+  'خصم أكبر مما تمنحه العروض': 'More discount than the promotions give',
   'الإجمالي {} بدل {} — {}': 'Total {} instead of {} — {}',
   'الوردية التي على هذا الجهاز أُغلقت — احتُسبت الفاتورة في ورديتك المفتوحة':
     'The shift on this device was closed — the invoice counts in your open shift',

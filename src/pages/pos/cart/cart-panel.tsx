@@ -1,7 +1,7 @@
 import { type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 import { useViewport } from '#src/core/use-viewport.ts'
 import { useCart } from '#src/domain/cart/cart-store.ts'
-import { cartGross, cartItemDiscount, cartQuantity, cartSubtotal } from '#src/domain/cart/totals.ts'
+import { cartGross, cartQuantity } from '#src/domain/cart/totals.ts'
 import { EmptyState } from '#src/ui/states.tsx'
 import { OpenChoices } from '../catalogue/open-choices.tsx'
 import { FoodOrderBar } from '../food/food-order-bar.tsx'
@@ -50,13 +50,7 @@ export function CartPanel({ showGrandTotal, dense, mobileCards = false }: CartPa
       {mobileCards ? (
         <PhoneTotals items={items} />
       ) : showGrandTotal ? (
-        <GrandTotalBar
-          total={cartSubtotal(items)}
-          before={cartGross(items)}
-          discount={cartItemDiscount(items)}
-          count={items.length}
-          qty={cartQuantity(items)}
-        />
+        <GrandTotalBar before={cartGross(items)} count={items.length} qty={cartQuantity(items)} />
       ) : (
         <CartStrip items={items} />
       )}

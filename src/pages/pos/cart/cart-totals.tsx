@@ -3,30 +3,27 @@ import { useMoney } from '#src/core/app-store.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
 import { formatQty } from '#src/core/numbers.ts'
 import type { CartLine } from '#src/domain/cart/line.ts'
-import { cartGross, cartItemDiscount, cartQuantity, cartSubtotal } from '#src/domain/cart/totals.ts'
+import { cartGross, cartQuantity } from '#src/domain/cart/totals.ts'
 import { classNames } from '#src/ui/class-names.ts'
 import { Icon } from '#src/ui/icon.tsx'
 import { FigurePair, SummaryRow } from '#src/ui/summary.tsx'
 import { SumNotes, type SumToPay, useAmountDue } from '../layout/amount-due.tsx'
 
 export interface GrandTotalBarProps {
-  /** Before tax. */
-  total: number
   before: number
-  discount: number
   /** Lines. */
   count: number
   /** Pieces. */
   qty: number
 }
 
-export function GrandTotalBar({ total, before, discount, count, qty }: GrandTotalBarProps) {
+export function GrandTotalBar({ before, count, qty }: GrandTotalBarProps) {
   const money = useMoney()
-  const { due, ...notes } = useAmountDue()
+  const { due, discount, beforeTax, ...notes } = useAmountDue()
   const figures = [
     { label: 'قبل الخصم', value: money.format(before) },
     { label: 'الخصم', value: lessDiscount(discount, money), marked: discount > 0 },
-    ...(notes.isTaxed ? [{ label: 'قبل الضريبة', value: money.format(total) }] : []),
+    ...(notes.isTaxed ? [{ label: 'قبل الضريبة', value: money.format(beforeTax) }] : []),
     { label: 'الأصناف / القطع', value: <FigurePair>{`${count} / ${formatQty(qty)}`}</FigurePair> },
   ]
   return (
@@ -58,15 +55,14 @@ export const TotalLabel = ({ className, ...notes }: Omit<SumToPay, 'due'> & { cl
 /** Where the total already stands large beside the cart. */
 export function CartStrip({ items }: { items: readonly CartLine[] }) {
   const money = useMoney()
-  const { due, ...notes } = useAmountDue()
-  const discount = cartItemDiscount(items)
+  const { due, discount, beforeTax, ...notes } = useAmountDue()
   if (items.length === 0) return null
   return (
     <div className="flex shrink-0 flex-wrap items-center gap-x-4 border-border border-t bg-surface-variant px-3 py-1.5 font-semibold text-secondary text-xs">
       <span>الأصناف: {items.length}</span>
       <span>القطع: {formatQty(cartQuantity(items))}</span>
       {discount > 0 && <span className="text-danger">الخصم: -{money.format(discount)}</span>}
-      {notes.isTaxed && <span>قبل الضريبة: {money.format(cartSubtotal(items))}</span>}
+      {notes.isTaxed && <span>قبل الضريبة: {money.format(beforeTax)}</span>}
       <span className="ms-auto flex items-center gap-2.5 text-primary-ink">
         <TotalLabel {...notes} />
         <span className="num font-extrabold text-2xl">{money.format(due)}</span>
@@ -77,7 +73,7 @@ export function CartStrip({ items }: { items: readonly CartLine[] }) {
 
 export function PhoneTotals({ items }: { items: readonly CartLine[] }) {
   const money = useMoney()
-  const { due, ...notes } = useAmountDue()
+  const { due, discount, beforeTax: _, ...notes } = useAmountDue()
   const [open, setOpen] = useState(false)
   const pieces = formatQty(cartQuantity(items))
   return (
@@ -102,8 +98,8 @@ export function PhoneTotals({ items }: { items: readonly CartLine[] }) {
           />
           <SummaryRow
             label="إجمالي الخصومات"
-            value={lessDiscount(cartItemDiscount(items), money)}
-            tone={cartItemDiscount(items) > 0 ? 'success' : undefined}
+            value={lessDiscount(discount, money)}
+            tone={discount > 0 ? 'success' : undefined}
           />
         </>
       )}

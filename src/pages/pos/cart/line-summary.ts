@@ -1,3 +1,4 @@
+import { withEnglish } from '#src/core/language/language.ts'
 import { formatQtyCompact, toNumber } from '#src/core/numbers.ts'
 import type { CartLine } from '#src/domain/cart/line.ts'
 
@@ -19,7 +20,7 @@ export function lineSummaryParts(line: CartLine): SummaryPart[] {
     { key: 'serials', words: 'سيريال: ', typed: serials },
     ...line.ruleDiscounts.map(({ ruleId, label }) => ({
       key: `rule ${ruleId}`,
-      words: 'عرض: ',
+      words: withEnglish('عرض: ', 'Offer: '),
       typed: label,
     })),
     { key: 'note', words: '', typed: line.note ?? '' },

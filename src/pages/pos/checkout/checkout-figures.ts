@@ -2,6 +2,7 @@ import { parseNumber } from '#src/core/numbers.ts'
 import { roundMoney } from '#src/core/rounding.ts'
 import type { CartState } from '#src/domain/cart/cart-state.ts'
 import { cartCoupon } from '#src/domain/cart/coupon.ts'
+import type { RuleDiscount } from '#src/domain/cart/line.ts'
 import { cartSubtotal, computeCartTotals } from '#src/domain/cart/totals.ts'
 import type { Customer } from '#src/domain/customers/records.ts'
 import { serviceChargeAmount } from '#src/domain/orders/service-charge.ts'
@@ -23,8 +24,10 @@ export function checkoutFigures(
   const money = (amount: number) => roundMoney(amount, decimals)
   const { coupon, discount: couponDiscount, refusal: couponRefusal } = cartCoupon(cart)
   const invoiceDiscount = Math.max(0, typed(form.invoiceDiscount))
-  const promoDiscount = cart.invoiceRuleDiscounts.reduce((sum, rule) => sum + rule.amount, 0)
-  const left = cartSubtotal(cart.items) - invoiceDiscount - promoDiscount - couponDiscount
+  const subtotal = cartSubtotal(cart.items)
+  const ruleDiscounts = withinSubtotal(cart.invoiceRuleDiscounts, subtotal)
+  const promoDiscount = ruleDiscounts.reduce((sum, rule) => sum + rule.amount, 0)
+  const left = subtotal - invoiceDiscount - promoDiscount - couponDiscount
   const redeemable = redeemablePoints(customer, left, pointValue)
   const redeemPoints = Math.min(form.redeemPoints, redeemable)
   const loyaltyDiscount = redeemPoints * pointValue
@@ -61,6 +64,8 @@ export function checkoutFigures(
     serviceCharge,
     servicePct,
     invoiceDiscount,
+    /** Of the whole invoice. */
+    ruleDiscounts,
     loyaltyDiscount,
     redeemable,
     redeemPoints,
@@ -72,6 +77,16 @@ export function checkoutFigures(
     splitRest: money(due - splitCash),
     paid: paidAmount(form, due),
   }
+}
+
+/** Several offers together never save more than the goods cost. */
+function withinSubtotal(discounts: readonly RuleDiscount[], subtotal: number): RuleDiscount[] {
+  let left = subtotal
+  return discounts.flatMap((discount) => {
+    const amount = Math.min(discount.amount, left)
+    left -= amount
+    return amount > 0 ? { ...discount, amount } : []
+  })
 }
 
 function paidAmount({ method, paid }: CheckoutForm, due: number): number {

@@ -22,14 +22,14 @@ export function CheckoutSummary({ checkout }: Part) {
   ))
 }
 
-function summaryRows({ figures, form, invoiceRuleDiscounts, rules }: CheckoutState): Row[] {
+function summaryRows({ figures, form, rules }: CheckoutState): Row[] {
   const { totals } = figures
   const off = (label: string, amount: number): Row[] => (amount > 0 ? [{ label, amount: -amount }] : [])
   const fee = (label: string, amount: number): Row[] => (amount > 0 ? [{ label, amount }] : [])
   return [
     { label: 'المجموع الفرعي', amount: totals.subtotal + totals.itemDiscount },
     ...off('خصم الأصناف', totals.itemDiscount),
-    ...invoiceRuleDiscounts.map(({ ruleId, label, amount }) => ({
+    ...figures.ruleDiscounts.map(({ ruleId, label, amount }) => ({
       id: ruleId,
       label: `عرض: ${label}`,
       amount: -amount,

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { expect, it } from 'vitest'
+import { promotionsService } from '#src/capabilities/promotions/promotions-service.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { round4 } from '#src/core/rounding.ts'
@@ -8,9 +9,12 @@ import { packLabel } from '#src/domain/catalogue/packs.ts'
 import { posProductsApi, posTaxRatesApi } from '#src/domain/catalogue/pos-catalogue.ts'
 import type { PosProduct } from '#src/domain/catalogue/records.ts'
 import { posCustomersApi } from '#src/domain/customers/pos-customers.ts'
+import { computeRuleDiscounts } from '#src/domain/promotions/engine.ts'
+import { normalizeStacking } from '#src/domain/promotions/promotion.ts'
 import { handoffStore } from '#src/domain/sales/cart-handoff.ts'
 import { couponsApi } from '#src/domain/sales/coupons.ts'
 import { buildSaleItemsPayload, buildSalePayload } from '#src/domain/sales/sale-payload.ts'
+import { randomPromotion } from '#tests/harness/promotions-by-hand.ts'
 import { seeded } from '#tests/harness/seeded.ts'
 import { database, newStore, type TestStore } from '#tests/harness/store.ts'
 import { newOption, newProduct, type saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
@@ -64,10 +68,32 @@ async function furnish(shop: TestStore) {
   for (const p_customer_id of [saad, mona])
     await owner.rpc('loyalty_adjust', { p_customer_id, p_points: 5_000, p_note: 'هدية' })
   await owner.insert('coupons', { code: 'TEN', discount_value: 10 })
+  const drinks = await insert('categories', { name: 'مشروبات' })
+  await owner.update('products', { category_id: drinks }, { id: `in.(${goods[0]?.id},${goods[2]?.id})` })
+  const random = seeded(27)
+  const ids = goods.map(({ id }) => id)
+  for (let count = 0; count < 8; count += 1)
+    await insert('promotions', { name: `عرض ${count}`, ...randomPromotion(random, ids, [drinks]) })
   return { goods, options, customers: [saad, mona] }
 }
 
 type Furnished = Awaited<ReturnType<typeof furnish>>
+
+/** As the till's own pricing does it at every change. */
+async function givePromotions(till: ApiClient, customerType: string | null): Promise<void> {
+  const { items, applyRuleDiscounts } = cartStore.getState()
+  const { settings, currency } = useAppStore.getState()
+  applyRuleDiscounts(
+    computeRuleDiscounts(await promotionsService.active(till), {
+      lines: items,
+      subtotal: items.reduce((sum, line) => sum + line.unitPrice * line.quantity - line.discount, 0),
+      categoryOf: (id) => items.find((line) => line.productId === id)?.categoryId ?? null,
+      customerType,
+      stacking: normalizeStacking(settings.promotions_stacking),
+      decimals: currency.decimals,
+    }),
+  )
+}
 
 /** Fills the cart as a cashier does, and answers the sale that the payment sends. */
 async function ringUp(till: ApiClient, random: () => number, { goods, options, customers }: Furnished) {
@@ -111,6 +137,7 @@ async function ringUp(till: ApiClient, random: () => number, { goods, options, c
   if (random() < 0.3) cartStore.getState().updateQty(0, Math.ceil(random() * 8))
   await new Promise((done) => setTimeout(done, customer ? 60 : 0))
   cartStore.getState().resolveTaxRates(await posTaxRatesApi.all(till), rules.defaultTaxRate)
+  await givePromotions(till, customer?.customer_type ?? null)
   if (random() < 0.3) cartStore.getState().setCoupon(await couponsApi.byCode(till, 'TEN'))
 
   const opened = openingForm({
@@ -145,15 +172,22 @@ async function ringUp(till: ApiClient, random: () => number, { goods, options, c
 }
 
 it.each([
-  ['a shop', 'SA', 2, { tiered_pricing: true, wholesale: false }],
-  ['a wholesaler with three decimals', 'KW', 3, { tiered_pricing: true, wholesale: true }],
-  ['a shop without decimals', 'IQ', 0, { tiered_pricing: false, wholesale: false }],
+  ['a shop', 'SA', 2, { tiered_pricing: true, wholesale: false, promotions: true }],
+  ['a wholesaler with three decimals', 'KW', 3, { tiered_pricing: true, wholesale: true, promotions: true }],
+  ['a shop without decimals', 'IQ', 0, { tiered_pricing: false, wholesale: false, promotions: true }],
 ])(
   '%s: the server works out what the till did, whatever lies in the cart',
   async (_shop, country, decimals, p) => {
     const shop = await newStore({ country })
     const profile = await shop.owner.rpc('console_set_features', { p })
-    const settings = { country, tax_rate: '15', loyalty_enabled: '1', loyalty_redeem_value: '0.37' }
+    const promotions_stacking = decimals === 3 ? 'best' : 'all'
+    const settings = {
+      country,
+      tax_rate: '15',
+      loyalty_enabled: '1',
+      loyalty_redeem_value: '0.37',
+      promotions_stacking,
+    }
     await shop.owner.insert(
       'settings',
       Object.entries(settings).map(([key, value]) => ({ key, value })),
@@ -168,11 +202,13 @@ it.each([
     const furnished = await furnish(shop)
     const cashier = await shop.as('cashier')
     const random = seeded(country.charCodeAt(0))
+    let promoted = 0
     for (let cart = 0; cart < 25; cart++) {
       const sale = await ringUp(cashier, random, furnished)
       const full = sale()
       const { p_sale, p_items } = full
       const shown = JSON.stringify({ cart, p_sale, p_items })
+      if (shown.includes('rule_discounts')) promoted += 1
       const answers = [{}, { offline_synced: true }].map((way) => {
         const again = sale()
         return sell(cashier, { ...again, p_sale: { ...again.p_sale, ...way } }).then(
@@ -200,5 +236,6 @@ it.each([
         message: expect.stringMatching(/موافقة مشرف/),
       })
     }
+    expect(promoted).toBeGreaterThan(10)
   },
 )

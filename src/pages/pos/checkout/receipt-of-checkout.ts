@@ -4,7 +4,7 @@ import { sessionDisplayName } from '#src/core/session.ts'
 import type { CartLine } from '#src/domain/cart/line.ts'
 import { lineDiscount, lineNet } from '#src/domain/cart/totals.ts'
 import type { TaxRate } from '#src/domain/catalogue/records.ts'
-import { saleTime } from '#src/domain/sales/sale-payload.ts'
+import { saleTime, soldLineMeta } from '#src/domain/sales/sale-payload.ts'
 import type { ReceiptItem, ReceiptModel } from '#src/print/receipt-model.ts'
 import { saleOfCheckout } from './sale-of-checkout.ts'
 import type { SoldCheckout } from './submit-checkout.ts'
@@ -53,5 +53,5 @@ const receiptItem = (line: CartLine, zatcaCode: string | null): ReceiptItem => (
   taxAmount: line.taxAmount,
   zatcaCode,
   batches: line.batchPicks.map(({ batchNumber, expiryDate, qty }) => ({ batchNumber, expiryDate, qty })),
-  meta: line.meta,
+  meta: soldLineMeta(line) ?? {},
 })

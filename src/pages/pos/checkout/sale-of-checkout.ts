@@ -1,11 +1,10 @@
 import { localMidnight } from '#src/core/dates.ts'
-import { round2 } from '#src/core/rounding.ts'
 import type { CartState, FoodOrderDraft } from '#src/domain/cart/cart-state.ts'
 import type { Customer } from '#src/domain/customers/records.ts'
 import { serviceChargeLabel } from '#src/domain/orders/service-charge.ts'
 import { foodOrderPayload } from '#src/domain/sales/food-order.ts'
 import type { Handover } from '#src/domain/sales/handover.ts'
-import type { SourceDocument } from '#src/domain/sales/sale-payload.ts'
+import { ruleDiscountsMeta, type SourceDocument } from '#src/domain/sales/sale-payload.ts'
 import type { CartSale } from '#src/domain/sales/submit-sale.ts'
 import { type CheckoutFigures, isTransferSale } from './checkout-figures.ts'
 import type { CheckoutForm } from './checkout-form.ts'
@@ -18,7 +17,7 @@ export type ConfirmedCheckout = {
   figures: CheckoutFigures
   customer: Customer | null
   rules: CheckoutRules
-  cart: Pick<CartState, 'saleId' | 'invoiceRuleDiscounts' | 'foodOrder'>
+  cart: Pick<CartState, 'saleId' | 'foodOrder'>
   /** The document that the cart came from. */
   source: SourceDocument | null
   handover?: Handover | undefined
@@ -91,13 +90,7 @@ function saleMeta({ form, figures, rules, cart, source }: ConfirmedCheckout): Re
     ...form.values,
     ...(form.values.service_charge_pct !== undefined && { service_charge: figures.serviceCharge }),
     ...(feeLabels.length > 0 && { extra_fee_label: feeLabels.join(' + ') }),
-    ...(cart.invoiceRuleDiscounts.length > 0 && {
-      rule_discounts: cart.invoiceRuleDiscounts.map(({ ruleId, amount, label }) => ({
-        rule_id: ruleId,
-        amount: round2(amount),
-        label,
-      })),
-    }),
+    ...ruleDiscountsMeta(figures.ruleDiscounts),
     ...(isTransfer && {
       trx_last4: lastFourDigits(form.transferDigits),
       reconciliation_status: 'pending',

@@ -136,7 +136,6 @@ export function useCheckout({
       change({ method: methodHere(method, rules.isSudan), paid: null }),
     figures,
     items,
-    invoiceRuleDiscounts,
     customer,
     choose(next: Customer | null) {
       change({ redeemPoints: 0 })

@@ -17,11 +17,17 @@ export interface SumToPay {
   advance: number
 }
 
+export interface AmountDue extends SumToPay {
+  /** Off the lines and off the whole invoice. */
+  discount: number
+  beforeTax: number
+}
+
 /**
  * What the payment dialog is going to ask for, with tax, offers and delivery. Prices in the cart are without tax; who says
  * the sum aloud, or types it into a card terminal before a payment of one press, needs this one.
  */
-export function useAmountDue(): SumToPay {
+export function useAmountDue(): AmountDue {
   const items = useCart((cart) => cart.items)
   const invoiceRuleDiscounts = useCart((cart) => cart.invoiceRuleDiscounts)
   const foodOrder = useCart((cart) => cart.foodOrder)
@@ -29,7 +35,7 @@ export function useAmountDue(): SumToPay {
   const rules = useCheckoutRules()
   const { data: rates } = usePosTaxRates()
   return useMemo(() => {
-    if (items.length === 0) return { due: 0, isTaxed: false, advance: 0 }
+    if (items.length === 0) return { due: 0, isTaxed: false, advance: 0, discount: 0, beforeTax: 0 }
     const taxed = items.map((line) => ({
       ...line,
       taxRate: resolveTaxRate(rates ?? [], line.taxRateId, rules.defaultTaxRate),
@@ -44,7 +50,14 @@ export function useAmountDue(): SumToPay {
     })
     const cart = { items: taxed, invoiceRuleDiscounts, coupon: null }
     const { due, totals, partyAmount: advance } = checkoutFigures(cart, form, null, rules)
-    return { due, isTaxed: totals.tax.totalTax > 0, advance }
+    const { itemDiscount, effectiveInvoiceDiscount, taxable: beforeTax } = totals
+    return {
+      due,
+      isTaxed: totals.tax.totalTax > 0,
+      advance,
+      discount: itemDiscount + effectiveInvoiceDiscount,
+      beforeTax,
+    }
   }, [items, invoiceRuleDiscounts, foodOrder, handoff, rules, rates])
 }
 

@@ -15,6 +15,7 @@ const slotCartLine = (line: CartLine): SlotCartLine => ({
 export const slotLineDetail = (line: CartLine): SlotLineDetail => ({
   ...slotCartLine(line),
   lineId: line.lineId,
+  categoryId: line.categoryId,
   meta: line.meta,
 })
 

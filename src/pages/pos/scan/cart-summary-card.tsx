@@ -1,7 +1,7 @@
 import { useMoney } from '#src/core/app-store.ts'
 import { formatQty } from '#src/core/numbers.ts'
 import { useCart } from '#src/domain/cart/cart-store.ts'
-import { cartGross, cartItemDiscount, cartQuantity } from '#src/domain/cart/totals.ts'
+import { cartGross, cartQuantity } from '#src/domain/cart/totals.ts'
 import { classNames } from '#src/ui/class-names.ts'
 import { FigurePair } from '#src/ui/summary.tsx'
 import { lessDiscount, TotalLabel } from '../cart/cart-totals.tsx'
@@ -11,8 +11,7 @@ import { useAmountDue } from '../layout/amount-due.tsx'
 export function CartSummaryCard() {
   const items = useCart((cart) => cart.items)
   const money = useMoney()
-  const { due, ...notes } = useAmountDue()
-  const discount = cartItemDiscount(items)
+  const { due, discount, beforeTax: _, ...notes } = useAmountDue()
   const figures = [
     { label: 'الإجمالي قبل الخصم', value: money.format(cartGross(items)) },
     { label: 'الخصم', value: lessDiscount(discount, money), isMarked: discount > 0 },

@@ -1,0 +1,96 @@
+export const texts: Record<string, string> = {
+  // List
+  'حذف العرض': 'Delete promotion',
+  'هل تريد حذف العرض "{}"؟': 'Delete “{}”?',
+  'تم حذف العرض': 'Promotion deleted',
+  'إضافة عرض': 'Add promotion',
+  'إيقاف العرض': 'Switch the promotion off',
+  'تفعيل العرض': 'Switch the promotion on',
+  'لا توجد عروض ترويجية': 'No promotions yet',
+  'أضف عرضاً ليُطبَّق الخصم تلقائياً في نقطة البيع': 'Add one, and the till gives its discount by itself',
+  جارٍ: 'Running',
+  'خارج الفترة': 'Not on these days',
+  'حد أدنى {}': 'from {}',
+  'اسم العرض': 'Promotion',
+  'نوع العرض': 'Type',
+  النطاق: 'Applies to',
+  '{} عرض': '{} {1:promotion|promotions}',
+
+  // Rules in one line
+  'اشترِ {} واحصل على {} مجاناً': 'Buy {}, get {} free',
+  'أي {} بـ {}': 'Any {} for {}',
+  'حزمة {} أصناف بـ {}': '{} products together for {}',
+  'من {}: {}': 'From {}: {}',
+  'كل العملاء': 'All customers',
+  'عملاء التجزئة': 'Retail customers',
+  'عملاء الجملة': 'Wholesale customers',
+
+  // Editor
+  'إضافة عرض ترويجي': 'New promotion',
+  'تعديل العرض': 'Edit promotion',
+  'تم إضافة العرض': 'Promotion added',
+  'تم تحديث العرض': 'Promotion saved',
+  'أدنى مبلغ للفاتورة': 'Minimum invoice amount',
+  'يخصّ عملاء': 'For which customers',
+  'اشترِ (كمية)': 'Buy (quantity)',
+  'واحصل مجاناً (كمية)': 'Get free (quantity)',
+  'الأرخص في النطاق مجاناً — «اشترِ 2 واحصل على 1»: كل 3 قطع تُخصم قيمة الأرخص':
+    'The cheapest pieces are free — “buy 2, get 1”: of every 3 pieces, the cheapest costs nothing',
+  'عدد القطع (أي N)': 'Number of pieces (any N)',
+  'سعر المجموعة': 'Price together',
+  'أي N قطع من النطاق بسعر واحد (الأغلى أولاً)، والفرق يُخصم من بنودها':
+    'Any N pieces for one price, the dearest first; the difference comes off their lines',
+  'سعر الحزمة': 'Price of the bundle',
+  'أصناف الحزمة (واحد من كل)': 'Products in the bundle (one of each)',
+  'كل الأصناف المذكورة معاً في السلة ⇒ سعر الحزمة؛ عدد الحزم = أقل كمية بينها':
+    'With all of these in the cart, together they cost the bundle’s price; the smallest quantity says how many bundles there are',
+  'الشرائح (من الكمية فأكثر)': 'Prices by quantity (from so many on)',
+  'إضافة شريحة': 'Add price',
+  'لا شرائح — أضف «من 10 قطع: سعر الوحدة 8» أو «من 10 قطع: خصم 5%».':
+    'No prices yet — add “from 10 pieces: 8 each” or “from 10 pieces: 5% off”.',
+  'الكمية من': 'Quantity from',
+  'حذف الشريحة': 'Delete price',
+  'قسم معيّن': 'One category',
+  'صنف أو أصناف معيّنة (يشمل الأحجام)': 'Chosen products (sizes too)',
+  'يُطبَّق على': 'Applies to',
+  'اختر القسم': 'Choose a category',
+  'اختر الصنف': 'Choose a product',
+  'لا توجد تنويعات أخرى لهذا الصنف': 'This product has no other variants',
+  'اختر الصنف (أو أضف عدة أحجام/أصناف)': 'Choose a product (or add several sizes or products)',
+  'صنف مختار': 'Chosen product',
+  'إضافة كل أحجام «{}»': 'Add all sizes of “{}”',
+  'إزالة {}': 'Remove {}',
+  'أدخل اسم العرض': 'Enter a name for the promotion',
+  'تاريخ النهاية قبل البداية': 'The last day comes before the first',
+  'أدخل قيمة خصم صحيحة': 'Enter a valid discount',
+  'أدخل كميات صحيحة: اشترِ X واحصل على Y (أعداد صحيحة ≥ 1)':
+    'Enter valid quantities: buy X, get Y (whole numbers from 1)',
+  'عدد القطع في المجموعة عدد صحيح ≥ 2': 'The number of pieces is a whole number from 2',
+  'أدخل سعر المجموعة': 'Enter the price of the pieces together',
+  'أدخل سعر الحزمة': 'Enter the price of the bundle',
+  'اختر صنفَين على الأقل للحزمة': 'Choose at least two products for the bundle',
+  'نسبة الشريحة لا تتجاوز 100': 'A percentage can’t be more than 100',
+  'أضف شريحة واحدة على الأقل (كمية وسعر أو نسبة)':
+    'Add at least one price (a quantity with a price or a percentage)',
+
+  // Dashboard and report
+  'تعذّر تحميل العروض': 'The promotions could not be loaded',
+  'عروض سارية الآن': 'Promotions running now',
+  'وفّره العملاء — {}': 'Customers saved — {}',
+  'أداء العروض الترويجية': 'What promotions gave',
+  'أداء العروض الترويجية — {}': 'What promotions gave — {}',
+  'فواتير بعروض': 'Invoices with promotions',
+  'إجمالي ما وفّره العملاء': 'Customers saved in all',
+  'لم يُطبَّق أي عرض في هذه الفترة': 'No promotion was given in this period',
+  'مرات التطبيق': 'Times given',
+  'إجمالي الخصم': 'Total discount',
+  'إيراد الفواتير': 'Revenue of the invoices',
+
+  // Settings
+  'تراكب العروض': 'When several promotions apply',
+  'تجمع كل العروض المنطبقة (الافتراضي)': 'Give all that apply (default)',
+  'الأقوى فقط — عرض واحد لكل فاتورة': 'Only the best — one promotion an invoice',
+  'تم حفظ إعداد العروض': 'Promotion settings saved',
+  'حين ينطبق أكثر من عرض على السلة نفسها: تُجمع كلها (كما كان) أو يُطبَّق الأقوى وحده. الخصم يظهر سطراً «عرض: …» في حوار الدفع وعلى الإيصال «وفّرت».':
+    'When more than one promotion applies to a cart, it gets all of them, or the best alone. The discount shows as “Promotion: …” in the payment dialog, and on the receipt as what the customer saved.',
+}
