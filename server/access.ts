@@ -486,7 +486,7 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
     insert: 'recurring_entries',
     update: 'recurring_entries',
     delete: 'recurring_entries',
-    kept: ['last_run_date', 'runs_count'],
+    kept: ['next_run_date', 'last_run_date', 'runs_count'],
   },
   budgets: { read: 'budgets', insert: 'budgets', update: 'budgets', delete: 'budgets' },
   vouchers: { read: books },

@@ -5,6 +5,8 @@ import { runNextDue } from './recurring.ts'
 
 /** How often a server looks for entries that are due. */
 const pause = 60_000
+/** So many days of one template are posted at a time: one that began years ago keeps no other store waiting. */
+const mostAtOnce = 50
 
 interface Due {
   store: string
@@ -56,7 +58,9 @@ const dueEverywhere = (database: Database) =>
 async function runAll(database: Database, { store, id, name }: Due): Promise<void> {
   const caller = storeItself(store)
   try {
-    while (await database.as(caller, 'procedures', (db) => runNextDue(db, id, null)));
+    for (let runs = 0; runs < mostAtOnce; runs += 1) {
+      if (!(await database.as(caller, 'procedures', (db) => runNextDue(db, id, null)))) return
+    }
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
     // Somebody has to change the template: told once, however often it is tried.

@@ -1,9 +1,31 @@
+import { z } from 'zod'
 import { recordActivity } from '../activity.ts'
+import { amount, text } from '../arguments.ts'
 import type { Db } from '../database/connection.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { firstOpenDay, lockParties, type PostedEntry, postEntry, settle } from './ledger.ts'
 import { dueDayAfter, type Schedule } from './recurring-schedule.ts'
 import { assertTypedAccounts } from './typed-accounts.ts'
+
+const templateLines = z.array(
+  z.object({
+    account_code: z.string().trim().min(1),
+    account_name: text,
+    debit: amount.default(0),
+    credit: amount.default(0),
+    cost_center_id: z.guid().nullish(),
+    notes: text,
+    party_type: z.enum(['customer', 'supplier']).nullish(),
+    party_id: z.guid().nullish(),
+  }),
+)
+
+/** Lines come through their table: what nobody can read would fail each time that the template is due. */
+export function assertTemplateLines(lines: unknown): void {
+  if (!templateLines.safeParse(lines).success) {
+    throw new Refusal('أسطر القالب غير صالحة', { code: 'wrong_lines' })
+  }
+}
 
 interface Template extends Schedule {
   id: string
@@ -13,15 +35,7 @@ interface Template extends Schedule {
   end_date: string | null
   is_active: boolean
   journal_type: 'general' | 'cash' | 'bank'
-  lines_json: {
-    account_code: string
-    debit?: number
-    credit?: number
-    cost_center_id?: string | null
-    notes?: string | null
-    party_type?: 'customer' | 'supplier' | null
-    party_id?: string | null
-  }[]
+  lines_json: z.output<typeof templateLines>
 }
 
 /**

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { opensOnDebit, takesOpeningBalance } from '#src/domain/accounting/opening-accounts.ts'
 import { recordActivity } from '../activity.ts'
 import { amount } from '../arguments.ts'
 import type { Db } from '../database/connection.ts'
@@ -6,6 +7,7 @@ import { account, postEntry, reverseEntry } from '../posting/ledger.ts'
 import { assertTypedAccounts } from '../posting/typed-accounts.ts'
 import { procedure } from '../procedure.ts'
 import { notFound, Refusal } from '../refusal.ts'
+import { assertNotAhead } from './journal.ts'
 
 export const create_fiscal_period = procedure({
   may: 'fiscal_periods',
@@ -119,17 +121,6 @@ async function lockPeriod(db: Db, id: string): Promise<Period> {
 const record = (db: Db, action: string, { id, name }: Period) =>
   recordActivity(db, { action, entityType: 'fiscal_period', entityId: id, details: name })
 
-/** On these the opening page takes no amount: the capital balances, and parties and goods are entered one by one. */
-const enteredElsewhere: readonly string[] = [
-  account.capital,
-  account.receivables,
-  account.payables,
-  account.inventory,
-]
-
-/** These grow against the side of their type. */
-const contraAccounts: readonly string[] = [account.accumulatedDepreciation, account.salesDiscounts]
-
 /** What the store had when its books began, each account on its own side; the capital takes the difference. */
 export const post_opening_entry = procedure({
   may: 'opening_balances',
@@ -141,17 +132,15 @@ export const post_opening_entry = procedure({
   run: async (db, { p_balances, p_posting_date: date, p_description: description }) => {
     const balances = Object.entries(p_balances).filter(([, balance]) => balance > 0)
     const codes = balances.map(([code]) => code)
-    const refused = codes.find((code) => enteredElsewhere.includes(code))
+    const refused = codes.find((code) => !takesOpeningBalance(code))
     if (refused) {
       throw new Refusal(`الحساب ${refused} لا يُدخل رصيده هنا`, { code: 'entered_elsewhere' })
     }
-    const isAhead = date && (await db.value<boolean>`select ${date}::date > app.today()`)
-    if (isAhead) throw new Refusal('لا يمكن الترحيل بتاريخ لاحق لتاريخ اليوم', { code: 'future_date' })
+    await assertNotAhead(db, date)
     await assertTypedAccounts(db, codes)
-    const debitSide = await db.rows<{ code: string }>`
-      select code from accounts where code = any(${codes}::text[])
-         and (type in ('asset', 'expense')) <> (code = any(${contraAccounts}::text[]))`
-    const isDebit = new Set(debitSide.map(({ code }) => code))
+    const accounts = await db.rows<{ code: string; type: string }>`
+      select code, type from accounts where code = any(${codes}::text[])`
+    const isDebit = new Set(accounts.filter(opensOnDebit).map(({ code }) => code))
     const entry = await postEntry(db, {
       sourceType: 'opening',
       date,

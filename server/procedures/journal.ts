@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { isReversible } from '#src/domain/accounting/reversible.ts'
 import { amount, text } from '../arguments.ts'
 import { Conditions, partOf } from '../conditions.ts'
 import type { Db } from '../database/connection.ts'
@@ -139,7 +140,7 @@ export async function assertNotAhead(db: Db, day: string | null | undefined): Pr
   if (isAhead) throw new Refusal('لا يمكن الترحيل بتاريخ لاحق لتاريخ اليوم', { code: 'future_date' })
 }
 
-/** Undoes an entry that was written by hand. What a document has booked is undone with the document. */
+/** Undoes an entry that no document has posted. What a document has booked is undone with the document. */
 export const reverse_journal_entry = procedure({
   may: 'journal_entries',
   args: z.object({
@@ -149,10 +150,10 @@ export const reverse_journal_entry = procedure({
   }),
   run: async (db, { p_entry_id: id, p_description, p_posting_date }) => {
     await assertNotAhead(db, p_posting_date)
-    const entry = await db.row<{ is_manual: boolean; entry_number: string }>`
-      select is_manual, entry_number from journal_entries where id = ${id} for no key update`
+    const entry = await db.row<{ is_manual: boolean; source_type: string; entry_number: string }>`
+      select is_manual, source_type, entry_number from journal_entries where id = ${id} for no key update`
     if (!entry) throw notFound('القيد غير موجود')
-    if (!entry.is_manual) {
+    if (!isReversible(entry)) {
       throw new Refusal('هذا القيد رحّله مستند — ألغِ المستند نفسه ليُعكس قيده', {
         status: 409,
         code: 'not_manual',

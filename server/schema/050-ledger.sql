@@ -219,6 +219,19 @@ create table recurring_entries (
 
 create index recurring_due on recurring_entries (next_run_date) where is_active and auto_post;
 
+-- The first run is due on the first day. Once a template has run, another schedule moves no day that is due already.
+create function app.plan_first_run() returns trigger language plpgsql as $$
+begin
+  if tg_op = 'INSERT' or new.runs_count = 0
+     and (old.start_date, old.frequency, old.interval_count) is distinct from (new.start_date, new.frequency, new.interval_count) then
+    new.next_run_date := new.start_date;
+  end if;
+  return new;
+end
+$$;
+create trigger plan_first_run before insert or update of start_date, frequency, interval_count on recurring_entries
+  for each row execute function app.plan_first_run();
+
 -- Which due day of a template each entry was for, and the day that it was run on.
 create table recurring_runs (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,

@@ -15,7 +15,9 @@ create function app.spoken(value jsonb) returns text language sql immutable para
               else case coalesce(value #>> '{}', '') when 'true' then 'نعم' when 'false' then 'لا' when 'percentage' then '%'
                                                      when 'fixed' then 'مبلغ ثابت' when 'bogo' then 'اشترِ X واحصل Y'
                                                      when 'bundle_price' then 'سعر حزمة' when 'mix_match' then 'أي N بسعر'
-                                                     when 'qty_break' then 'شرائح كمية' when '' then '—' else value #>> '{}' end end;
+                                                     when 'qty_break' then 'شرائح كمية' when '' then '—'
+                                                     when 'daily' then 'يومي' when 'weekly' then 'أسبوعي' when 'monthly' then 'شهري'
+                                                     when 'quarterly' then 'ربع سنوي' when 'yearly' then 'سنوي' else value #>> '{}' end end;
 
 -- The arguments are the keys of an addition and of a change, the entity's type, the column that names the record, and
 -- then the columns that matter, each followed by its Arabic name. What a new record leaves at its default is no news.
@@ -79,6 +81,10 @@ create trigger log_terms after insert on customers
 create trigger log_change after insert or update on branches
   for each row when (current_user = 'vantu_tables')
   execute function app.log_change('branch_created', 'branch_updated', 'branch', 'name', 'name', 'الاسم', 'code', 'الرمز', 'is_active', 'نشط');
+create trigger log_change after insert or update on recurring_entries
+  for each row when (current_user = 'vantu_tables')
+  execute function app.log_change('recurring_created', 'recurring_updated', 'recurring_entry', 'name', 'lines_json', 'أسطر القيد',
+    'frequency', 'الدورة', 'start_date', 'تاريخ البداية', 'end_date', 'تاريخ الانتهاء', 'auto_post', 'ترحيل تلقائي', 'is_active', 'نشط');
 
 -- What leaves without a trace of money: parked carts that nobody paid, dishes that the kitchen had begun, hours of work.
 create trigger log_delete after delete on sales

@@ -2,6 +2,7 @@ import type { Caller } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { enterCounts } from '../posting/counts.ts'
 import { nextNumber } from '../posting/numbers.ts'
+import { assertTemplateLines } from '../posting/recurring.ts'
 import { type DocumentKind, grantPrices, grantSpecialPrices } from '../posting/source-documents.ts'
 import { assertNoStockedService, bookDeletedStock, openStock, revalueStock } from '../posting/stock-value.ts'
 import { forbidden, Refusal } from '../refusal.ts'
@@ -70,6 +71,11 @@ const staysWithDeposits =
 
 const productPictures = ['image_path', 'image_url']
 
+const acceptTemplates: TableHook = (_db, rows) => {
+  for (const row of rows) if ('lines_json' in row) assertTemplateLines(row.lines_json)
+  return undefined
+}
+
 /** Runs after rows were deleted, in the same transaction; `rows` is what they were. */
 export type DeletionHook = (db: Db, rows: Row[]) => Promise<void>
 
@@ -110,6 +116,7 @@ export const tableHooks: Readonly<Record<string, TableHooks>> = {
       throw forbidden()
     },
   },
+  recurring_entries: { insert: acceptTemplates, update: acceptTemplates },
   tax_rates: { insert: publishDefaultRate, update: publishDefaultRate },
   customers: {
     insert: (_db, rows) => {

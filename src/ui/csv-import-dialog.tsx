@@ -5,6 +5,7 @@ import { DataTable, type DataTableColumn } from './data-table.tsx'
 import { TextAreaField } from './fields.tsx'
 import { FileField, readTextFile } from './file-field.tsx'
 import { Modal } from './modal.tsx'
+import { CheckRow } from './tick-rows.tsx'
 import { toast } from './toast.tsx'
 import { useAction } from './use-action.ts'
 
@@ -30,11 +31,15 @@ export interface CsvImportDialogProps<Row> {
     /** Why a row stays out. */
     problem: (row: Row) => string | null | undefined
     /** Under the title: how many rows will be made. */
-    summary: (good: number, all: number) => ReactNode
+    summary: (good: number, all: number, rows: readonly Row[]) => ReactNode
+    /** What is said of a row without a problem. */
+    ready?: string
+    /** What saving these rows would bring along; it has to be ticked first. */
+    consent?: (rows: readonly Row[]) => string | null
   }
   saveLabel?: string
-  /** Gets the rows without a problem. What it throws keeps the dialog open. */
-  save: (rows: readonly Row[]) => Promise<unknown>
+  /** Gets the rows without a problem, and how many others there are. What it throws keeps the dialog open. */
+  save: (rows: readonly Row[], skipped: number) => Promise<unknown>
   refresh?: readonly QueryKey[]
 }
 
@@ -44,7 +49,13 @@ export function CsvImportDialog<Row>(props: CsvImportDialogProps<Row>) {
   const [text, setText] = useState('')
   const [rows, setRows] = useState<readonly Row[] | null>(null)
   const good = rows?.filter((row) => !preview?.problem(row)) ?? []
-  const action = useAction({ call: (wanted: readonly Row[]) => save(wanted), refresh, onDone: onClose })
+  const [agreed, setAgreed] = useState(false)
+  const asked = preview?.consent?.(good)
+  const action = useAction({
+    call: (wanted: readonly Row[]) => save(wanted, (rows ?? wanted).length - wanted.length),
+    refresh,
+    onDone: onClose,
+  })
 
   /** Rows that are being written can't be called back. */
   function leave(): void {
@@ -56,12 +67,15 @@ export function CsvImportDialog<Row>(props: CsvImportDialogProps<Row>) {
     if (content.error && content.rows.length === 0) toast.error(content.error)
     else {
       if (content.error) toast.warning(content.error)
-      if (preview) setRows(content.rows)
-      else void action.run(content.rows)
+      if (preview) {
+        setRows(content.rows)
+        setAgreed(false)
+      } else void action.run(content.rows)
     }
   }
 
   if (preview && rows) {
+    const { ready = 'سيُنشأ' } = preview
     const columns: DataTableColumn<Row>[] = [
       ...preview.columns,
       {
@@ -69,7 +83,7 @@ export function CsvImportDialog<Row>(props: CsvImportDialogProps<Row>) {
         header: 'الحالة',
         cell: (row) => {
           const problem = preview.problem(row)
-          return problem ? <span className="font-semibold text-danger">{problem}</span> : 'سيُنشأ'
+          return problem ? <span className="font-semibold text-danger">{problem}</span> : ready
         },
       },
     ]
@@ -88,7 +102,7 @@ export function CsvImportDialog<Row>(props: CsvImportDialogProps<Row>) {
             <Button
               variant="primary"
               loading={action.busy}
-              disabled={good.length === 0}
+              disabled={good.length === 0 || (Boolean(asked) && !agreed)}
               onClick={() => void action.run(good)}
             >
               {saveLabel}
@@ -96,8 +110,9 @@ export function CsvImportDialog<Row>(props: CsvImportDialogProps<Row>) {
           </>
         }
       >
-        <p className="mb-3 font-semibold text-sm">{preview.summary(good.length, rows.length)}</p>
+        <div className="mb-3 font-semibold text-sm">{preview.summary(good.length, rows.length, good)}</div>
         <DataTable rows={rows} columns={columns} rowKey={preview.rowKey} dense />
+        {asked && <CheckRow label={asked} checked={agreed} onChange={setAgreed} />}
       </Modal>
     )
   }

@@ -11,6 +11,8 @@ export interface EntryLineForm {
   debit: string
   credit: string
   costCenterId: string
+  /** Not written here; a template's line keeps its own. */
+  notes?: string | null
 }
 
 export const blankEntryLine: EntryLineForm = {
@@ -83,6 +85,7 @@ export function entryLines(lines: readonly EntryLineForm[], round: Round): Manua
       party_type: partyType,
       party_id: partyType && line.partyId,
       cost_center_id: line.costCenterId || null,
+      ...(line.notes && { notes: line.notes }),
     }
   })
 }

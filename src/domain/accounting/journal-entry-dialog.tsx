@@ -10,6 +10,7 @@ import { ErrorState } from '#src/ui/states.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import { entryPostingDate, type JournalEntry, journalEntriesApi, journalSourceLabel } from './journal.ts'
 import { JournalLinesTable } from './journal-lines-table.tsx'
+import { isReversible } from './reversible.ts'
 import { useCostCenters, usePartyNames } from './use-accounts.ts'
 import { journalQueries, useEntryLines, useHasReversal, useJournalEntry } from './use-journal.ts'
 
@@ -20,7 +21,7 @@ export interface JournalEntryDialogProps {
   onClose: () => void
 }
 
-/** One posted entry; a manual one can be reversed from here. */
+/** One posted entry; one that no document has posted can be reversed from here. */
 export function JournalEntryDialog({ entry: known, entryId, onClose }: JournalEntryDialogProps) {
   const query = useJournalEntry(known ? null : entryId)
   const entry = known ?? query.data
@@ -42,7 +43,7 @@ export function JournalEntryDialog({ entry: known, entryId, onClose }: JournalEn
 
 function ShownEntry({ entry, onClose }: { entry: JournalEntry; onClose: () => void }) {
   const api = useApi()
-  const mayReverse = useHasPermission('journal_entries') && entry.is_manual
+  const mayReverse = useHasPermission('journal_entries') && isReversible(entry)
   const lines = useEntryLines(entry.id)
   const isReversed = useHasReversal(entry.id).data === true
   const centers = useCostCenters().data ?? []

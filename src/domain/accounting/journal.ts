@@ -7,7 +7,7 @@ import { rpcObject } from '#src/core/rpc.ts'
 import { isUuid } from '../is-uuid.ts'
 import type { AccountType } from './accounts.ts'
 
-const journalEntry = z.object({
+export const journalEntry = z.object({
   id: z.string(),
   entry_number: z.string(),
   user_id: optionalText,
@@ -84,7 +84,7 @@ const ledgerLine = z.object({
 })
 export type LedgerLine = z.output<typeof ledgerLine>
 
-const postedEntry = z.object({
+export const postedEntry = z.object({
   id: textOr(''),
   entry_number: textOr(''),
   total_debit: numberOrZero,

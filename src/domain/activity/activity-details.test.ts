@@ -32,6 +32,12 @@ it.each([
     'INV-000456: الخصم اليدوي يحتاج صلاحية أو موافقة مشرف',
     'INV-000456: A manual discount needs permission or a supervisor’s approval',
   ],
+  [
+    'recurring_updated',
+    'شهري — أسطر القيد، الدورة: شهري ← سنوي',
+    'شهري — Entry lines, Frequency: Monthly → Yearly',
+  ],
+  ['opening_balances_posted', 'القيد الافتتاحي — أرصدة أول المدة', 'Opening entry — opening balances'],
   ['customer_payment', 'مدير، وشركاه: 90', 'مدير، وشركاه: 90'],
 ])('in English %s keeps names and says the rest: %s', (action, details, shown) => {
   expect(activityDetails({ action, details })).toBe(shown)

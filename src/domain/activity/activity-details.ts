@@ -1,6 +1,7 @@
 import { getLanguage, inLanguage } from '#src/core/language/language.ts'
 import type { AnySetting } from '#src/core/settings/setting-kinds.ts'
 import { storeSettingsTable } from '#src/core/settings/store-settings-table.ts'
+import { recurringFrequencyLabels } from '../accounting/recurring.ts'
 import type { ActivityEntry } from './activity-log.ts'
 
 /** Who did it, where the log has no name: what was tried with an unknown address was tried by a stranger. */
@@ -8,11 +9,11 @@ export const namelessActor = ({ action }: Pick<ActivityEntry, 'action'>) =>
   action === 'login_failed' ? 'غير معروف' : 'النظام'
 
 /** Their details are whole sentences of the system. */
-const spelledOut = /^(login|password_change|passkey_\w+|mfa_\w+)$/
+const spelledOut = /^(login|password_change|passkey_\w+|mfa_\w+|opening_balances_posted)$/
 
 /** Actions whose details say `name — what: before ← after`. In all others a name may stand before the colon. */
 const labelled =
-  /^(delete|settings_updated|settings\.features|price_changed|product_(added|updated)|products_imported|customer_terms|branch_(created|updated)|shift_\w+)$/
+  /^(delete|settings_updated|settings\.features|price_changed|product_(added|updated)|products_imported|customer_terms|branch_(created|updated)|recurring_(created|updated)|shift_\w+)$/
 
 /** What a sale from the queue would have been refused for: `number: reason · reason`. */
 const warned = /^(sync|stock_negative_offline|expired_batch_offline|sale_underpriced)$/
@@ -43,11 +44,18 @@ export function activityDetails({ action, details }: Pick<ActivityEntry, 'action
     return [first, rest.join(' — ')].filter(Boolean).map(inLanguage).join(' — ')
   }
   if (action.startsWith('staff_')) return [first, ...rest.map(inEnglish)].join(' — ')
+  // The number of the entry, and what the system has written of a document.
+  if (action === 'journal_posted') return [first, inLanguage(rest.join(' — '))].join(' — ')
   const pieces = details.split(marks)
   const isOwn = (piece: string, at: number) =>
-    ownWords.has(piece) || (labelled.test(action) && (at % 2 === 1 || pieces[at + 1] === ': '))
+    ownWords.has(piece) ||
+    (at > 0 && action.startsWith('recurring_') && wordsOfTemplates.has(piece)) ||
+    (labelled.test(action) && (at % 2 === 1 || pieces[at + 1] === ': '))
   return pieces.map((piece, at) => (isOwn(piece, at) ? wordInEnglish(piece) : piece)).join('')
 }
+
+/** What is said of a template behind its name. */
+const wordsOfTemplates = new Set(['أسطر القيد', ...Object.values(recurringFrequencyLabels)])
 
 const marks = /( — | · |، |: | ← )/
 const markInEnglish: Readonly<Record<string, string>> = { ' ← ': ' → ', '، ': ', ' }

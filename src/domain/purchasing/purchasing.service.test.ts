@@ -51,8 +51,8 @@ const receive = (
   key: string = randomUUID(),
 ) => purchaseOrdersApi.receive(shop.owner, { orderId, lines, taxAmount: 0, taxInclusive: false, ...tax }, key)
 
-const read = async <Row>(table: string, filters: Record<string, string>) =>
-  (await shop.owner.select(table, { filters })) as Row[]
+const read = async <Row>(table: string, filters: Record<string, string>, order?: string) =>
+  (await shop.owner.select(table, { filters, ...(order && { order }) })) as Row[]
 const productOf = async ({ id }: TestProduct) =>
   (await read<{ stock_qty: number; cost_price: number }>('products', { id: `eq.${id}` }))[0]
 const owed = async () => (await suppliersApi.get(shop.owner, supplier.id))?.balance
@@ -82,7 +82,7 @@ describe('an order', () => {
     // 10 at 4, 20 at 5 and 4 for nothing.
     expect(await productOf(milk)).toMatchObject({ stock_qty: 34, cost_price: 4.1176 })
     expect(await productOf(phone)).toMatchObject({ stock_qty: 2, cost_price: 100 })
-    expect(await read('product_batches', { product_id: `eq.${milk.id}` })).toMatchObject([
+    expect(await read('product_batches', { product_id: `eq.${milk.id}` }, 'batch_number')).toMatchObject([
       { batch_number: 'M1', qty: 5, expiry_date: '2030-01-31', purchase_order_id: id },
       { batch_number: 'M2', qty: 19 },
     ])

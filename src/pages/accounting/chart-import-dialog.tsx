@@ -16,9 +16,8 @@ export interface ChartImportDialogProps {
 /** A chart of accounts from a spreadsheet. What was made stays, also when a later row fails. */
 export function ChartImportDialog({ accounts, onClose }: ChartImportDialogProps) {
   const api = useApi()
-  let skipped = 0
 
-  async function create(rows: readonly ChartImportRow[]): Promise<void> {
+  async function create(rows: readonly ChartImportRow[], skipped: number): Promise<void> {
     const { ordered, failed } = orderChartRows(rows, accounts)
     const faults = [...failed]
     for (const { code, name, type, parentCode } of ordered) {
@@ -46,10 +45,7 @@ export function ChartImportDialog({ accounts, onClose }: ChartImportDialogProps)
         title: 'معاينة شجرة الحسابات',
         rowKey: ({ line }) => String(line),
         problem: ({ problem }) => problem,
-        summary: (good, all) => {
-          skipped = all - good
-          return `سيُنشأ ${good} حساباً من ${all} صفاً`
-        },
+        summary: (good, all) => `سيُنشأ ${good} حساباً من ${all} صفاً`,
         columns: [
           { key: 'code', header: 'الكود', ltr: true, cell: (row) => row.code },
           { key: 'name', header: 'الاسم', cell: (row) => <Name>{row.name}</Name> },

@@ -98,6 +98,19 @@ async function live(shop: TestStore, seed: number, book: Notebook, days: Trading
     return (await (calls++ % 2 === 0 ? post() : besideAnotherPosting(shop.id, post))) as never
   }
 
+  // Every fifth day that the shop trades; posted late, and each for its own day.
+  const stepInDays = Math.round((days.midnight(1) - days.midnight(0)) / oneDay)
+  await shop.owner.insert('recurring_entries', {
+    name: 'حراسة',
+    frequency: 'daily',
+    interval_count: 5 * stepInDays,
+    start_date: days.day(0),
+    lines_json: [
+      { account_code: '5201', debit: 25 },
+      { account_code: '1102', credit: 25 },
+    ],
+  })
+
   const sales: Sold[] = []
   const awaited: Sold[] = []
 
@@ -286,6 +299,25 @@ async function live(shop: TestStore, seed: number, book: Notebook, days: Trading
       })
       book.add(today, { fromCustomers: 9 })
     }
+    if (day % 8 === 3) {
+      await call(at(0.6), 'post_journal_entry', {
+        p_entry: { description: 'عمولة' },
+        p_lines: [
+          { account_code: '1102', debit: 30 },
+          { account_code: '4102', credit: 30 },
+        ],
+      })
+      const voucher = { id: randomUUID(), type: 'payment', account_code: '5201' } as const
+      await call(at(0.6), 'post_voucher', { p_voucher: { ...voucher, amount: 12 } })
+      const debt = { type: 'receipt', account_code: '1103', party_type: 'customer' } as const
+      await call(at(0.6), 'post_voucher', {
+        p_voucher: { id: randomUUID(), ...debt, party_id: buyer.id, amount: 6, method: 'bank' },
+      })
+      book.add(today, { running: 12 - 30 })
+    }
+    if (day % 4 === 1) await call(at(0.6), 'post_due_recurring_entries', {})
+    if (day % 5 === 0) book.add(today, { running: 25 })
+
     const end = at(1)
     const { expected_cash } = (await call(end, 'shift_live_stats', { p_shift_id: shift }, cashier)) as {
       expected_cash: number
