@@ -6,7 +6,14 @@ import { procedure } from '../procedure.ts'
 /** What the log calls everything that happens to the books themselves. */
 const ofTheBooks = '^(journal|period|fiscal|voucher|cheque|bank|recurring|budget|allocation|opening|asset)_'
 /** Deletions are written down by the database, under one name for all. */
-const recordsOfTheBooks = ['account', 'cost_center', 'fiscal_period', 'recurring_entry', 'budget']
+const recordsOfTheBooks = [
+  'account',
+  'cost_center',
+  'fiscal_period',
+  'recurring_entry',
+  'budget',
+  'bank_statement',
+]
 
 /** What has happened, newest first; of the books alone unless asked otherwise. */
 export const audit_trail = procedure({

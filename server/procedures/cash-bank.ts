@@ -22,8 +22,10 @@ export const cash_bank_accounts = procedure({
   run: (db, { p_active_only: activeOnly }) => db.rows`
     select a.id, a.code, a.name, a.type, a.parent_code, a.is_system, a.is_active, a.account_subtype, a.reconcile,
            coalesce(moved.balance, 0) as balance, coalesce(moved.today_in, 0) as today_in, coalesce(moved.today_out, 0) as today_out,
-           coalesce(moved.lines, 0) - (select count(*) from journal_entry_lines l
-             where l.account_code = a.code and l.reconciled_at is not null) as unreconciled_count,
+           -- No bank confirms what lies in a cash box.
+           case when a.account_subtype = 'cash' or a.account_subtype is null and a.code = ${account.cash} then 0
+             else coalesce(moved.lines, 0) - (select count(*) from journal_entry_lines l
+               where l.account_code = a.code and l.reconciled_at is not null) end as unreconciled_count,
            b.id as bank_id, b.name as bank_name, b.bank_name as bank_bank_name, b.account_number as bank_account_number, b.iban as bank_iban
       from accounts a left join bank_details b on b.account_code = a.code
       left join lateral (

@@ -1,4 +1,7 @@
 export const texts: Record<string, string> = {
+  'اعتماد تسوية بنكية': 'Bank reconciliation approved',
+  'مطابقة سطر بنكي': 'Bank line matched',
+  'فك مطابقة سطر بنكي': 'Bank line unmatched',
   'مستند دُفع ناقصاً': 'Document paid short',
   'إغلاق وردية دون عدّ': 'Shift closed without a count',
   'ورديتان متداخلتان': 'Two shifts at once',
