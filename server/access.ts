@@ -504,9 +504,19 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
     kept: ['status', 'reconciled_at'],
     refuses: [
       {
+        on: ['insert'],
+        when: (row) => `${row}.to_date < ${row}.from_date`,
+        say: 'تاريخ نهاية الكشف قبل بدايته',
+      },
+      {
+        on: ['insert'],
+        when: (row) => `not app.is_money(${row}.account_code)`,
+        say: 'اختر حساباً بنكياً',
+      },
+      {
         on: ['update'],
         when: (row) => `${row}.status = 'reconciled'`,
-        say: 'كشف الحساب مُقفل — لا يمكن تعديله',
+        say: 'الكشف مُقفَل — لا يقبل التعديل',
       },
     ],
   },
@@ -519,7 +529,7 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
         on: ['insert'],
         when: (row) =>
           `exists (select from bank_statements s where s.id = ${row}.statement_id and s.status = 'reconciled')`,
-        say: 'كشف الحساب مُقفل — لا يمكن تعديله',
+        say: 'الكشف مُقفَل — لا يقبل التعديل',
       },
     ],
   },

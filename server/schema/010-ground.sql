@@ -276,7 +276,7 @@ create index activity_by_action on activity_log (tenant_id, action, created_at d
 -- Whether it happened to the books themselves, and not only to what they tell of. Deletions have one name for all records.
 create function app.of_books(action text, entity_type text) returns boolean language sql immutable parallel safe
   return action ~ '^(journal|period|fiscal|voucher|cheque|bank|recurring|budget|allocation|opening|asset)_'
-      or action = 'delete' and entity_type in ('account', 'cost_center', 'fiscal_period', 'recurring_entry', 'budget');
+      or action = 'delete' and entity_type in ('account', 'cost_center', 'fiscal_period', 'recurring_entry', 'budget', 'bank_statement');
 create index activity_of_books on activity_log (tenant_id, created_at desc, sequence desc) where app.of_books(action, entity_type);
 -- What people search the log by; the line breaks keep a text from matching across two of them.
 create function app.activity_text(details text, user_name text, ip text) returns text language sql immutable parallel safe

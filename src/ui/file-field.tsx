@@ -143,9 +143,17 @@ function useTaking(work: (file: File) => Promise<unknown>) {
   return { busy, take }
 }
 
-/** The text of a file. Arabic spreadsheets often save in the old Windows code page, which is not UTF-8. */
+/**
+ * The text of a file. Arabic spreadsheets often save in the old Windows code page, which is not UTF-8, and some banks in
+ * UTF-16, which says so at its start.
+ */
 export async function readTextFile(file: Blob): Promise<string> {
-  const bytes = await file.arrayBuffer()
+  const bytes = await file.arrayBuffer().catch(() => {
+    throw new Error('تعذّر قراءة الملف')
+  })
+  const [first, second] = new Uint8Array(bytes)
+  if (first === 0xff && second === 0xfe) return new TextDecoder('utf-16le').decode(bytes)
+  if (first === 0xfe && second === 0xff) return new TextDecoder('utf-16be').decode(bytes)
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
   } catch {

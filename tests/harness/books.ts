@@ -96,7 +96,7 @@ export async function faultsInBooks(storeId: string, from = database()) {
       select 'the cash account is not the tenders', code from store.accounts a
        where tenant_id = ${storeId} and code = '1101' and (select coalesce(sum(debit - credit), 0) from store.journal_entry_lines l
          where l.tenant_id = a.tenant_id and l.account_code = a.code
-           and l.entry_id not in (select id from store.journal_entries where tenant_id = ${storeId} and source_type in ('shift_difference', 'transfer')))
+           and l.entry_id not in (select id from store.journal_entries where tenant_id = ${storeId} and source_type in ('shift_difference', 'transfer', 'bank_statement')))
          <> (select coalesce(sum(amount), 0) from store.tenders t where t.tenant_id = a.tenant_id and t.account_code = a.code)
       union all
       select 'stock is not worth its quantity by its cost', p.name from store.products p join store.stores s on s.id = p.tenant_id
@@ -120,6 +120,14 @@ export async function faultsInBooks(storeId: string, from = database()) {
         join store.stores s on s.id = l.tenant_id join store.journal_entries e on e.tenant_id = l.tenant_id and e.id = l.entry_id
        where l.tenant_id = ${storeId} and kind in ('sale', 'refund', 'void') and is_manual is false and reversal_of is null
          and abs(debit + credit - taxed * tax_rate / 100) > greatest(3 * 10.0 ^ -s.decimals, 0.006)
+      union all
+      select 'a bank''s statement and the books do not confirm each other', coalesce(s.id, l.id)::text
+        from (select id, matched_line_id, amount from store.bank_statement_lines
+               where tenant_id = ${storeId} and matched_line_id is not null) s
+        full join (select id, statement_line_id, debit - credit as amount from store.journal_entry_lines
+                    where tenant_id = ${storeId} and (reconciled_at is not null or statement_line_id is not null)) l
+          on l.id = s.matched_line_id and l.statement_line_id = s.id and l.amount = s.amount
+       where s.id is null or l.id is null
       union all
       select 'the stock account is not what the goods are worth', code from store.accounts a
        where tenant_id = ${storeId} and code = '1104' and (select coalesce(sum(debit - credit), 0)

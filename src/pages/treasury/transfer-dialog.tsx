@@ -15,9 +15,9 @@ import { SelectField, TextField } from '#src/ui/fields.tsx'
 import { AmountField } from '#src/ui/figure-field.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
 import { shippedName } from '#src/ui/name.tsx'
-import { NoticeBox } from '#src/ui/notice.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { useAction } from '#src/ui/use-action.ts'
+import { OpenDrawerNotice } from './open-drawer-notice.tsx'
 
 interface TransferDialogProps {
   accounts: readonly CashBankAccount[]
@@ -96,9 +96,7 @@ export function TransferDialog({ accounts, from, onClose }: TransferDialogProps)
         error={form.errors.date}
       />
       <TextField label="ملاحظة" {...form.field('note')} />
-      <NoticeBox icon="info">
-        نقد الدرج المفتوح يبقى في ورديته: لا يُنقل منه شيء إلى هذه الحسابات إلا بعد إغلاقها.
-      </NoticeBox>
+      <OpenDrawerNotice />
     </FormDialog>
   )
 }

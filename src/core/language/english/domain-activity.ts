@@ -1,6 +1,9 @@
 export const texts: Record<string, string> = {
   'إلغاء أصناف بدأها المطبخ': 'Dishes taken off that the kitchen had begun',
   'تعديل راتب أو عمولة': 'Salary or commission changed',
+  'اعتماد تسوية بنكية': 'Bank reconciliation approved',
+  'مطابقة سطر بنكي': 'Bank line matched',
+  'فك مطابقة سطر بنكي': 'Bank line unmatched',
   'مستند دُفع ناقصاً': 'Document paid short',
   'إغلاق وردية دون عدّ': 'Shift closed without a count',
   'ورديتان متداخلتان': 'Two shifts at once',

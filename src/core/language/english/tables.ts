@@ -17,7 +17,9 @@ export const texts: Record<string, string> = {
   'لا يمكن حذف وصفة مصروفة': 'A dispensed prescription cannot be deleted',
   'لا يمكن حذف حساب نظامي': 'A system account cannot be deleted',
   'لا يمكن حذف فترة مالية مُقفلة': 'A closed fiscal period cannot be deleted',
-  'كشف الحساب مُقفل — لا يمكن تعديله': 'This bank statement is closed — it cannot be changed',
+  'تاريخ نهاية الكشف قبل بدايته': 'The statement ends before it begins',
+  'اختر حساباً بنكياً': 'Choose a bank account',
+  'الكشف مُقفَل — لا يقبل التعديل': 'This bank statement is closed — it cannot be changed',
   'البيانات المرسلة أكبر من المسموح': 'The data sent is larger than allowed',
   'الطلب أكبر من أن يُنجز في وقته — ضيّق البحث أو الفترة':
     'This would take too long — narrow the search or the period',

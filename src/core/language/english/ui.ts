@@ -1,4 +1,5 @@
 export const texts: Record<string, string> = {
+  'تعذّر قراءة الملف': 'The file could not be read',
   'اختر الحساب': 'Choose an account',
   'اختر التاريخ': 'Choose a date',
   'جارٍ التحميل': 'Loading',

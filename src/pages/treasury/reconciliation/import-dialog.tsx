@@ -1,0 +1,45 @@
+import { useMoney } from '#src/core/app-store.ts'
+import { useApi } from '#src/core/runtime.tsx'
+import { CsvImportDialog } from '#src/ui/csv-import-dialog.tsx'
+import { toast } from '#src/ui/toast.tsx'
+import { type BankStatement, bankReconciliationService } from './bank-statements.ts'
+import { type ParsedStatement, type ParsedStatementLine, parseBankStatementCsv } from './statement-file.ts'
+import { bankQueries } from './use-bank-statements.ts'
+
+interface ImportDialogProps {
+  statement: BankStatement
+  onClose: () => void
+}
+
+/** Lines from a bank's file, or as they were copied from its page. */
+export function ImportDialog({ statement, onClose }: ImportDialogProps) {
+  const api = useApi()
+  const { decimals } = useMoney()
+  let read: ParsedStatement = { lines: [], skipped: 0, errors: [] }
+
+  async function save(lines: readonly ParsedStatementLine[]): Promise<void> {
+    const { skipped, errors } = read
+    const added = await bankReconciliationService.importLines(api, statement.id, lines)
+    const known = lines.length - added
+    const result = `نتيجة الاستيراد — أُضيف: ${added} سطراً · تُخطّي: ${skipped + known} سطراً`
+    const outside = lines.filter(({ date }) => date < statement.from_date || date > statement.to_date).length
+    const warning = errors[0] ?? (outside > 0 && `في الملف ${outside} سطراً خارج فترة الكشف`)
+    if (warning) toast.warning(`${result} — ${warning}`)
+    else toast.success(result)
+  }
+
+  return (
+    <CsvImportDialog<ParsedStatementLine>
+      onClose={onClose}
+      title="لصق نص الكشف"
+      hint="الصق أسطر الكشف بصيغة CSV — تاريخ، بيان، مرجع، مبلغ (أو سحب ودائن)."
+      example="2026-04-02,رسوم تحويل,REF1,-25.50"
+      read={(text) => {
+        read = parseBankStatementCsv(text, decimals)
+        return { rows: read.lines }
+      }}
+      save={save}
+      refresh={bankQueries}
+    />
+  )
+}
