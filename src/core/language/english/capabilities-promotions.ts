@@ -61,7 +61,7 @@ export const texts: Record<string, string> = {
   'إضافة كل أحجام «{}»': 'Add all sizes of “{}”',
   'إزالة {}': 'Remove {}',
   'أدخل اسم العرض': 'Enter a name for the promotion',
-  'تاريخ النهاية قبل البداية': 'The last day comes before the first',
+  'تاريخ النهاية قبل البداية': 'The end date is before the start',
   'أدخل قيمة خصم صحيحة': 'Enter a valid discount',
   'أدخل كميات صحيحة: اشترِ X واحصل على Y (أعداد صحيحة ≥ 1)':
     'Enter valid quantities: buy X, get Y (whole numbers from 1)',
