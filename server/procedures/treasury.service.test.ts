@@ -74,3 +74,76 @@ it('cancels a voucher with all that it did, and takes no late copy of it', async
   expect(await counted).toEqual({ expected_balance: 100, difference: 0 })
   expect(await faultsInBooks(shop.id)).toEqual([])
 })
+
+it('deletes an expense with all that it did, also after its drawer was counted', async () => {
+  const shop = await newStore()
+  const shift = randomUUID()
+  await shop.owner.rpc('open_shift', { p_opening: 100, p_shift_id: shift })
+  const p_expense = {
+    id: randomUUID(),
+    title: 'ماء',
+    amount: 30,
+    category: 'مياه',
+    expense_date: '2020-01-05',
+  }
+  const post = (changes = {}) => shop.owner.rpc('post_expense', { p_expense: { ...p_expense, ...changes } })
+  const posted = await post()
+  expect(await post()).toEqual(posted)
+  await expect(post({ amount: 31 })).rejects.toMatchObject({ code: 'already_recorded' })
+
+  // Counted right, as long as the money was thought to be gone.
+  await shop.owner.rpc('close_shift', { p_shift_id: shift, p_closing: 70 })
+  const remove = (id = p_expense.id) => shop.owner.rpc('delete_expense', { p_expense_id: id })
+  const answer = await remove()
+  expect(answer).toEqual({ reversed: true, reversal_entry_number: expect.any(String) })
+  expect(await remove()).toEqual(answer)
+  const counted = database().platform(
+    (db) => db.row`select expected_balance, difference, total_expenses from store.shifts where id = ${shift}`,
+  )
+  expect(await counted).toEqual({ expected_balance: 100, difference: -30, total_expenses: 0 })
+
+  // A copy that comes late from a device's queue.
+  expect(await post()).toEqual(posted)
+  expect(await shop.owner.count('expenses')).toBe(0)
+  await expect(remove(randomUUID())).rejects.toMatchObject({ status: 404 })
+  expect(await faultsInBooks(shop.id)).toEqual([])
+})
+
+it('leaves a salary among the expenses that payroll has booked', async () => {
+  const [person] = (await store.owner.select('staff', { select: 'user_id' })) as { user_id: string }[]
+  const id = randomUUID()
+  await store.owner.rpc('post_expense', { p_expense: { id, title: 'راتب', amount: 900 } })
+  await store.owner.insert('employee_ledger', { id, user_id: person?.user_id, type: 'bonus', amount: 900 })
+  await expect(store.owner.rpc('delete_expense', { p_expense_id: id })).rejects.toMatchObject({
+    code: 'salary_expense',
+  })
+})
+
+it('lists and adds up the same expenses', async () => {
+  const shop = await newStore()
+  const rows = [
+    ['إيجار، الفرع', 100, 'إيجار', null],
+    ['خصم 50%', 20, 'أخرى', 'ورق (A4), أقلام'],
+    ['خصم 500', 7.5, null, null],
+    ['Cleaning', 12.5, 'أخرى', null],
+  ] as const
+  for (const [title, amount, category, notes] of rows) {
+    await shop.owner.rpc('post_expense', {
+      p_expense: { id: randomUUID(), title, amount, category, notes },
+    })
+  }
+  const found = async (filter: ProcedureArgs['list_expenses']) => {
+    const listed = (await shop.owner.rpc('list_expenses', filter)) as { amount: number }[]
+    const sums = (await shop.owner.rpc('expenses_by_category', filter)) as { total: number; count: number }[]
+    expect(sums.reduce((sum, { total }) => sum + total, 0)).toBe(
+      listed.reduce((sum, { amount }) => sum + amount, 0),
+    )
+    expect(sums.reduce((sum, { count }) => sum + count, 0)).toBe(listed.length)
+    return listed.map(({ amount }) => amount)
+  }
+  expect(await found({})).toEqual([12.5, 7.5, 20, 100])
+  expect(await found({ p_search: '50%' })).toEqual([20])
+  expect(await found({ p_search: '(a4), ' })).toEqual([20])
+  expect(await found({ p_category: 'أخرى' })).toEqual([12.5, 20])
+  expect(await found({ p_to: '2020-01-01' })).toEqual([])
+})

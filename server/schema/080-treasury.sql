@@ -27,9 +27,9 @@ create table vouchers (
 );
 create index vouchers_newest on vouchers (tenant_id, voucher_date desc, voucher_number desc);
 
--- What `post_voucher` answered for vouchers that were cancelled since: a device's queue may still send a copy, and that
--- must not post it anew.
-create table cancelled_vouchers (
+-- What `post_voucher` and `post_expense` answered for documents that were deleted since: a device's queue may still send a
+-- copy, and that must not post it anew.
+create table deleted_documents (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,
   id uuid not null,
   answer jsonb not null,
@@ -209,5 +209,5 @@ create view payments_register with (security_invoker = true) as
     left join staff u on u.tenant_id = m.tenant_id and u.user_id = m.user_id;
 grant select on payments_register to vantu_tables, vantu_procedures;
 
-select app.protect(array['vouchers', 'cancelled_vouchers', 'expenses', 'cheques', 'bank_details', 'bank_statements', 'bank_statement_lines',
+select app.protect(array['vouchers', 'deleted_documents', 'expenses', 'cheques', 'bank_details', 'bank_statements', 'bank_statement_lines',
   'fixed_assets', 'asset_depreciation']);

@@ -11,9 +11,9 @@ type Read<Args extends unknown[] = []> = (api: ApiClient, ...args: Args) => Prom
 
 /** How the back-office screens read their data. Each answers what its screen keeps under the same key. */
 export type BackOfficeReads = {
-  expenses: Read<[limit: number]>
+  expenses: Read<[query: typeof firstExpenses]>
   expenseCategories: Read
-  vouchers: Read<[type: 'receipt' | 'payment', limit: number]>
+  vouchers: Read<[query: ReturnType<typeof firstVouchers>]>
   customers: Read
   customerStats: Read<[date: DateRange]>
   customersPage: Read<[query: CustomersQuery]>
@@ -39,6 +39,15 @@ export function registerBackOfficeReads(load: () => Promise<BackOfficeReads>): v
   loadReads = load
 }
 
+/** The newest expenses and vouchers. Without a connection their screens filter these. */
+export const firstExpenses = { search: '', category: 'all', range: allDatesRange, page: 0, pageSize: 200 }
+export const firstVouchers = (type: 'receipt' | 'payment') => ({
+  type,
+  range: allDatesRange,
+  page: 0,
+  pageSize: 200,
+})
+
 const firstCustomers: CustomersQuery = {
   page: 0,
   pageSize: 25,
@@ -56,22 +65,27 @@ const prefetches: [
   read: (reads: BackOfficeReads, api: ApiClient) => Promise<unknown>,
   needs?: readonly PermissionKey[],
 ][] = [
-  [queryKeys.list('expenses'), 2 * minutes, (reads, api) => reads.expenses(api, 500)],
+  [
+    queryKeys.list('expenses', firstExpenses),
+    2 * minutes,
+    (reads, api) => reads.expenses(api, firstExpenses),
+    ['expenses'],
+  ],
   [
     queryKeys.list('settings', 'expense_categories'),
     5 * minutes,
     (reads, api) => reads.expenseCategories(api),
   ],
   [
-    queryKeys.list('vouchers', 'receipt'),
+    queryKeys.list('vouchers', firstVouchers('receipt')),
     2 * minutes,
-    (reads, api) => reads.vouchers(api, 'receipt', 200),
+    (reads, api) => reads.vouchers(api, firstVouchers('receipt')),
     ['vouchers'],
   ],
   [
-    queryKeys.list('vouchers', 'payment'),
+    queryKeys.list('vouchers', firstVouchers('payment')),
     2 * minutes,
-    (reads, api) => reads.vouchers(api, 'payment', 200),
+    (reads, api) => reads.vouchers(api, firstVouchers('payment')),
     ['vouchers'],
   ],
   [queryKeys.list('customers', { all: true }), 2 * minutes, (reads, api) => reads.customers(api)],

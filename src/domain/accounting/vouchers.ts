@@ -2,6 +2,7 @@ import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
+import { type DateRange, dateRangeParams, dayRangeFilter, inDateRange } from '#src/core/date-presets.ts'
 import { todayIso } from '#src/core/dates.ts'
 import { newId } from '#src/core/new-id.ts'
 import { type NumberInput, toNumber } from '#src/core/numbers.ts'
@@ -9,11 +10,10 @@ import { numberOrZero, optionalText, textOr } from '#src/core/record-fields.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcObject } from '#src/core/rpc.ts'
 import { presentTime } from '#src/core/server-clock.ts'
-import { isConnectivityError } from '#src/offline/failures.ts'
-import { enqueueOutboxOp } from '#src/offline/outbox.ts'
-import { isWaitingHere, listPendingOutboxOps } from '#src/offline/outbox-counts.ts'
 import type { OutboxOp } from '#src/offline/outbox-op.ts'
+import { postOrKeep } from '#src/offline/post-or-keep.ts'
 import { toast } from '#src/ui/toast.tsx'
+import { renewShiftFigures } from '../shifts/shift-figures.ts'
 import { defaultAccountCodes } from './account-codes.ts'
 import { type Account, partyTypeOf, postableAccounts } from './accounts.ts'
 
@@ -56,46 +56,53 @@ export type VoucherInput = {
   date: string
 }
 
-export type VoucherCreateResult = { voucher: Voucher; entryNumber: string | null }
+export interface VoucherCreateResult {
+  voucher: Voucher
+  entryNumber: string | null
+  /** What it has paid of invoices and bills that were open. */
+  allocated: number
+}
+
+export interface VoucherFilter {
+  type: VoucherType
+  range: DateRange
+}
+
+/** One page of the vouchers that match, with the number and the sum of all of them. */
+export interface VoucherPage {
+  rows: Voucher[]
+  count: number
+  total: number
+}
 
 const posted = rpcObject(
   'post_voucher',
-  voucher.extend({ entry_number: z.string().nullish() }),
+  voucher.extend({ entry_number: z.string().nullish(), allocated: numberOrZero }),
   'لم يُرجِع الخادم بيانات السند',
 )
+const totals = rpcObject('voucher_totals', z.object({ count: z.number(), total: z.number() }))
 const table = 'vouchers'
 
 export const vouchersApi = {
   table,
 
-  /**
-   * Newest first, after those that wait on this device. Without a connection the device's own and the `fallback`, which
-   * is what the caller read last.
-   */
-  async list(
-    api: ApiClient,
-    options: { type?: VoucherType; limit?: number; fallback?: readonly Voucher[] } = {},
-  ): Promise<Voucher[]> {
-    const { type, limit = 100, fallback = [] } = options
-    const ops = await listPendingOutboxOps(useAppStore.getState().tenant?.id, 'voucher_create')
-    const isAsked = (row: Voucher) => !type || row.type === type
-    const queued = ops.map(queuedVoucher).filter(isAsked)
-    const without = (rows: readonly Voucher[], others: readonly Voucher[]) => {
-      const ids = new Set(others.map(({ id }) => id))
-      return rows.filter(({ id }) => !ids.has(id))
-    }
-    try {
-      const rows = await api.select(table, {
-        filters: type ? { type: `eq.${type}` } : {},
-        order: 'voucher_date.desc,voucher_number.desc',
-        limit,
-      })
-      const known = validateRows(voucher, rows)
-      return [...without(queued, known), ...known]
-    } catch (failure) {
-      if (!isConnectivityError(failure)) throw failure
-      return [...queued, ...without(fallback.filter(isAsked), queued)]
-    }
+  /** Newest first. */
+  async list(api: ApiClient, { type, range }: VoucherFilter, page = 0, pageSize = 200): Promise<Voucher[]> {
+    const rows = await api.select(table, {
+      filters: { type: `eq.${type}`, ...dayRangeFilter(range, 'voucher_date') },
+      order: 'voucher_date.desc,voucher_number.desc',
+      limit: pageSize,
+      offset: page * pageSize,
+    })
+    return validateRows(voucher, rows)
+  },
+
+  async page(api: ApiClient, filter: VoucherFilter, page: number, pageSize: number): Promise<VoucherPage> {
+    const [rows, sums] = await Promise.all([
+      vouchersApi.list(api, filter, page, pageSize),
+      totals(api, { p_type: filter.type, ...dateRangeParams(filter.range) }),
+    ])
+    return { rows, ...sums }
   },
 
   /**
@@ -121,35 +128,43 @@ export const vouchersApi = {
       voucher_date: input.date || todayIso(),
       created_at: presentTime().toISOString(),
     }
-    const keepHere = async (): Promise<VoucherCreateResult> => {
-      const op = await enqueueOutboxOp({
+    return postOrKeep({
+      refersTo: input.partyId,
+      async post() {
+        const { entry_number, allocated, ...made } = await posted(api, { p_voucher: payload })
+        void renewShiftFigures(api, useAppStore.getState().shift?.id)
+        return { voucher: made, entryNumber: entry_number ?? null, allocated }
+      },
+      document: {
         id,
         kind: 'voucher_create',
         refPrefix: input.type === 'payment' ? 'PV' : 'RV',
         payload,
         createdAt: payload.created_at,
-      })
-      toast.info(`تم إصدار وحفظ السند محلياً (${op.offlineRef}) — سيُرحَّل تلقائياً فور عودة الإنترنت`)
-      return { voucher: { ...queuedVoucher(op), notes: payload.notes }, entryNumber: op.offlineRef }
-    }
-    // The server does not know this customer yet, and would refuse what names them.
-    if (await isWaitingHere(input.partyId)) return keepHere()
-    try {
-      const { entry_number, ...made } = await posted(api, { p_voucher: payload })
-      return { voucher: made, entryNumber: entry_number ?? null }
-    } catch (failure) {
-      if (!isConnectivityError(failure)) throw failure
-      return keepHere()
-    }
+      },
+      kept(op) {
+        toast.info(`تم إصدار وحفظ السند محلياً (${op.offlineRef}) — سيُرحَّل تلقائياً فور عودة الإنترنت`)
+        const kept = { ...queuedVoucher(op), notes: payload.notes }
+        return { voucher: kept, entryNumber: op.offlineRef, allocated: 0 }
+      },
+    })
   },
 
   /** Reverses the entry and removes the voucher. Only with a connection. */
   async cancel(api: ApiClient, id: string): Promise<void> {
     await api.rpc('cancel_voucher', { p_voucher_id: id })
+    void renewShiftFigures(api, useAppStore.getState().shift?.id)
   },
 }
 
-function queuedVoucher(op: OutboxOp): Voucher {
+/** Whether a voucher that is on this device belongs to the list. */
+export const isAskedVoucher = ({ type, voucher_date }: Voucher, filter: VoucherFilter): boolean =>
+  type === filter.type && inDateRange(filter.range, voucher_date)
+
+export const waitingVoucherNote = 'سند محفوظ محلياً — بانتظار المزامنة'
+
+/** A voucher as it is listed while it waits on this device. */
+export function queuedVoucher(op: OutboxOp): Voucher {
   const { payload } = op
   const text = (field: string) => (payload[field] ? String(payload[field]) : null)
   const method = text('method') ?? 'cash'
@@ -167,7 +182,7 @@ function queuedVoucher(op: OutboxOp): Voucher {
     method,
     cost_center_id: text('cost_center_id'),
     entry_id: null,
-    notes: text('notes') ?? 'سند محفوظ محلياً — بانتظار المزامنة',
+    notes: text('notes') ?? waitingVoucherNote,
     user_id: op.userId ?? text('user_id'),
     created_at: op.createdAt,
   }

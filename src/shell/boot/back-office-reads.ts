@@ -1,5 +1,6 @@
 import { readAccountingDashboard } from '#src/domain/accounting/accounting-dashboard.ts'
 import { accountsApi, partiesApi } from '#src/domain/accounting/accounts.ts'
+import { expensesApi } from '#src/domain/accounting/expenses.ts'
 import { vouchersApi } from '#src/domain/accounting/vouchers.ts'
 import { customersApi, fetchCustomerStats } from '#src/domain/customers/customers.ts'
 import { shiftsApi } from '#src/domain/shifts/shifts.ts'
@@ -11,9 +12,9 @@ const noScreenYet = () => Promise.reject(new Error('No screen reads this yet'))
 export const backOfficeReads: BackOfficeReads = {
   customers: customersApi.all,
   shifts: (api, limit) => shiftsApi.list(api, limit),
-  expenses: noScreenYet,
-  expenseCategories: noScreenYet,
-  vouchers: (api, type, limit) => vouchersApi.list(api, { type, limit }),
+  expenses: (api, { page, pageSize, ...filter }) => expensesApi.page(api, filter, page, pageSize),
+  expenseCategories: expensesApi.categories,
+  vouchers: (api, { page, pageSize, ...filter }) => vouchersApi.page(api, filter, page, pageSize),
   customerStats: fetchCustomerStats,
   customersPage: customersApi.page,
   activeAccounts: (api) => accountsApi.list(api, { activeOnly: true }),

@@ -97,4 +97,8 @@ export const texts: Record<string, string> = {
   'إجمالي دائن': 'Total credit',
   'لا توجد حركات على هذا الحساب': 'No movements on this account',
   'دفتر الأستاذ — {} {}': 'General ledger — {} {}',
+  'لم يُرجِع الخادم بيانات المصروف': 'The server did not return the expense',
+  'تم حفظ المصروف محلياً ({}) — سيُرحَّل قيده المحاسبي تلقائياً عند عودة الإنترنت':
+    'Expense saved on this device ({}) — its entry is posted once the internet is back',
+  'بانتظار المزامنة التلقائية': 'Waiting to sync',
 }

@@ -21,4 +21,10 @@ export const texts: Record<string, string> = {
   'هذا القيد رحّله مستند — ألغِ المستند نفسه ليُعكس قيده':
     'A document posted this entry — cancel the document, and its entry is reversed',
   'السند غير موجود': 'No such voucher',
+  'سُجّل هذا المستند من قبل بمبلغ {} — أغلق النافذة وراجع القائمة':
+    'This was already recorded, with the amount {} — close the window and look at the list',
+  'المصروف غير موجود': 'No such expense',
+  'هذا المصروف راتب صُرف لموظف — لا يُحذف من المصروفات':
+    'This expense is a salary that was paid — it cannot be deleted here',
+  'حذف مصروف {}': 'Expense deleted: {}',
 }
