@@ -15,7 +15,7 @@ export const texts: Record<string, string> = {
   'سند توصيل جديد': 'New delivery note',
   'تعديل السند': 'Edit delivery note',
   'تم إنشاء سند التوصيل {}': 'Delivery note {} created',
-  'تعذّر حفظ السند': 'The delivery note could not be saved',
+  'تعذّر حفظ السند': 'It could not be saved',
   'لم يُرجِع الخادم السند المُنشأ': 'The server did not return the new delivery note',
   'أضف بنداً واحداً على الأقل': 'Add at least one item',
   'اسم العميل / الموقع': 'Customer / site',

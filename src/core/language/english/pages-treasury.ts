@@ -169,7 +169,7 @@ export const texts: Record<string, string> = {
   'تم إنشاء سند الصرف': 'Payment voucher created:',
   '{} — سُوّي {} من البنود المفتوحة': '{} — paid {} of what was open',
   '{} — لا توجد بنود مفتوحة للتسوية': '{} — nothing was open to be paid',
-  'تعذّر حفظ السند': 'The voucher could not be saved',
+  'تعذّر حفظ السند': 'It could not be saved',
   'لا توجد مصروفات': 'No expenses',
   'أضف مصروف جديد من الزر أعلاه': 'Add one with the button above',
   'لا شيء يطابق البحث والفلاتر المحددة': 'Nothing matches the search and the filters',
