@@ -97,4 +97,10 @@ export const texts: Record<string, string> = {
   'إجمالي دائن': 'Total credit',
   'لا توجد حركات على هذا الحساب': 'No movements on this account',
   'دفتر الأستاذ — {} {}': 'General ledger — {} {}',
+  محصَّل: 'Collected',
+  مرتد: 'Bounced',
+  'لم يُصرف': 'Not cashed',
+  'المبلغ أكبر من المستحق الآن — فعّل «السماح بتجاوز المتبقّي» لتسجيل الزائد دفعة مقدمة':
+    'More than is owed by now — allow more than what is left to record the rest as an advance',
+  'المبلغ يتجاوز المتبقّي ({})': 'More than what is left ({})',
 }
