@@ -290,7 +290,7 @@ const isCountedVat = ({ account: code, kind }: EntryLine) =>
   kind != null && (code === account.vatPayable || code === account.vatInput)
 
 /** Undoes what an entry has paid and what has paid it, and answers the other entries, oldest first. */
-async function unsettle(db: Db, entryId: string): Promise<string[]> {
+export async function unsettle(db: Db, entryId: string): Promise<string[]> {
   const opened = await db.rows<{ entry_id: string; posting_date: string; sequence: number }>`
     with own as (
       select id from journal_entry_lines where entry_id = ${entryId} and account_code in ('1103', '2101')
@@ -314,13 +314,13 @@ async function unsettle(db: Db, entryId: string): Promise<string[]> {
 
 /**
  * Pays open amounts of the other side with what this entry's own receivable and payable lines still hold, oldest first;
- * `first` names an entry that comes before all others, `within` settles the two sides of this one. What finds nothing to pay
- * stays open, as an advance.
+ * `first` names an entry that comes before all others, `only` the one that alone is paid, with `upTo` at most; `within` settles
+ * the two sides of this one. What finds nothing to pay stays open, as an advance.
  */
 export async function settle(
   db: Db,
   entryId: string,
-  options: { first?: string; only?: string; within?: boolean } = {},
+  options: { first?: string; only?: string; upTo?: number; within?: boolean } = {},
 ): Promise<number> {
   const isWithin = options.within === true
   const settled = await db.value<number>`
@@ -349,10 +349,12 @@ export async function settle(
                       order by (l.entry_id = ${options.first ?? null}::uuid) desc nulls last, l.posting_date, l.sequence)
     ), pairs as (
       select m.id as mine, t.id as theirs, m.is_debit,
-             least(m.before + m.amount_residual, t.before + t.amount_residual) - greatest(m.before, t.before) as amount
+             least(m.before + m.amount_residual, t.before + t.amount_residual, ${options.upTo ?? null}::numeric)
+               - greatest(m.before, t.before) as amount
         from mine m join theirs t on t.account_code = m.account_code and t.party_id is not distinct from m.party_id
          and t.is_debit <> m.is_debit
-       where least(m.before + m.amount_residual, t.before + t.amount_residual) > greatest(m.before, t.before)
+       where least(m.before + m.amount_residual, t.before + t.amount_residual, ${options.upTo ?? null}::numeric)
+             > greatest(m.before, t.before)
     ), written as (
       insert into settlements (debit_line_id, credit_line_id, amount)
       select case when is_debit then mine else theirs end, case when is_debit then theirs else mine end, amount from pairs

@@ -1,6 +1,15 @@
 import type { Db } from '../database/connection.ts'
 import { Refusal } from '../refusal.ts'
-import { account, type EntryLine, lockParties, type PostedEntry, postEntry, settle } from './ledger.ts'
+import {
+  account,
+  bookingDayOf,
+  type EntryLine,
+  firstOpenDay,
+  lockParties,
+  type PostedEntry,
+  postEntry,
+  settle,
+} from './ledger.ts'
 import { recordLooseCash } from './loose-cash.ts'
 import { correctClosedShift, shiftFor } from './shifts.ts'
 import { type TenderMethod, takeTender } from './tenders.ts'
@@ -31,6 +40,21 @@ export interface MoneyDocument {
 
 /** Half a cent is forgiven: a balance may hold fractions that no money has. */
 export const exceedsBalance = (amount: number, balance: number): boolean => amount > balance + 0.005
+
+/**
+ * The day that the books give a payment, and the moment that lists show with it. Somebody may have `chosen` an earlier day;
+ * the money still counts in the drawer that is open as it is recorded.
+ */
+export async function datesOfPayment(
+  db: Db,
+  recorded: string,
+  chosen: string | null,
+): Promise<{ day: string; at: string }> {
+  const noon = await db.value<string>`
+    select app.day_start(${chosen}::date) + interval '12 hours' where ${chosen}::date < app.local_date(${recorded})`
+  if (!noon || !chosen) return { day: await bookingDayOf(db, recorded), at: recorded }
+  return { day: await firstOpenDay(db, chosen), at: noon }
+}
 
 export interface BookedMoney {
   entry: PostedEntry | null

@@ -6,7 +6,7 @@ import { notFound, Refusal } from '../refusal.ts'
 import { leavingGoods } from './batches.ts'
 import { account, bookingDayOf, postEntry, settle } from './ledger.ts'
 import { nextNumber } from './numbers.ts'
-import { bookMoney, exceedsBalance } from './party-payment.ts'
+import { bookMoney, datesOfPayment, exceedsBalance } from './party-payment.ts'
 import { assertLiesThere, placeOf } from './places.ts'
 import { moveStock, stockChange } from './stock.ts'
 import { tenderMethod } from './tenders.ts'
@@ -29,6 +29,8 @@ export interface SupplierPayment {
   isAdvance: boolean
   notes: string | null
   at: string
+  /** The day it was paid on, where it is recorded later. */
+  date: string | null
 }
 
 /** Pays a supplier, what is owed longest first. The same payment again answers the first one. */
@@ -38,7 +40,7 @@ export async function paySupplier(db: Db, payment: SupplierPayment): Promise<unk
   const before = await paymentReply(db, id)
   if (before) return before
   const amount = (await db.value<number>`select app.money(${payment.amount}::numeric)`) as number
-  const day = await bookingDayOf(db, at)
+  const dated = await datesOfPayment(db, at, payment.date)
   if (!payment.isAdvance && exceedsBalance(amount, supplier.balance)) {
     throw new Refusal('المبلغ يزيد عن الرصيد المستحق', { status: 409, code: 'more_than_due' })
   }
@@ -49,14 +51,14 @@ export async function paySupplier(db: Db, payment: SupplierPayment): Promise<unk
     amount: -amount,
     method: tenderMethod(payment.method),
     description: `دفعة إلى ${supplier.name}`,
-    date: day,
+    date: dated.day,
     at,
     counter: { account: account.payables, partyType: 'supplier', partyId: supplierId },
   })
   await db.rows`
     insert into supplier_payments (id, supplier_id, user_id, amount, payment_method, notes, entry_id, day, created_at)
-    values (${id}, ${supplierId}, ${userId}, ${amount}, ${payment.method}, ${payment.notes}, ${entry?.id ?? null}, ${day},
-      ${at})`
+    values (${id}, ${supplierId}, ${userId}, ${amount}, ${payment.method}, ${payment.notes}, ${entry?.id ?? null}, ${dated.day},
+      ${dated.at})`
   await recordActivity(db, {
     action: 'supplier_payment',
     entityType: 'supplier',
@@ -67,7 +69,7 @@ export async function paySupplier(db: Db, payment: SupplierPayment): Promise<unk
 }
 
 const paymentReply = (db: Db, id: string) => db.row`
-  select p.id, p.entry_id as journal_entry_id, e.entry_number, s.balance as balance_after
+  select p.id, p.amount, p.entry_id as journal_entry_id, e.entry_number, s.balance as balance_after
     from supplier_payments p join suppliers s on s.id = p.supplier_id left join journal_entries e on e.id = p.entry_id
    where p.id = ${id}`
 

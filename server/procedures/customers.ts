@@ -5,9 +5,9 @@ import { amountAboveZero } from '../arguments.ts'
 import { momentOf } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { addDeposit, depositDocument, lockDepositDocument } from '../posting/deposits.ts'
-import { account, bookingDayOf } from '../posting/ledger.ts'
+import { account } from '../posting/ledger.ts'
 import { movePoints } from '../posting/loyalty.ts'
-import { bookMoney, exceedsBalance } from '../posting/party-payment.ts'
+import { bookMoney, datesOfPayment, exceedsBalance } from '../posting/party-payment.ts'
 import { tenderMethod } from '../posting/tenders.ts'
 import { procedure } from '../procedure.ts'
 import { Refusal } from '../refusal.ts'
@@ -35,6 +35,8 @@ export const post_customer_payment = procedure({
       notes: z.string().nullish(),
       user_id: z.guid().nullish(),
       created_at: z.iso.datetime({ offset: true }).optional(),
+      /** The day it was paid on, where it is recorded later. */
+      payment_date: z.iso.date().nullish(),
       /** The ticket or preorder that a deposit is for. */
       document: depositDocument.nullish(),
     }),
@@ -57,11 +59,11 @@ export const post_customer_payment = procedure({
       })
     }
     const at = momentOf(caller, payment.created_at)
-    const day = await bookingDayOf(db, at)
+    const dated = await datesOfPayment(db, at, payment.payment_date ?? null)
     const written = await db.row`
       insert into customer_payments (id, customer_id, user_id, amount, payment_method, type, notes, day, created_at)
       values (${payment.id}, ${payment.customer_id}, ${userId}, app.money(${payment.amount}::numeric),
-              ${payment.payment_method || 'cash'}, ${payment.type ?? 'payment'}, ${payment.notes?.trim() || null}, ${day}, ${at})
+              ${payment.payment_method || 'cash'}, ${payment.type ?? 'payment'}, ${payment.notes?.trim() || null}, ${dated.day}, ${dated.at})
       on conflict do nothing returning id`
     if (!written) return paymentReply(db, payment.id)
     const amount =
@@ -73,7 +75,7 @@ export const post_customer_payment = procedure({
       amount,
       method: tenderMethod(payment.payment_method),
       description: `${payment.type === 'deposit' ? 'دفعة مقدمة من' : 'تحصيل من'} ${customer.name}`,
-      date: day,
+      date: dated.day,
       at,
       counter: { account: account.receivables, partyType: 'customer', partyId: payment.customer_id },
     })
@@ -157,7 +159,7 @@ export const convert_lead = procedure({
 const noCustomer = () => new Refusal('العميل غير موجود', { status: 409, code: '23503' })
 
 const paymentReply = (db: Db, id: string) => db.row`
-  select p.id, p.entry_id as journal_entry_id, e.entry_number, c.balance as balance_after
+  select p.id, p.amount, p.entry_id as journal_entry_id, e.entry_number, c.balance as balance_after
     from customer_payments p join customers c on c.id = p.customer_id left join journal_entries e on e.id = p.entry_id
    where p.id = ${id}`
 

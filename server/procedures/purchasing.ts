@@ -81,6 +81,8 @@ export const post_supplier_payment = procedure({
       is_advance: z.boolean().default(false),
       notes: text,
       created_at: moment,
+      /** The day it was paid on, where it is recorded later. */
+      payment_date: z.iso.date().nullish(),
     }),
   }),
   run: (db, { p_payment: payment }, caller) =>
@@ -93,6 +95,7 @@ export const post_supplier_payment = procedure({
       isAdvance: payment.is_advance,
       notes: payment.notes,
       at: momentOf(caller, payment.created_at),
+      date: payment.payment_date ?? null,
     }),
 })
 

@@ -188,6 +188,13 @@ export async function faultsInBooks(storeId: string, from = database()) {
            join store.journal_entry_lines l on l.tenant_id = e.tenant_id and l.entry_id = e.id and l.account_code not in ('5201', '4102')
           where e.tenant_id = s.tenant_id and e.source_id = s.id and e.source_type = 'shift_difference'), 0)
       union all
+      select 'cheques under way are not what their account holds', code from (values ('1106', 'in'), ('2104', 'out')) c (code, way)
+       where (select coalesce(sum(l.debit - l.credit), 0) from store.journal_entry_lines l
+                join store.journal_entries e on e.tenant_id = l.tenant_id and e.id = l.entry_id and e.source_type like 'cheque%'
+               where l.tenant_id = ${storeId} and l.account_code = code) <> (
+         select coalesce(sum(case way when 'in' then amount else -amount end), 0) from store.cheques
+          where tenant_id = ${storeId} and direction = way and status in ('pending', 'deposited'))
+      union all
       select 'the chain of e-invoices is broken', icv::text from (
         select icv, pih, row_number() over chain as place, lag(invoice_hash) over chain as before
           from store.zatca_invoices where tenant_id = ${storeId} window chain as (order by icv)) z

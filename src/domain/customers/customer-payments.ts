@@ -138,6 +138,7 @@ const methodLabels: Readonly<Record<string, string>> = {
   card: 'شبكة',
   transfer: 'شبكة',
   bank_transfer: 'تحويل بنكي',
+  bank: 'تحويل بنكي',
   check: 'شيك',
 }
 

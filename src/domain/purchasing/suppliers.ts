@@ -155,6 +155,7 @@ export const supplierPaymentMethodLabels: Readonly<Record<string, string>> = {
   check: 'شيك',
   card: 'شبكة',
   transfer: 'تحويل بنكي',
+  bank: 'تحويل بنكي',
 }
 
 export type SupplierPaymentInput = {

@@ -101,4 +101,10 @@ export const texts: Record<string, string> = {
   'تم حفظ المصروف محلياً ({}) — سيُرحَّل قيده المحاسبي تلقائياً عند عودة الإنترنت':
     'Expense saved on this device ({}) — its entry is posted once the internet is back',
   'بانتظار المزامنة التلقائية': 'Waiting to sync',
+  محصَّل: 'Collected',
+  مرتد: 'Bounced',
+  'لم يُصرف': 'Not cashed',
+  'المبلغ أكبر من المستحق الآن — فعّل «السماح بتجاوز المتبقّي» لتسجيل الزائد دفعة مقدمة':
+    'More than is owed by now — allow more than what is left to record the rest as an advance',
+  'المبلغ يتجاوز المتبقّي ({})': 'More than what is left ({})',
 }
