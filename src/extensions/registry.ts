@@ -44,6 +44,15 @@ export function extensionNavEntries(system: NavEntry['system']): NavEntry[] {
   return allManifests().flatMap(({ nav }) => nav.filter((entry) => entry.system === system))
 }
 
+/** Has the till's own slots ready before somebody pays: a line that is cut meanwhile would else take them away. */
+export function fetchTillSlots(state: ExtensionState): void {
+  for (const { slots } of enabledManifests(state)) {
+    for (const [slot, load] of Object.entries(slots)) {
+      if (slot.startsWith('pos.')) load?.().catch(() => undefined) // Whoever needs it asks again.
+    }
+  }
+}
+
 /** All extensions that offer something for the slot, on or off. */
 export function slotProviders(slot: SlotName): ExtensionManifest[] {
   return allManifests().filter(({ slots }) => slots[slot])
