@@ -180,6 +180,28 @@ export const cost_center_totals = procedure({
      group by l.cost_center_id`,
 })
 
+/** What each account of income and costs moved in each month of a year, above zero as a budget plans it. */
+export const budget_actuals = procedure({
+  may: 'budgets',
+  args: z.object({ p_year: z.number().int().min(1).max(9999), p_cost_center_id: z.guid().nullish() }),
+  run: (db, { p_year: year, p_cost_center_id: center }) =>
+    center
+      ? db.rows`
+    select a.code as account_code, extract(month from l.posting_date)::int as month,
+           sum(case a.type when 'revenue' then l.credit - l.debit else l.debit - l.credit end) as amount
+      from journal_entry_lines l join accounts a on a.code = l.account_code join journal_entries e on e.id = l.entry_id
+     where l.cost_center_id = ${center} and a.type in ('revenue', 'expense') and e.source_type <> all(${closingSources}::text[])
+       and l.posting_date between make_date(${year}, 1, 1) and make_date(${year}, 12, 31)
+     group by 1, 2 order by 1, 2`
+      : db.rows`
+    select a.code as account_code, extract(month from d.day)::int as month,
+           sum(case a.type when 'revenue' then d.credit - d.debit else d.debit - d.credit end) as amount
+      from account_days d join accounts a on a.code = d.account_code
+     where a.type in ('revenue', 'expense') and not d.is_closing
+       and d.day between make_date(${year}, 1, 1) and make_date(${year}, 12, 31)
+     group by 1, 2 order by 1, 2`,
+})
+
 declare module './contract.ts' {
   interface Areas {
     ledgers: typeof import('./ledgers.ts')

@@ -28,6 +28,8 @@ export interface DataTableColumn<Row> {
   ltr?: boolean
   /** Left out below 768 px. */
   hideOnMobile?: boolean
+  /** Stays in view while a table that is wider than the screen scrolls sideways. For the first column. */
+  pinned?: boolean
 }
 
 export interface DataTableProps<Row> {
@@ -205,27 +207,30 @@ function TableHead<Row>({ columns, widths, least }: TableHeadProps<Row>) {
   return (
     <thead>
       <tr>
-        {columns.map(({ key, header, width, minWidth, align = 'start', ltr, hideOnMobile }, index) => {
-          const isText = header && align === 'start' && !ltr && !width
-          return (
-            <th
-              key={key}
-              scope="col"
-              style={{
-                width: widths?.[index] ?? width,
-                minWidth: least?.[index] ?? minWidth ?? (isText ? '6rem' : undefined),
-              }}
-              className={classNames(
-                'th sticky top-0 z-1',
-                alignClass[align],
-                hideOnMobile && 'max-md:hidden',
-                header === undefined && 'print:hidden',
-              )}
-            >
-              {header ?? <span className="sr-only">إجراءات</span>}
-            </th>
-          )
-        })}
+        {columns.map(
+          ({ key, header, width, minWidth, align = 'start', ltr, hideOnMobile, pinned }, index) => {
+            const isText = header && align === 'start' && !ltr && !width
+            return (
+              <th
+                key={key}
+                scope="col"
+                style={{
+                  width: widths?.[index] ?? width,
+                  minWidth: least?.[index] ?? minWidth ?? (isText ? '6rem' : undefined),
+                }}
+                className={classNames(
+                  'th sticky top-0',
+                  pinned ? 'start-0 z-2' : 'z-1',
+                  alignClass[align],
+                  hideOnMobile && 'max-md:hidden',
+                  header === undefined && 'print:hidden',
+                )}
+              >
+                {header ?? <span className="sr-only">إجراءات</span>}
+              </th>
+            )
+          },
+        )}
       </tr>
     </thead>
   )
@@ -273,12 +278,13 @@ const TableRow = memo(function TableRow<Row>(props: TableRowProps<Row>) {
         pending && !selected && 'bg-surface-variant/60',
       )}
     >
-      {columns.map(({ key, header, cell, align = 'start', ltr, hideOnMobile }) => (
+      {columns.map(({ key, header, cell, align = 'start', ltr, hideOnMobile, pinned }) => (
         <td
           key={key}
           className={classNames(
             'td',
             dense && 'td-dense',
+            pinned && 'sticky start-0 bg-surface in-[tr:hover]:bg-surface-variant',
             alignClass[align],
             hideOnMobile && 'max-md:hidden',
             header === undefined && 'print:hidden',

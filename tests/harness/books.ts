@@ -96,7 +96,8 @@ export async function faultsInBooks(storeId: string, from = database()) {
       select 'the cash account is not the tenders', code from store.accounts a
        where tenant_id = ${storeId} and code = '1101' and (select coalesce(sum(debit - credit), 0) from store.journal_entry_lines l
          where l.tenant_id = a.tenant_id and l.account_code = a.code
-           and l.entry_id not in (select id from store.journal_entries where tenant_id = ${storeId} and source_type in ('shift_difference', 'transfer', 'bank_statement')))
+           and l.entry_id not in (select id from store.journal_entries where tenant_id = ${storeId} and source_type in
+             ('shift_difference', 'transfer', 'bank_statement', 'asset_purchase', 'asset_disposal')))
          <> (select coalesce(sum(amount), 0) from store.tenders t where t.tenant_id = a.tenant_id and t.account_code = a.code)
       union all
       select 'stock is not worth its quantity by its cost', p.name from store.products p join store.stores s on s.id = p.tenant_id

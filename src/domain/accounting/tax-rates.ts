@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
+import { changedFields } from '#src/core/changed-fields.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { numberOrZero, optionalText, textOr } from '#src/core/record-fields.ts'
 import { validateRows } from '#src/core/rows.ts'
@@ -110,7 +111,8 @@ export const taxRatesApi = {
     if (existing.is_default && !input.isActive) {
       throw refusal('لا يمكن تعطيل القالب الافتراضي — عيّن قالباً آخر أولاً', 'default')
     }
-    await api.update(table, row, { id: `eq.${existing.id}` })
+    const changed = changedFields(row, existing)
+    if (Object.keys(changed).length > 0) await api.update(table, changed, { id: `eq.${existing.id}` })
   },
 
   async remove(api: ApiClient, template: TaxRate): Promise<void> {

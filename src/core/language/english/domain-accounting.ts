@@ -107,4 +107,25 @@ export const texts: Record<string, string> = {
   'المبلغ أكبر من المستحق الآن — فعّل «السماح بتجاوز المتبقّي» لتسجيل الزائد دفعة مقدمة':
     'More than is owed by now — allow more than what is left to record the rest as an advance',
   'المبلغ يتجاوز المتبقّي ({})': 'More than what is left ({})',
+
+  // Fixed assets and budgets
+  'مُهلَك بالكامل': 'Fully depreciated',
+  'تكلفة الأصل يجب أن تكون موجبة': 'The cost must be above zero',
+  'العمر الإنتاجي يجب أن يكون موجباً': 'The useful life must be above zero',
+  'القيمة التخريدية يجب أن تكون بين 0 والتكلفة': 'The salvage value must lie between 0 and the cost',
+  'المتحصَّل لا يكون سالباً': 'The proceeds can’t be negative',
+  'اختر سنةً مصدراً مختلفة عن الهدف': 'Choose a source year other than the target',
+  'لا توجد موازنات في سنة {}': 'There are no budgets in {}',
+  ينا: 'Jan',
+  فبر: 'Feb',
+  مار: 'Mar',
+  أبر: 'Apr',
+  ماي: 'May',
+  يون: 'Jun',
+  يول: 'Jul',
+  أغس: 'Aug',
+  سبت: 'Sep',
+  أكت: 'Oct',
+  نوف: 'Nov',
+  ديس: 'Dec',
 }
