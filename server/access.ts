@@ -89,7 +89,7 @@ const books: readonly PermissionKey[] = [
 ]
 const purchasing: readonly PermissionKey[] = ['purchase_orders', 'supplier_returns', 'suppliers']
 const clinic: readonly PermissionKey[] = ['customers', 'pos', 'prescriptions']
-const people: readonly PermissionKey[] = ['attendance', 'employees', 'hr_dashboard', 'payroll']
+export const people: readonly PermissionKey[] = ['attendance', 'employees', 'hr_dashboard', 'payroll']
 
 /** A cashier's own sales; any sale when its number or id is known, since goods come back to every till. */
 const ownSales = (namedBy: readonly string[], own: RowLimit['own'] = () => 'false'): RowLimit => ({
@@ -601,9 +601,13 @@ const settingRights: Readonly<Record<string, Who>> = {
   wa_debt_template: managersWith('customers'),
 }
 
-/** Those of the books, which begin with `acct.`, are written by `acct_settings_save` alone. */
+/**
+ * Those of the books, which begin with `acct.`, are written by `acct_settings_save` alone, and what takes shortages off
+ * people's pay by `set_hr_auto_deduct_shortage`.
+ */
 export const mayWriteSetting = (caller: Caller, key: string): boolean =>
   !key.startsWith('acct.') &&
+  key !== 'hr_auto_deduct_shortage' &&
   (isAdmin(caller) ||
     can(caller, 'settings') ||
     (Object.hasOwn(settingRights, key) && allows(caller, settingRights[key] ?? 'admin')))

@@ -49,7 +49,7 @@ export async function paySalary(db: Db, payment: SalaryPayment, caller: Caller):
   const name = await lockPay(db, employeeId)
   const amount = (await db.value<number>`select app.money(${payment.amount}::numeric)`) as number
   if (amount <= 0) throw new Refusal('أدخل مبلغاً صحيحاً', { code: 'amount' })
-  if (await isPaid(db, payment, amount)) return
+  if (await isBooked(db, { ...payment, amount })) return
   const [pay] = await monthPay(db, period, employeeId)
   assertSeen(pay, payment.seen)
 
@@ -92,19 +92,25 @@ export async function paySalary(db: Db, payment: SalaryPayment, caller: Caller):
   })
 }
 
-/** Whether this very payment was booked before. With another amount somebody has to look at it. */
-async function isPaid(db: Db, { id, employeeId }: SalaryPayment, amount: number): Promise<boolean> {
-  const known = await db.row<{ user_id: string; amount: number }>`
-    select user_id, amount from employee_ledger where id = ${id}`
+/** Whether this very payment was booked before. With another amount, or deleted since, somebody has to look at it. */
+export async function isBooked(
+  db: Db,
+  { id, employeeId, amount }: Pick<SalaryPayment, 'id' | 'employeeId' | 'amount'>,
+): Promise<boolean> {
+  const known = await db.row<{ user_id: string | null; amount: number | null }>`
+    select l.user_id, l.amount from (select ${id}::uuid as id) asked left join employee_ledger l on l.id = asked.id
+     where l.id is not null or exists (select from tenders where source_id = asked.id)`
   if (!known) return false
   if (known.user_id === employeeId && known.amount === amount) return true
-  throw new Refusal(`سُجّل هذا الصرف من قبل بمبلغ ${known.amount} — راجع المتبقي ثم افتح النافذة من جديد`, {
-    status: 409,
-    code: 'already_paid',
-  })
+  const reason =
+    known.amount === null
+      ? 'سُجّل هذا الصرف ثم حُذف — راجع المتبقي ثم افتح النافذة من جديد'
+      : `سُجّل هذا الصرف من قبل بمبلغ ${known.amount} — راجع المتبقي ثم افتح النافذة من جديد`
+  throw new Refusal(reason, { status: 409, code: 'already_paid' })
 }
 
-const openAdvances = (db: Db, employeeId: string, period: string) =>
+/** What was advanced on a month's pay and is still owed. */
+export const openAdvances = (db: Db, employeeId: string, period: string) =>
   db.rows<{ id: string; amount: number }>`
     select id, amount from employee_ledger
      where user_id = ${employeeId} and period = ${period} and type = 'advance' and settled_entry_id is null

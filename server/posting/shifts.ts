@@ -3,6 +3,7 @@ import { recordActivity } from '../activity.ts'
 import type { Db } from '../database/connection.ts'
 import { account, firstOpenDay, postEntry } from './ledger.ts'
 import { tellOfLooseCash } from './loose-cash.ts'
+import { followShortage } from './shortages.ts'
 import { moneyAccounts } from './tenders.ts'
 
 /** Two clocks a few minutes apart must not lose the drawer. */
@@ -111,16 +112,21 @@ export async function settleShift(db: Db, shiftId: string): Promise<{ isShorter:
     before.difference ?? 0,
     shift?.difference ?? 0,
   )
+  await followShortage(db, shiftId)
   return { isShorter: (shift?.difference ?? 0) < (before.difference ?? 0) }
 }
 
-/** Tells those who manage what a drawer lacks. Less than one unit of the currency either way is counted as right. */
+/**
+ * Tells those who manage what a drawer lacks. Less than one unit of the currency either way is counted as right, unless
+ * its cashier is charged for it.
+ */
 export async function tellShortage(db: Db, shiftId: string): Promise<void> {
-  const short = await db.row<{ name: string; missing: number }>`
-    select coalesce(u.display_name, s.user_name, '') as name, app.money(-s.difference) as missing
-      from shifts s left join staff u on u.user_id = s.user_id where s.id = ${shiftId} and app.money(-s.difference) > 1`
+  const short = await db.row<{ name: string; missing: number; isCharged: boolean }>`
+    select coalesce(u.display_name, s.user_name, '') as name, app.money(-s.difference) as missing, l.id is not null as "isCharged"
+      from shifts s left join staff u on u.user_id = s.user_id left join employee_ledger l on l.shift_id = s.id
+     where s.id = ${shiftId} and (app.money(-s.difference) > 1 or l.id is not null)`
   if (!short) return
-  const { name, missing } = short
+  const { name, missing, isCharged } = short
   await recordActivity(db, {
     action: 'shift_shortage',
     entityType: 'shift',
@@ -129,7 +135,7 @@ export async function tellShortage(db: Db, shiftId: string): Promise<void> {
   })
   await db.rows`
     insert into merchant_notifications (kind, source, severity, title, body)
-    values ('shift_shortage', 'system', 'warning', 'عجز في وردية', ${`${name}: ${missing}`})`
+    values ('shift_shortage', 'system', 'warning', 'عجز في وردية', ${isCharged ? `${name}: ${missing} — خُصم من مستحقاته` : `${name}: ${missing}`})`
 }
 
 /** Books only what has changed since the last time, so that the entries always add up to the difference. */

@@ -194,7 +194,9 @@ export const close_shift = procedure({
       const closedAt = args.p_closed_at ? momentOf(caller, args.p_closed_at) : null
       await db.query(
         `update shifts set status = 'closed', closing_balance = app.money($2::numeric), notes = coalesce(nullif(trim($3), ''), notes),
-                closed_at = greatest(coalesce($4::timestamptz, app.now()), opened_at) where id = $1`,
+                closed_at = greatest(coalesce($4::timestamptz, app.now()), opened_at),
+                charges_cashier = exists (select from settings where key = 'hr_auto_deduct_shortage' and value = '1')
+          where id = $1`,
         [args.p_shift_id, args.p_closing ?? null, args.p_notes ?? null, closedAt],
       )
       await settleShift(db, args.p_shift_id)

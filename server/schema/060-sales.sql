@@ -18,6 +18,8 @@ create table shifts (
   total_expenses numeric not null default 0,
   expected_balance numeric,
   difference numeric,
+  -- What is missing is taken off its cashier's pay, also when a late document changes it.
+  charges_cashier boolean not null default false,
   notes text,
   opened_at timestamptz not null default app.now(),
   closed_at timestamptz,

@@ -177,6 +177,7 @@ create table employee_ledger (
 create unique index one_charge_per_shift on employee_ledger (tenant_id, shift_id) where shift_id is not null;
 create index ledger_of_employee on employee_ledger (tenant_id, user_id, created_at desc);
 create index ledger_of_month on employee_ledger (tenant_id, period);
+create index open_advances on employee_ledger (tenant_id, period) where type = 'advance' and settled_entry_id is null;
 
 -- The counted drawers of a period in which cash was missing or over, on the day on which each was opened. Up to half
 -- a unit of the currency is no shortage; one that its cashier was charged for names the movement.
@@ -188,8 +189,9 @@ create function app.cash_differences(from_day date, to_day date)
          case when s.difference < -0.5 then -s.difference else 0 end, s.notes, l.id
     from store.shifts s left join store.employee_ledger l on l.tenant_id = s.tenant_id and l.shift_id = s.id
    where s.tenant_id = app.store_id() and s.status = 'closed' and s.difference <> 0
-     and s.opened_at >= coalesce(app.day_start(from_day), '-infinity')
-     and s.opened_at < coalesce(app.day_start(to_day + 1), 'infinity')
+     -- Worked out once, and not for every shift that there ever was.
+     and s.opened_at >= (select coalesce(app.day_start(from_day), '-infinity'))
+     and s.opened_at < (select coalesce(app.day_start(to_day + 1), 'infinity'))
 $$;
 
 select app.protect(array['staff_terms', 'employee_attendance', 'staff_weekly_schedules', 'staff_date_overrides', 'employee_ledger']);

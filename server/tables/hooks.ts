@@ -1,3 +1,4 @@
+import { recordActivity } from '../activity.ts'
 import type { Caller } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { enterCounts } from '../posting/counts.ts'
@@ -69,6 +70,25 @@ const staysWithDeposits =
     }
   }
 
+/** Bonuses and deductions, of which only those hear who see what people are paid. */
+const recordPayChange: TableHook = async (db, rows) => {
+  for (const row of rows) {
+    row.amount = await db.value<number>`select app.money(${row.amount}::numeric)`
+    if (!(Number(row.amount) > 0)) throw new Refusal('أدخل مبلغاً صحيحاً', { code: 'amount' })
+  }
+  return async () => {
+    for (const { user_id, type, amount, period } of rows) {
+      const name = await db.value<string>`select display_name from staff where user_id = ${user_id}`
+      await recordActivity(db, {
+        action: type === 'bonus' ? 'bonus_added' : 'deduction_added',
+        entityType: 'pay',
+        entityId: String(user_id),
+        details: period ? `${name}: ${amount} (${period})` : `${name}: ${amount}`,
+      })
+    }
+  }
+}
+
 const productPictures = ['image_path', 'image_url']
 
 const acceptTemplates: TableHook = (_db, rows) => {
@@ -133,6 +153,7 @@ export const tableHooks: Readonly<Record<string, TableHooks>> = {
   repair_order_items: asksForPrices('repair', ['unit_price', 'qty', 'product_id', 'repair_id']),
   // Parked carts: no other sale is written through its table.
   sales: asksForPrices('held', ['held_items']),
+  employee_ledger: { insert: recordPayChange },
   prescriptions: {
     insert: async (db, rows) => {
       for (const row of rows) row.rx_number = await nextNumber(db, 'RX')

@@ -10,6 +10,7 @@ import { newProduct, saleOf, sell } from '#tests/harness/till.ts'
 /** Both shops sell as much a day, so that the difference between them is what the past costs. */
 const salesADay = 913
 const sizes = [10_000, 1_000_000]
+const staff = 50
 
 /** What dashboards and reports cost a shop of eleven days and one of three years, and its tills. */
 export async function bench() {
@@ -67,6 +68,7 @@ function questions(): Question[] {
     ask('customers_inactive', {}, '60 days', 500),
     ask('report_sales_by_rep', since(364), 'a year', 500),
     ask('customer_credit_status', {}, 'who owes', 500),
+    ask('hr_comprehensive_audit', since(30), 'a month of 50 employees', 500),
   ]
 }
 
@@ -107,6 +109,15 @@ async function sellingMeanwhile(shop: TestStore) {
 async function fill(shop: TestStore, sales: number): Promise<void> {
   const [owner] = (await shop.owner.select('staff', {})) as unknown as Parameters<typeof callerOf>[1][]
   if (!owner) throw new Error('The shop has nobody.')
+  await database().platform(
+    (db) => db.rows`
+      with hired as (
+        insert into platform.accounts (email, display_name)
+        select n || ${`@${shop.slug}.test`}, 'موظف رقم ' || n from generate_series(2, ${staff}::int) n returning id, display_name
+      )
+      insert into staff (tenant_id, user_id, display_name, salary, commission_rate, created_at)
+      select ${shop.id}, id, display_name, 3000, 1.5, now() - interval '4 years' from hired`,
+  )
   await database().as(callerOf(shop.id, owner, new Date()), 'procedures', async (db) => {
     await db.rows`
       insert into products (name, sell_price, cost_price, stock_qty, min_stock, created_at)
@@ -114,10 +125,18 @@ async function fill(shop: TestStore, sales: number): Promise<void> {
         from generate_series(1, 3000) n`
     await db.rows`
       insert into customers (name, created_at) select 'عميل رقم ' || n, now() - interval '4 years' from generate_series(1, 5000) n`
+    await db.rows`
+      insert into employee_attendance (user_id, date, check_in, check_out)
+      select user_id, day, app.day_start(day) + interval '8 hours', app.day_start(day) + interval '17 hours'
+        from staff cross join (select app.today() - n as day from generate_series(1, ${Math.ceil(sales / salesADay)}::int) n) d`
+    await db.rows`
+      insert into shifts (user_id, status, closing_balance, expected_balance, difference, opened_at, closed_at)
+      select user_id, 'closed', 1000 - day, 1000, -day, check_in, check_out
+        from (select user_id, check_in, check_out, extract(day from date)::int % 5 as day from employee_attendance) a`
     await db.query(
       `with places as (
          select array(select id from products order by name) as products, array(select id from customers order by name) as customers,
-                (select user_id from staff limit 1) as seller, app.main_branch() as branch
+                array(select user_id from staff order by user_id) as sellers, app.main_branch() as branch
        ), made as (
          select n, app.today() - ((($1::int - n) / ${salesADay})::int) as day, (n * 7919::bigint % 3000 + 1)::int as product,
                 (n * 104729::bigint % 5000 + 1)::int as customer, n % 10 as kind
@@ -125,7 +144,8 @@ async function fill(shop: TestStore, sales: number): Promise<void> {
        ), sold as (
          insert into sales (invoice_number, customer_id, user_id, branch_id, subtotal, tax, total, paid, cogs, payment_method,
            sale_channel, day, booked_on, created_at, meta)
-         select 'BENCH-' || lpad(n::text, 7, '0'), case when kind in (0, 5) then customers[customer] end, seller, branch, price,
+         select 'BENCH-' || lpad(n::text, 7, '0'), case when kind in (0, 5) then customers[customer] end,
+                sellers[n % cardinality(sellers) + 1], branch, price,
                 price * 0.15, price * 1.15, case when kind = 0 then 0 else price * 1.15 end, price * 0.6,
                 case when kind = 0 then 'credit' when kind < 4 then 'card' else 'cash' end,
                 case when n % 50 = 0 then 'wholesale' else 'pos' end, day, day,

@@ -1,8 +1,9 @@
+import type { ReactNode } from 'react'
 import { roleLabel } from '#src/access/roles.ts'
 import { classNames } from '#src/ui/class-names.ts'
 import { Icon } from '#src/ui/icon.tsx'
 import { Badge } from '#src/ui/notice.tsx'
-import { toneMark, toneTint } from '#src/ui/tones.ts'
+import { inkOfFigure, type Tone, toneMark, toneTint } from '#src/ui/tones.ts'
 
 const roleTone = {
   admin: 'danger',
@@ -43,4 +44,37 @@ export const Initial = ({ name }: { name: string }) => (
   >
     {[...name.trim()][0] ?? '؟'}
   </span>
+)
+
+interface FigureCellProps {
+  label: ReactNode
+  /** In words, before the figure: how many there were. */
+  count?: ReactNode
+  value?: string
+  /** In words, after the figure. */
+  note?: ReactNode
+  tone?: Tone
+  bold?: boolean
+}
+
+/** One of several figures in the card of an employee: its label stands above it. */
+export const FigureCell = ({ label, count, value, note, tone, bold = false }: FigureCellProps) => (
+  <div className="min-w-0">
+    <dt className="truncate text-2xs text-secondary">{label}</dt>
+    <dd className="flex flex-wrap items-baseline gap-x-2 text-sm">
+      {count !== undefined && <b>{count}</b>}
+      {value !== undefined && (
+        <span
+          className={classNames(
+            'num',
+            bold ? 'font-extrabold' : 'font-semibold',
+            tone && inkOfFigure(tone, value),
+          )}
+        >
+          {value}
+        </span>
+      )}
+      {note && <span className="text-secondary text-xs">{note}</span>}
+    </dd>
+  </div>
 )

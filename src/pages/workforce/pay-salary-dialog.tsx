@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useMoney } from '#src/core/app-store.ts'
+import { withEnglish } from '#src/core/language/language.ts'
 import { newId } from '#src/core/new-id.ts'
 import { parseNumber } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
@@ -98,7 +99,9 @@ export function PaySalaryDialog({ employee, period, withMethod = false, onClose 
             <NoticeBox>
               {pay && pay.advances > 0
                 ? `يُسجَّل المبلغ في دفتر الموظف وكمصروف «رواتب» مع قيد محاسبي، وتُسوَّى سلف الفترة (${money.format(pay.advances)}) ضمن الراتب.`
-                : 'سيُسجَّل المبلغ كمصروف باسم الموظف في فئة «رواتب».'}
+                : withMethod
+                  ? 'يُسجَّل المبلغ في دفتر الموظف وكمصروف «رواتب» مع قيد محاسبي.'
+                  : 'سيُسجَّل المبلغ كمصروف باسم الموظف في فئة «رواتب».'}
             </NoticeBox>
           </>
         )}
@@ -116,7 +119,7 @@ function PayFigures({ month, pay }: { month: string; pay: MonthPay | undefined }
     { label: 'خصومات وعجز', amount: -pay.deductions },
     { label: 'سلف', amount: -pay.advances },
     { label: 'مرحَّل من الشهر السابق', amount: pay.carried },
-    { label: 'المصروف', amount: -pay.paid },
+    { label: withEnglish('المصروف', 'Paid'), amount: -pay.paid },
   ]
   return (
     <section className="rounded-lg bg-surface-variant px-3.5 py-2.5">

@@ -107,4 +107,7 @@ export const texts: Record<string, string> = {
   'إنشاء فترة مالية': 'Fiscal period created',
   'إغلاق فترة مالية': 'Fiscal period closed',
   'افتراضي النشاط': 'Usual',
+  'خصم على موظف': 'Employee deduction',
+  'تحميل عجز على موظف': 'Shortage charged to employee',
+  'حذف حركة موظف': 'Employee movement deleted',
 }

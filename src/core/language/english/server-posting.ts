@@ -113,4 +113,14 @@ export const texts: Record<string, string> = {
   'هذه السلة مسجَّلة بالرقم {} — وتغيّرت بعد ذلك، فافتح فاتورة جديدة لما أُضيف بعدها وحده':
     'This cart is on record as {} — it has changed since, so open a new invoice for what was added later, and that alone',
   'وصلت الفاتورة مرة أخرى بمبلغ {}، والمسجَّل {}': 'The invoice came again for {}; on record is {}',
+  'سلفة — {}': 'Advance — {}',
+  'تسوية سلفة — {}': 'Advance settled — {}',
+  'سُوّيت هذه السلفة ضمن راتب مصروف — احذف صرف الراتب أولاً':
+    'This advance was settled by a salary that was paid — delete that salary payment first',
+  'سُجّل هذا الصرف ثم حُذف — راجع المتبقي ثم افتح النافذة من جديد':
+    'This payment was recorded and then deleted — check what is left and open the dialog again',
+  '{}: {} — خُصم من مستحقاته': '{}: {} — deducted from their pay',
+  'لا يوجد في هذه الوردية عجز يُحمَّل على الموظف': 'Nothing is missing in this shift that could be charged',
+  'تحميل عجز وردية: {}': 'Shift shortage charged: {}',
+  'عجز وردية {}': 'Shift shortage {}',
 }

@@ -24,4 +24,5 @@ export const texts: Record<string, string> = {
     'This is more than the debt — choose “Deposit” to hold the rest',
   'ضريبة المدخلات': 'Input tax',
   'إلغاء {}': 'Remove {}',
+  'خصم عجز الصندوق تلقائياً: {}': 'Deduct cash shortages automatically: {}',
 }
