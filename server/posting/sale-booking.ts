@@ -1,5 +1,6 @@
 import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import type { Db } from '../database/connection.ts'
+import { depositEntries } from './deposits.ts'
 import { account, type EntryLine, postEntry, settle } from './ledger.ts'
 import { countSale, invoiceMark } from './numbers.ts'
 import { type Taxed, vatLines } from './vat.ts'
@@ -48,6 +49,7 @@ export async function bookSale(
     cogs: number
     credit_party_id: string | null
     credit_party_amount: number
+    source_id: string | null
     due_date: string
     tenders: { account: string; method: string; amount: number }[]
     /** What its lines come to, and the lowest and the highest rate of their tax. */
@@ -58,7 +60,7 @@ export async function bookSale(
     country: string
     decimals: number
   }>`
-    select user_id, customer_id, total, subtotal, tax, extra_fee, cogs, credit_party_id, credit_party_amount, discount,
+    select user_id, customer_id, total, subtotal, tax, extra_fee, cogs, credit_party_id, credit_party_amount, source_id, discount,
            discount + goods.discounts as discounts, goods.net, goods.low, goods.high, app.decimals() as decimals,
            app.setting('tax_rate') as tax_rate, (select country from stores where id = app.store_id()) as country,
            coalesce(due_date, day + coalesce(substring(app.setting('default_due_days') from '^\d{1,3}')::int, ${storeSetting('default_due_days', {})})) as due_date,
@@ -110,7 +112,10 @@ export async function bookSale(
       { account: account.salesRevenue, balances: true },
     ],
   })
-  if (entry && sale.total > paid) await settle(db, entry.id)
+  if (entry && sale.total > paid) {
+    const first = sale.credit_party_amount > 0 ? await depositEntries(db, sale.source_id) : []
+    await settle(db, entry.id, { first })
+  }
   await postEntry(db, {
     sourceType: 'sale_cogs',
     sourceId: saleId,
