@@ -377,6 +377,8 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
     update: 'pos',
     kept: ['deposit', 'sale_id'],
     fixed: ['order_type'],
+    // Its sale delivers a preorder, and whoever cancels it pays its deposit back: neither is a word in a column.
+    accepts: { status: ['new', 'in_production', 'ready'] },
     refuses: [
       {
         on: ['insert', 'update'],

@@ -40,3 +40,22 @@ export async function addDeposit(db: Db, deposit: Deposit): Promise<number | nul
   await db.query('update customer_payments set document_id = $2 where id = $1', [id, document.id])
   return row.deposit
 }
+
+/** The entries of what was paid in advance for a document. */
+export const depositEntries = async (db: Db, documentId: string | null): Promise<string[]> =>
+  documentId === null
+    ? []
+    : (
+        await db.rows<{ id: string }>`
+          select entry_id as id from customer_payments where document_id = ${documentId} and entry_id is not null`
+      ).map(({ id }) => id)
+
+/**
+ * What is left of a document's deposits on the customer's account: its sale uses them up, like everything that the
+ * customer has bought on credit since or was paid back.
+ */
+export const heldDeposit = async (db: Db, documentId: string): Promise<number> =>
+  (await db.value<number>`
+    select coalesce(sum(l.amount_residual), 0)
+      from customer_payments p join journal_entry_lines l on l.entry_id = p.entry_id and l.party_id = p.customer_id
+     where p.document_id = ${documentId} and l.account_code = '1103' and l.credit > 0`) ?? 0

@@ -289,9 +289,17 @@ export async function reverseEntry(
 const isCountedVat = ({ account: code, kind }: EntryLine) =>
   kind != null && (code === account.vatPayable || code === account.vatInput)
 
-/** Undoes what an entry has paid and what has paid it, and answers the other entries, oldest first. */
+/**
+ * Undoes what an entry has paid and what has paid it, and answers the other entries, oldest first. A deposit is none of
+ * them: it waits for its document again.
+ */
 export async function unsettle(db: Db, entryId: string): Promise<string[]> {
-  const opened = await db.rows<{ entry_id: string; posting_date: string; sequence: number }>`
+  const opened = await db.rows<{
+    entry_id: string
+    posting_date: string
+    sequence: number
+    is_deposit: boolean
+  }>`
     with own as (
       select id from journal_entry_lines where entry_id = ${entryId} and account_code in ('1103', '2101')
     ), undone as (
@@ -305,24 +313,27 @@ export async function unsettle(db: Db, entryId: string): Promise<string[]> {
     )
     update journal_entry_lines l set amount_residual = l.amount_residual + opened.amount
       from opened where l.tenant_id = app.store_id() and l.id = opened.line
-    returning l.entry_id, l.posting_date, l.sequence`
+    returning l.entry_id, l.posting_date, l.sequence,
+              exists (select from customer_payments p
+                       where p.customer_id = l.party_id and p.entry_id = l.entry_id and p.document_id is not null) as is_deposit`
   const others = opened
-    .filter((line) => line.entry_id !== entryId)
+    .filter((line) => line.entry_id !== entryId && !line.is_deposit)
     .sort((a, b) => a.posting_date.localeCompare(b.posting_date) || a.sequence - b.sequence)
   return [...new Set(others.map((line) => line.entry_id))]
 }
 
 /**
  * Pays open amounts of the other side with what this entry's own receivable and payable lines still hold, oldest first;
- * `first` names an entry that comes before all others, `only` the one that alone is paid, with `upTo` at most; `within` settles
+ * `first` names entries that come before all others, `only` the one that alone is paid, with `upTo` at most; `within` settles
  * the two sides of this one. What finds nothing to pay stays open, as an advance.
  */
 export async function settle(
   db: Db,
   entryId: string,
-  options: { first?: string; only?: string; upTo?: number; within?: boolean } = {},
+  options: { first?: string | readonly string[]; only?: string; upTo?: number; within?: boolean } = {},
 ): Promise<number> {
   const isWithin = options.within === true
+  const first = [options.first ?? []].flat()
   const settled = await db.value<number>`
     with mine as (
       select id, account_code, party_id, debit > 0 as is_debit, amount_residual,
@@ -346,7 +357,7 @@ export async function settle(
        where (l.debit > 0) <> m.is_debit and (l.entry_id = ${entryId}) = ${isWithin}::boolean
          and (${options.only ?? null}::uuid is null or l.entry_id = ${options.only ?? null}::uuid)
       window side as (partition by l.account_code, l.party_id, l.debit > 0
-                      order by (l.entry_id = ${options.first ?? null}::uuid) desc nulls last, l.posting_date, l.sequence)
+                      order by (l.entry_id = any(${first}::uuid[])) desc, l.posting_date, l.sequence)
     ), pairs as (
       select m.id as mine, t.id as theirs, m.is_debit,
              least(m.before + m.amount_residual, t.before + t.amount_residual, ${options.upTo ?? null}::numeric)

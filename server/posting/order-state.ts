@@ -71,7 +71,9 @@ export async function refreshOrder(
   const state = await db.row<OrderState>`
     with dishes as (
       select round(coalesce(sum(quantity * unit_price), 0), 4) as total, coalesce(bool_or(status = 'preparing'), false) as cooks,
-             coalesce(bool_or(status = 'ready'), false) as is_ready, coalesce(bool_or(paid_qty > 0), false) as is_paid,
+             -- Time at the table is no dish that waits to be served.
+             coalesce(bool_or(status = 'ready' and not coalesce(meta, '{}') ? 'session'), false) as is_ready,
+             coalesce(bool_or(paid_qty > 0), false) as is_paid,
              coalesce(bool_or(product_id is not null and quantity - paid_qty > 0.0001), false) as is_owed
         from order_items where order_id = ${id}
     ), present as (

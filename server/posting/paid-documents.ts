@@ -1,10 +1,12 @@
 import { z } from 'zod'
 import type { Activity } from '../activity.ts'
 import type { Db } from '../database/connection.ts'
+import { heldDeposit } from './deposits.ts'
 import { invoiceMark } from './numbers.ts'
 import { lockOrdersOf } from './order-payment.ts'
 import type { Objection } from './sale-goods.ts'
 import type { SaleInput, SaleItemInput } from './sale-input.ts'
+import { isOwnAccount } from './sale-payers.ts'
 import { documentLines, type PaidDocument, paidKinds, type SourceLine } from './source-documents.ts'
 
 /** A document that a sale pays as a whole, locked for as long as its posting takes. */
@@ -49,11 +51,28 @@ export async function documentsOfSale(db: Db, sale: SaleInput, object: Objection
       refused.push({ kind, id, reason: `سبق إلغاء ${label}` })
     }
   }
+  const spent = refused.length === 0 && (await spentDeposit(db, sale, documents))
+  if (spent) object(spent, 'deposit_spent')
   if (refused.length > 0) {
     const reason = refused.map((document) => document.reason).join('، ')
     object(reason, 'document_paid', { documents: refused.map(({ kind, id }) => ({ kind, id })) })
   }
   return documents
+}
+
+/** A part on the customer's own account is the document's deposit, which may have been paid back or used up meanwhile. */
+async function spentDeposit(
+  db: Db,
+  sale: SaleInput,
+  documents: readonly NamedDocument[],
+): Promise<string | null> {
+  const document = documents.find(
+    ({ id, rule }) => rule.takesDeposits !== undefined && id === sale.source_document?.id,
+  )
+  if (!document || !isOwnAccount(sale) || sale.credit_party_amount < 0.01) return null
+  const held = await heldDeposit(db, document.id)
+  if (sale.credit_party_amount <= held + 0.005) return null
+  return `لم يبقَ من عربون ${document.label} إلا ${held} — افتحه من شاشته من جديد، أو أوقف خصم العربون`
 }
 
 /** In the order of their identifiers, so that two sales never wait for each other. */

@@ -36,6 +36,8 @@ export interface MoneyDocument {
   counter: Omit<EntryLine, 'debit' | 'credit' | 'balances'>
   /** What else the entry moves to or from that account. */
   further?: readonly EntryLine[]
+  /** Entries that it pays before the oldest ones. Null: it is kept for what comes, and pays no debt that is there. */
+  pays?: readonly string[] | null
 }
 
 /** Half a cent is forgiven: a balance may hold fractions that no money has. */
@@ -90,7 +92,7 @@ export async function bookMoney(db: Db, document: MoneyDocument): Promise<Booked
       { ...document.counter, balances: true },
     ],
   })
-  if (entry) await settle(db, entry.id)
+  if (entry && document.pays !== null) await settle(db, entry.id, { first: document.pays ?? [] })
   await correctClosedShift(db, shiftId)
   return { entry, moneyAccount, shiftId }
 }

@@ -1,5 +1,6 @@
 import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import type { Db } from '../database/connection.ts'
+import { depositEntries } from './deposits.ts'
 import { account, type EntryLine, postEntry, settle } from './ledger.ts'
 import { countSale, invoiceMark } from './numbers.ts'
 import { countSalePromotions } from './promotion-days.ts'
@@ -49,6 +50,7 @@ export async function bookSale(
     cogs: number
     credit_party_id: string | null
     credit_party_amount: number
+    source_id: string | null
     due_date: string
     tenders: { account: string; method: string; amount: number }[]
     /** What its lines come to, and the lowest and the highest rate of their tax. */
@@ -60,7 +62,7 @@ export async function bookSale(
     decimals: number
     is_promoted: boolean
   }>`
-    select user_id, customer_id, total, subtotal, tax, extra_fee, cogs, credit_party_id, credit_party_amount, discount,
+    select user_id, customer_id, total, subtotal, tax, extra_fee, cogs, credit_party_id, credit_party_amount, source_id, discount,
            discount + goods.discounts as discounts, goods.net, goods.low, goods.high, app.decimals() as decimals,
            coalesce(meta ? 'rule_discounts', false) or goods.is_promoted as is_promoted,
            app.setting('tax_rate') as tax_rate, (select country from stores where id = app.store_id()) as country,
@@ -115,7 +117,10 @@ export async function bookSale(
       { account: account.salesRevenue, balances: true },
     ],
   })
-  if (entry && sale.total > paid) await settle(db, entry.id)
+  if (entry && sale.total > paid) {
+    const first = sale.credit_party_amount > 0 ? await depositEntries(db, sale.source_id) : []
+    await settle(db, entry.id, { first })
+  }
   await postEntry(db, {
     sourceType: 'sale_cogs',
     sourceId: saleId,

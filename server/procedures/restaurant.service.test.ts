@@ -69,7 +69,7 @@ it('the kitchen has what was sent and isn’t ready, paid or not; reports say ho
   expect([times[0]?.items, times[0]?.late_items]).toEqual([2, 1])
   const cashier = await shop.as('cashier')
   await expect(cashier.rpc('report_tables', all)).rejects.toMatchObject({ status: 403 })
-  await expect(cashier.update('orders', { status: 'open' }, { id: `eq.${id}` })).rejects.toMatchObject({
+  await expect(cashier.update('orders', { notes: 'بلا بصل' }, { id: `eq.${id}` })).rejects.toMatchObject({
     status: 409,
   })
 })

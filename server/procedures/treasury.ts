@@ -13,9 +13,9 @@ import {
   takeBackDocument,
 } from '../posting/deleted-documents.ts'
 import { account, firstOpenDay, lockParties } from '../posting/ledger.ts'
-import { nextNumber } from '../posting/numbers.ts'
 import { bookMoney } from '../posting/party-payment.ts'
 import { assertTypedAccounts } from '../posting/typed-accounts.ts'
+import { bookVoucher } from '../posting/vouchers.ts'
 import { procedure } from '../procedure.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { postingFor } from '../rights.ts'
@@ -217,31 +217,21 @@ export const post_voucher = procedure({
       party: string | null
     }
     if (voucher.party_id && !party) throw new Refusal('الطرف غير موجود', { status: 409, code: '23503' })
-    const isReceipt = voucher.type === 'receipt'
-    await lockParties(db, [voucher.party_id])
-    const number = await nextNumber(db, `voucher_${voucher.type}`, isReceipt ? 'RV' : 'PV')
-    const { entry, moneyAccount } = await bookMoney(db, {
-      sourceType: isReceipt ? 'receipt_voucher' : 'payment_voucher',
+    const { entry, number } = await bookVoucher(db, {
       id: voucher.id,
+      type: voucher.type,
       userId,
-      amount: isReceipt ? amount : -amount,
+      amount,
       method: voucher.method,
-      description: `${isReceipt ? 'سند قبض' : 'سند صرف'} ${number}${voucher.notes ? ` — ${voucher.notes}` : ''}`,
-      date: await firstOpenDay(db, day),
+      account: voucher.account_code,
+      partyType: voucher.party_type ?? null,
+      partyId: voucher.party_id ?? null,
+      partyName: party ?? voucher.party_name,
+      costCenterId: voucher.cost_center_id ?? null,
+      notes: voucher.notes,
+      day,
       at,
-      counter: {
-        account: voucher.account_code,
-        partyType: voucher.party_type ?? null,
-        partyId: voucher.party_id ?? null,
-        costCenterId: voucher.cost_center_id ?? null,
-      },
     })
-    await db.row`
-      insert into vouchers (id, voucher_number, type, voucher_date, party_type, party_id, party_name, account_code,
-        counter_account_code, amount, method, cost_center_id, entry_id, notes, user_id, created_at)
-      values (${voucher.id}, ${number}, ${voucher.type}, ${day}, ${voucher.party_type ?? null}, ${voucher.party_id ?? null},
-        ${party ?? voucher.party_name}, ${voucher.account_code}, ${moneyAccount}, ${amount}, ${voucher.method},
-        ${voucher.cost_center_id ?? null}, ${entry?.id ?? null}, ${voucher.notes}, ${userId}, ${at})`
     await recordActivity(db, {
       action: 'voucher_created',
       entityType: 'voucher',

@@ -9,6 +9,7 @@ import { useApi } from '#src/core/runtime.tsx'
 import { useNow } from '#src/core/use-now.ts'
 import { useViewport } from '#src/core/use-viewport.ts'
 import type { PickerProduct } from '#src/domain/catalogue/records.ts'
+import { depositLeft } from '#src/domain/customers/customer-payments.ts'
 import { usePaidOnThisDevice } from '#src/domain/customers/use-customers.ts'
 import { salesApi } from '#src/domain/sales/sales.ts'
 import { Button } from '#src/ui/button.tsx'
@@ -193,7 +194,12 @@ function useDelivery(onSent: () => void) {
       }))
     if (!isAgreed) return
     const known = queries.getQueryData<readonly PickerProduct[]>(['products', 'picker']) ?? []
-    sendRepairToTill(ticket, billable, new Map(known.map(({ id, stock_qty }) => [id, stock_qty])))
+    const deposit = await depositLeft(api, ticket)
+    sendRepairToTill(
+      { ...ticket, deposit },
+      billable,
+      new Map(known.map(({ id, stock_qty }) => [id, stock_qty])),
+    )
     toast.info(`حُمِّلت بنود التذكرة ${ticket.ticket_number} في نقطة البيع — تُوسم مسلَّمة بعد إتمام الفاتورة`)
     onSent()
     void navigate('/pos')

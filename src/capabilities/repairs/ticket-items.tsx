@@ -3,6 +3,7 @@ import { useMoney } from '#src/core/app-store.ts'
 import { formatQty, parseNumber } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { usePickerProducts } from '#src/domain/catalogue/use-products.ts'
+import { depositMethods } from '#src/domain/customers/customer-payments.ts'
 import { customerQueries } from '#src/domain/customers/use-customers.ts'
 import { Button, IconButton } from '#src/ui/button.tsx'
 import { SelectField, TextField } from '#src/ui/fields.tsx'
@@ -229,15 +230,7 @@ function DepositDialog({ ticket, onClose }: EntryProps) {
         يُسجَّل العربون أمانةً على حساب العميل ويُخصم من الفاتورة عند التسليم (الرصيد السابق).
       </p>
       <AmountField autoFocus label="المبلغ *" {...form.field('amount')} />
-      <SelectField
-        label="طريقة الدفع"
-        options={[
-          { value: 'cash', label: 'نقدي' },
-          { value: 'card', label: 'شبكة' },
-          { value: 'bank_transfer', label: 'تحويل بنكي' },
-        ]}
-        {...form.field('method')}
-      />
+      <SelectField label="طريقة الدفع" options={depositMethods} {...form.field('method')} />
     </FormDialog>
   )
 }

@@ -131,6 +131,7 @@ export const activityActionLabels: Readonly<Record<string, string>> = {
   customer_terms: 'تعديل شروط عميل',
   document_paid_short: 'مستند دُفع ناقصاً',
   order_dishes_dropped: 'إلغاء أصناف بدأها المطبخ',
+  table_session_cancelled: 'إلغاء جلسة طاولة',
   loyalty_adjust: 'تعديل نقاط الولاء',
   stock_transferred: 'تحويل مخزون',
 }

@@ -153,7 +153,7 @@ export const productsApi = {
 
   /** Every product that can be sold, with the little that lists to pick from show. */
   async listPickerProducts(api: ApiClient): Promise<PickerProduct[]> {
-    const select = 'id,name,barcode,sell_price,wholesale_price,stock_qty,unit,is_service'
+    const select = 'id,name,barcode,sell_price,wholesale_price,stock_qty,unit,is_service,tax_rate_id'
     const rows = await api.select(table, { select, filters: active, order: 'name.asc' })
     return validateRows(pickerProduct, rows)
   },

@@ -109,6 +109,7 @@ export const pickerProduct = z.object({
   stock_qty: numberOrZero,
   unit: textOr(defaultUnit),
   is_service: z.boolean().default(false),
+  tax_rate_id: optionalText,
 })
 export type PickerProduct = z.output<typeof pickerProduct>
 

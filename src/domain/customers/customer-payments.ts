@@ -126,6 +126,21 @@ export const customerPaymentsApi = {
   },
 }
 
+/**
+ * What is left of the deposits for a ticket or a preorder, for its sale to take off. Without an answer it is what stands on
+ * the document; the sale's posting tells of a difference.
+ */
+export async function depositLeft(
+  api: ApiClient,
+  { id, deposit }: { id: string; deposit: number },
+): Promise<number> {
+  if (deposit <= 0) return 0
+  return api
+    .rpc('deposit_left', { p_document_id: id })
+    .then(z.number().parse)
+    .catch(() => deposit)
+}
+
 /** The sum of a customer's payments that wait on this device. */
 export async function paidOnThisDevice(customerId: string): Promise<number> {
   const ops = await listPendingOutboxOps(useAppStore.getState().tenant?.id, 'customer_payment')
@@ -143,3 +158,9 @@ const methodLabels: Readonly<Record<string, string>> = {
 }
 
 export const customerPaymentMethodLabel = (method: string): string => methodLabels[method] ?? method
+
+/** How a deposit can be paid, as options of a `SelectField`. */
+export const depositMethods = ['cash', 'card', 'bank_transfer'].map((value) => ({
+  value,
+  label: customerPaymentMethodLabel(value),
+}))

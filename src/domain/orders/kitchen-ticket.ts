@@ -28,7 +28,8 @@ export function kitchenTicketHtml(
   order: TicketOrder,
   { businessName, course = null, now = new Date() }: KitchenTicketOptions,
 ): string {
-  const groups = byCourse(order.order_items)
+  // Time at the table is charged, and cooked by nobody.
+  const groups = byCourse(order.order_items.filter(({ meta }) => !meta.session))
   const table = order.dining_tables?.name
   const place = [
     table ? tableLabel(table) : orderTypes.label(order.order_type),

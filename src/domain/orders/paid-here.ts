@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { round4 } from '#src/core/rounding.ts'
 import type { FoodOrderPayload } from '../sales/food-order.ts'
+import type { SourceDocument } from '../sales/sale-payload.ts'
 import { readQueuedWork } from '../shifts/queued-figures.ts'
 import { crumb, dishesInLine } from './sold-dishes.ts'
 
@@ -22,6 +23,23 @@ export async function readPaidHere(): Promise<PaidHere> {
     }
   }
   return paid
+}
+
+/** The documents of a kind whose sale waits on this device: nobody may be asked to pay them again. */
+export function useSoldHere(kind: string): readonly string[] {
+  const { data = [] } = useQuery({
+    queryKey: ['pos-food-tables', 'sold-here', kind],
+    queryFn: async () => {
+      const { sales } = await readQueuedWork()
+      return sales.flatMap(({ sale, status }) => {
+        const source = sale.source_document as SourceDocument | undefined
+        return status !== 'synced' && source?.kind === kind ? source.id : []
+      })
+    },
+    networkMode: 'always',
+    staleTime: 0,
+  })
+  return data
 }
 
 const nothing: PaidHere = new Map()

@@ -1,5 +1,6 @@
 export const texts: Record<string, string> = {
   'إلغاء أصناف بدأها المطبخ': 'Dishes taken off that the kitchen had begun',
+  'إلغاء جلسة طاولة': 'Table session cancelled',
   'تعديل راتب أو عمولة': 'Salary or commission changed',
   'اعتماد تسوية بنكية': 'Bank reconciliation approved',
   'مطابقة سطر بنكي': 'Bank line matched',

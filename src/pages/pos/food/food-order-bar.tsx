@@ -31,18 +31,18 @@ export function FoodOrderBar({ dense }: { dense: boolean }) {
   )
   if (!(kitchen || dineIn)) return null
   return bill ? (
-    <BilledOrder number={bill.refLabel} />
+    <BilledOrder number={bill.refLabel} isCooked={bill.source === 'order'} />
   ) : (
     <Bar dense={dense} kitchen={kitchen} dineIn={dineIn} />
   )
 }
 
 /** The cart is the bill of an order that has its own page: sent from here, it would be cooked twice. */
-const BilledOrder = ({ number }: { number: string | null }) => (
+const BilledOrder = ({ number, isCooked }: { number: string | null; isCooked: boolean }) => (
   <div className="flex shrink-0 flex-wrap items-center gap-2 border-border border-b bg-accent-light px-3 py-2 text-sm">
     <Icon name="receipt" size={18} className="text-accent-ink" />
     <b>{`فاتورة الطلب ${number ?? ''}`}</b>
-    <span className="text-secondary text-xs">ما يُضاف هنا يصل المطبخ مع الدفع</span>
+    {isCooked && <span className="text-secondary text-xs">ما يُضاف هنا يصل المطبخ مع الدفع</span>}
   </div>
 )
 

@@ -1,0 +1,73 @@
+export const texts: Record<string, string> = {
+  // List
+  '{} طلب مفتوح · {} متأخّر': '{} open · {} overdue',
+  'طلب مسبق جديد': 'New preorder',
+  الموعد: 'Pickup',
+  القادمة: 'Upcoming',
+  المتأخّرة: 'Overdue',
+  المنتهية: 'Finished',
+  'لا طلبات منتهية': 'No finished preorders',
+  'لا طلبات مسبقة هنا': 'No preorders here',
+  'سجّل طلب كيك أو مناسبة بموعد استلام وعربون':
+    'Take an order for a cake or an occasion, with a pickup time and a deposit',
+  جديد: 'New',
+  مُسلَّم: 'Delivered',
+  'سُلّم — بانتظار المزامنة': 'Delivered — waiting to sync',
+  'عربون لم يُردّ': 'Deposit not refunded',
+  'رُدّ العربون {}': 'Deposit refunded {}',
+
+  // Actions
+  'تغيّرت حالة الطلب المسبق من جهاز آخر': 'The preorder was changed on another device',
+  'أُنشئت {} دفعة إنتاج مخطَّطة': '{} {1:batch|batches} planned',
+  'بنود الطلب غير مرتبطة بمنتجات — لا يمكن التسليم من الكاشير':
+    'None of its lines has a product — it can’t be sold at the till',
+  'إلغاء وردّ العربون': 'Cancel and refund deposit',
+  'إلغاء الطلب المسبق': 'Cancel preorder',
+  'إلغاء الطلب وردّ العربون؟ سيُردّ العربون {} للعميل بالطريقة التي قُبض بها (سند صرف) ويعود رصيده إلى الصفر.':
+    'Cancel the order and refund the deposit? {} goes back to the customer the way it was paid (payment voucher), and their balance returns to zero.',
+  'أُلغي الطلب المسبق {}': 'Preorder {} cancelled',
+  'أُلغي الطلب المسبق {} ورُدّ العربون {} (سند {})':
+    'Preorder {} cancelled, deposit of {} refunded (voucher {})',
+  'أُلغي الطلب المسبق {} ورُدّ العربون {}': 'Preorder {} cancelled, deposit of {} refunded',
+
+  // New
+  'اختر العميل — العربون يُسجَّل على حسابه': 'Choose the customer — the deposit goes on their account',
+  'أدخل موعد الاستلام': 'Enter the pickup time',
+  'أضِف صنفاً واحداً على الأقل': 'Add at least one item',
+  'الكميات يجب أن تكون أكبر من صفر': 'Quantities must be above zero',
+  'العربون لا يكون سالباً': 'The deposit can’t be below zero',
+  'العربون يتجاوز إجمالي الطلب': 'The deposit is more than the order’s total',
+  'تم إنشاء الطلب المسبق {}': 'Preorder {} created',
+  'حفظ الطلب وقبض العربون': 'Save order and take deposit',
+  'الإجمالي مع الضريبة': 'Total with tax',
+  'المتبقي عند التسليم': 'Left to pay at pickup',
+  'ابحث بالاسم أو الهاتف…': 'Search by name or phone…',
+  'رصيد العميل الحالي {}': 'Current balance {}',
+  'العربون يُسجَّل أمانةً على حساب العميل': 'The deposit is kept on the customer’s account',
+  'موعد الاستلام': 'Pickup time',
+  'لا أصناف بعد': 'No items yet',
+  'العربون (الافتراضي {}%)': 'Deposit (default {}%)',
+  'طريقة قبض العربون': 'Deposit paid by',
+  'ملاحظات (نص الكيك، التصميم، الحساسية…)': 'Notes (text on the cake, design, allergies…)',
+
+  // Till, dashboard, report, settings
+  'طلب مسبق': 'Preorder',
+  '· الاستلام': '· Pickup',
+  'تعذّر تحميل الطلبات المسبقة': 'The preorders could not be loaded',
+  'مستحق اليوم · {}': 'Due today · {}',
+  'غداً · {}': 'Tomorrow · {}',
+  'متأخّر عن الموعد': 'Past pickup time',
+  'الطلبات المسبقة المستحقة — {}': 'Preorders due — {}',
+  'الطلبات المسبقة المستحقة': 'Preorders due',
+  'لا طلبات مسبقة مفتوحة تستحق في هذه الفترة': 'No open preorders due in this period',
+  'يوم الاستلام': 'Pickup day',
+  'جاهز / قيد الإنتاج': 'Ready / in production',
+  '{} طلب · الإجمالي {} · عربون مقبوض {}': '{} {1:order|orders} · total {} · deposits taken {}',
+  'نسبة العربون بين 0 و100، وأيام التنبيه ≥ 0': 'The deposit is 0 to 100 percent, the alert 0 days or more',
+  'حفظ إعدادات الطلبات المسبقة': 'Save preorder settings',
+  'تم حفظ إعدادات الطلبات المسبقة': 'Preorder settings saved',
+  'نسبة العربون الافتراضية %': 'Default deposit %',
+  'تُقترح عند إنشاء الطلب ويمكن تعديلها': 'Suggested for a new order, and can be changed',
+  'أيام التنبيه قبل الموعد': 'Alert days before pickup',
+  'للتمييز في القائمة والمطبخ': 'Marks orders that aren’t ready',
+}

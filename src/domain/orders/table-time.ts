@@ -1,0 +1,25 @@
+import { roundMoney } from '#src/core/rounding.ts'
+
+/** What an hour at a table costs; agreed when its session begins. */
+export interface TablePrice {
+  rate_per_hour: number
+  min_minutes: number
+  per_head: boolean
+  guests: number
+}
+
+/** Every begun minute counts. */
+export const sessionElapsedMinutes = (startedAt: string, now: number): number =>
+  Math.max(0, Math.ceil((now - Date.parse(startedAt)) / 60_000))
+
+export const billableMinutes = (minutes: number, least: number): number =>
+  Math.max(minutes, Math.max(0, least))
+
+/** What so much time comes to, before tax. The server bills what the screens have estimated. */
+export function sessionAmount(price: TablePrice, minutes: number, decimals = 2): number {
+  const heads = price.per_head ? Math.max(1, price.guests) : 1
+  return roundMoney(
+    (price.rate_per_hour * billableMinutes(minutes, price.min_minutes) * heads) / 60,
+    decimals,
+  )
+}
