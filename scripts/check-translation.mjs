@@ -304,7 +304,7 @@ function brokenEntries() {
     Object.entries(entries).flatMap(([key, english]) => {
       const values = key.split('{}').length - 1
       let next = 0
-      const used = [...english.matchAll(/\{#?(\d*)/g)].map(([, number]) => Number(number) || ++next)
+      const used = [...english.matchAll(/\{#?(\d*)[:}]/g)].map(([, number]) => Number(number) || ++next)
       const broken =
         key !== normaliseSpaces(key) || !/[\u0600-\u06FF]/.test(key) || Math.max(0, ...used) > values
       return broken ? [`english/${name}: this entry can never be shown right: ${key}`] : []

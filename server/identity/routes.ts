@@ -1,4 +1,6 @@
 import { Hono } from 'hono'
+import { aiRoutes } from '../ai/routes.ts'
+import { readAiService } from '../ai/service.ts'
 import type { Database } from '../database/connection.ts'
 import { eInvoicing } from '../einvoice/issue.ts'
 import { einvoiceRoutes } from '../einvoice/routes.ts'
@@ -44,6 +46,7 @@ export function identityRoutes(options: IdentityOptions): Hono {
     .route('/', biometricRoutes(identity))
     .route('/', externalSignInRoutes(identity))
     .route('/zatca', einvoiceRoutes(identity, eInvoicing(options.database, env)))
+    .route('/ai', aiRoutes(identity, readAiService(env)))
 }
 
 /** What the login screen offers. The platform may switch passkeys and offline fingerprints off. */

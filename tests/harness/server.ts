@@ -6,6 +6,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { startDatabase } from '#server/database/start.ts'
 import { freePort } from '#server/free-port.ts'
+import { startAiService } from './ai-service.ts'
 
 const root = fileURLToPath(new URL('../..', import.meta.url))
 
@@ -25,9 +26,13 @@ export async function startTestServer(): Promise<TestServer & { stop(): Promise<
   // Its reader of XML is heavy, and every test loads this file.
   const { startTaxAuthority } = await import('./tax-authority.ts')
   const authority = await startTaxAuthority()
+  const assistant = await startAiService()
   const server = await runServer({
     DATA_FOLDER: folder,
     EINVOICE_URL: authority.origin,
+    AI_URL: `${assistant.origin}/`,
+    AI_MODEL: 'stand-in',
+    AI_KEY: 'key of the stand-in',
     ...(DATABASE_URL && { DATABASE_URL }),
   })
   const visit = DATABASE_URL ? undefined : await visitDatabase(folder)
@@ -40,6 +45,7 @@ export async function startTestServer(): Promise<TestServer & { stop(): Promise<
       await visit?.stop()
       await server.end('SIGTERM')
       await authority.stop()
+      await assistant.stop()
       rmSync(folder, { recursive: true, force: true })
     },
   }

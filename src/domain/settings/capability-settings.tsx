@@ -10,32 +10,35 @@ import { useUnsaved } from '#src/ui/unsaved.ts'
 import { useAction } from '#src/ui/use-action.ts'
 import { storeSettings } from './store-settings.ts'
 
-export interface CapabilitySettingsProps<Values extends object>
-  extends Pick<SectionCardProps, 'icon' | 'title' | 'tone'> {
-  /** The capability's key, by which the page's address leads here. */
-  capability: string
+interface SettingsPart<Values extends object> {
   /** The stored settings as the fields hold them. */
   read: (settings: StoredSettings) => Values
   /** As `useForm` takes it: messages by field, or one for the whole. */
   check: (values: Values) => FormErrors<Values> | string | null
   /** The fields as settings. Only those that changed are saved. */
   write: (values: Values) => Record<string, string>
-  saveLabel: string
   saved: string
+  /** For a failure that has no words of its own. */
+  failure?: string
+}
+
+export interface CapabilitySettingsProps<Values extends object>
+  extends Pick<SectionCardProps, 'icon' | 'title' | 'tone'>,
+    SettingsPart<Values> {
+  /** The capability's key, by which the page's address leads here. */
+  capability: string
+  saveLabel: string
   children: (form: Form<Values>) => ReactNode
 }
 
-/** What a capability has to set, with a button of its own below it: the settings page saves none of it. */
-export function CapabilitySettings<Values extends object>({
-  capability,
+/** Some of the store's settings as a form of their own, which `submit` saves. */
+export function useSettingsPart<Values extends object>({
   read,
   check,
   write,
-  saveLabel,
   saved,
-  children,
-  ...card
-}: CapabilitySettingsProps<Values>) {
+  failure,
+}: SettingsPart<Values>): { form: Form<Values>; busy: boolean; submit: () => void } {
   const api = useApi()
   const stored = useAppStore(({ settings }) => JSON.stringify(read(settings)))
   const form = useForm(() => JSON.parse(stored) as Values, check)
@@ -57,14 +60,28 @@ export function CapabilitySettings<Values extends object>({
         changedFields(write(values), write(JSON.parse(before.current) as Values)) as Record<string, string>,
       ),
     success: saved,
+    ...(failure && { failure }),
     onDone: (_done, values) => {
       before.current = JSON.stringify(values)
       restart(values)
     },
   })
 
-  const submit = () => void (form.check() && save.run(form.values))
+  return { form, busy: save.busy, submit: () => void (form.check() && save.run(form.values)) }
+}
 
+/** What a capability has to set, with a button of its own below it: the settings page saves none of it. */
+export function CapabilitySettings<Values extends object>({
+  capability,
+  read,
+  check,
+  write,
+  saveLabel,
+  saved,
+  children,
+  ...card
+}: CapabilitySettingsProps<Values>) {
+  const { form, busy, submit } = useSettingsPart({ read, check, write, saved })
   return (
     <SectionCard {...card} id={`settings-${capability}`}>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys come from the fields inside */}
@@ -78,7 +95,7 @@ export function CapabilitySettings<Values extends object>({
         }}
       >
         {children(form)}
-        <Button variant="primary" icon="save" loading={save.busy} className="self-start" onClick={submit}>
+        <Button variant="primary" icon="save" loading={busy} className="self-start" onClick={submit}>
           {saveLabel}
         </Button>
       </div>

@@ -181,19 +181,21 @@ export function SaleDetailDialog({
           )}
         </div>
         {isPosted(sale) && (
-          <ExtensionSlot
-            name="sale.detailActions"
-            ctx={{
-              sale: {
-                id: sale.id,
-                invoiceNumber: number,
-                totalText: money.format(sale.total),
-                customerId: sale.customer_id,
-                customerName: sale.customer_name,
-                customerPhone: sale.customer_phone,
-              },
-            }}
-          />
+          <div className="flex flex-wrap justify-end gap-2 border-border border-t pt-3 empty:hidden">
+            <ExtensionSlot
+              name="sale.detailActions"
+              ctx={{
+                sale: {
+                  id: sale.id,
+                  invoiceNumber: number,
+                  totalText: money.format(sale.total),
+                  customerId: sale.customer_id,
+                  customerName: sale.customer_name,
+                  customerPhone: sale.customer_phone,
+                },
+              }}
+            />
+          </div>
         )}
       </div>
     </Modal>

@@ -6,7 +6,7 @@ import { useDevicePrefs } from '#src/core/device-prefs.ts'
 import { sessionDisplayName, sessionRole } from '#src/core/session.ts'
 import { classNames } from '#src/ui/class-names.ts'
 import { Icon } from '#src/ui/icon.tsx'
-import { quietToolClass, ToolbarIconButton, toolbarItemClass } from './toolbar-button.tsx'
+import { quietToolClass, ToolbarIconButton, toolbarItemClass } from '#src/ui/toolbar-button.tsx'
 import { useShellSignOut } from './use-sign-out.ts'
 
 /** Who is signed in, and the ways to lock and to leave. */

@@ -9,9 +9,9 @@ import {
 } from '#src/domain/workforce/attendance.ts'
 import { classNames } from '#src/ui/class-names.ts'
 import { Icon } from '#src/ui/icon.tsx'
+import { toolbarItemClass } from '#src/ui/toolbar-button.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import { attendanceView } from './attendance-view.ts'
-import { toolbarItemClass } from './toolbar-button.tsx'
 
 const looks = {
   present: { testId: 'topbar-attendance-checkout', tone: 'bg-success-light text-primary-ink' },

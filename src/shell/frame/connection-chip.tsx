@@ -3,8 +3,8 @@ import { type SyncStatus, useSyncStatus } from '#src/core/sync-status.ts'
 import { connectionStatusLabels } from '#src/offline/status-texts.ts'
 import { classNames } from '#src/ui/class-names.ts'
 import { Icon } from '#src/ui/icon.tsx'
+import { quietToolClass, toolbarItemClass } from '#src/ui/toolbar-button.tsx'
 import { useConnectionToasts } from './connection-toasts.ts'
-import { quietToolClass, toolbarItemClass } from './toolbar-button.tsx'
 import { useOnDemand } from './use-on-demand.ts'
 
 export const connectionChipStates: Record<

@@ -5,10 +5,10 @@ import { useLanguage } from '#src/core/language/language.ts'
 import { LanguageSwitch } from '#src/core/language/language-switch.ts'
 import { classNames } from '#src/ui/class-names.ts'
 import { Icon } from '#src/ui/icon.tsx'
+import { ToolbarIconButton, toolbarLanguageClass } from '#src/ui/toolbar-button.tsx'
 import { ConnectionChip } from './connection-chip.tsx'
 import { NotificationsBell } from './notifications-bell.tsx'
 import { BrandIcon } from './systems.tsx'
-import { ToolbarIconButton, toolbarLanguageClass } from './toolbar-button.tsx'
 
 interface MobileTopBarProps {
   title: string

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { notificationsStore, useUnreadNotificationCount } from '#src/domain/notifications/notifications.ts'
-import { ToolbarIconButton } from './toolbar-button.tsx'
+import { ToolbarIconButton } from '#src/ui/toolbar-button.tsx'
 import { useOnDemand } from './use-on-demand.ts'
 
 const loadPanel = async () => (await import('./notifications-panel.tsx')).NotificationsPanel

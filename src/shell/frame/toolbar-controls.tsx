@@ -6,7 +6,12 @@ import { useNow } from '#src/core/use-now.ts'
 import { classNames } from '#src/ui/class-names.ts'
 import { Icon } from '#src/ui/icon.tsx'
 import { toast } from '#src/ui/toast.tsx'
-import { quietToolClass, ToolbarIconButton, toolbarItemClass, toolHoverClass } from './toolbar-button.tsx'
+import {
+  quietToolClass,
+  ToolbarIconButton,
+  toolbarItemClass,
+  toolHoverClass,
+} from '#src/ui/toolbar-button.tsx'
 
 export function NavLayoutToggle({ compact }: { compact: boolean }) {
   const layout = useDevicePrefs((prefs) => prefs.navLayout)

@@ -1,11 +1,11 @@
 import { LanguageSwitch } from '#src/core/language/language-switch.ts'
 import { ExtensionSlot } from '#src/extensions/slot-host.tsx'
 import { Icon } from '#src/ui/icon.tsx'
+import { ToolbarIconButton, ToolDivider, toolbarLanguageClass } from '#src/ui/toolbar-button.tsx'
 import { AccountButtons } from './account-buttons.tsx'
 import { AttendanceButton } from './attendance-button.tsx'
 import { ConnectionChip } from './connection-chip.tsx'
 import { NotificationsBell } from './notifications-bell.tsx'
-import { ToolbarIconButton, ToolDivider, toolbarLanguageClass } from './toolbar-button.tsx'
 import { FullscreenToggle, NavLayoutToggle, ShiftChip } from './toolbar-controls.tsx'
 import { UiModeToggle } from './ui-mode-toggle.tsx'
 

@@ -8,7 +8,7 @@ import { useNavContext } from '#src/extensions/use-nav-context.ts'
 import { classNames } from '#src/ui/class-names.ts'
 import { Icon } from '#src/ui/icon.tsx'
 import { toast } from '#src/ui/toast.tsx'
-import { quietToolClass, toolbarItemClass, toolHoverClass } from './toolbar-button.tsx'
+import { quietToolClass, toolbarItemClass, toolHoverClass } from '#src/ui/toolbar-button.tsx'
 
 /** Changes this device at once, and the whole store when a manager does it. */
 export function toggleUiModeAndSave(api: ApiClient): void {

@@ -15,6 +15,7 @@ export const texts: Record<string, string> = {
   'لا مساهمة للوحدة {} في الفتحة {}': 'Module {} adds nothing to slot {}',
   'بطاقات النشاط': 'Business cards',
   'الإضافة غير متاحة الآن': 'This add-on is not available right now',
+  'خطأ: {}': 'Error: {}',
   'فواتير وتنبيهات واتساب': 'WhatsApp invoices and reminders',
 
   // Add-ons

@@ -1,8 +1,8 @@
 import type { ComponentProps } from 'react'
 import { Link } from 'react-router'
 import type { IconName } from '#src/core/icon-names.ts'
-import { classNames } from '#src/ui/class-names.ts'
-import { Icon } from '#src/ui/icon.tsx'
+import { classNames } from './class-names.ts'
+import { Icon } from './icon.tsx'
 
 /** The one shape of everything that stands in a toolbar; its tone comes from the caller. */
 export const toolbarItemClass =
