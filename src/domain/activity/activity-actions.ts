@@ -49,6 +49,8 @@ export const activityActionLabels: Readonly<Record<string, string>> = {
   staff_password_reset: 'إعادة تعيين كلمة مرور',
   staff_pay_changed: 'تعديل راتب أو عمولة',
   salary_paid: 'صرف راتب',
+  attendance_corrected: 'تصحيح حضور',
+  roster_updated: 'تعديل جدول الدوام',
   branch_created: 'إضافة فرع',
   branch_updated: 'تعديل فرع',
   branch_deleted: 'حذف فرع',
