@@ -3,7 +3,7 @@ import type { Db } from '../database/connection.ts'
 import { procedure } from '../procedure.ts'
 import { forbidden, Refusal } from '../refusal.ts'
 import { assertCan } from '../rights.ts'
-import { judgeDay } from '../workforce/working-day.ts'
+import { isUnderWay, judgeDay } from '../workforce/working-day.ts'
 
 const forWhom = z.object({ p_user_id: z.guid().nullish() })
 
@@ -38,7 +38,7 @@ export const attendance_check_out = procedure({
     const userId = await person(db, caller, p_user_id)
     const left = await db.row`
       update employee_attendance set check_out = app.now()
-       where id = app.presence_under_way(${userId})
+       where id = (select app.presence_under_way(${userId}))
       returning id`
     if (!left)
       throw new Refusal('لا يوجد حضور مفتوح لتسجيل الانصراف', { status: 409, code: 'not_checked_in' })
@@ -54,7 +54,14 @@ export const my_today_attendance = procedure({
       date: string
       timezone: string
       now: number
-      periods: { id: string; from: number; to: number | null; source: string; note: string | null }[]
+      periods: {
+        id: string
+        from: number
+        to: number | null
+        isForgotten: boolean
+        source: string
+        note: string | null
+      }[]
       plan: {
         is_working: boolean
         label: string
@@ -66,14 +73,14 @@ export const my_today_attendance = procedure({
       } | null
       has_schedule: boolean
     }>`
-      with day as (
+      with day as materialized (
         -- A night shift is still the day on which it began.
-        select coalesce((select date from employee_attendance where id = app.presence_under_way(${caller.userId})),
+        select coalesce((select date from employee_attendance where id = (select app.presence_under_way(${caller.userId}))),
                         app.working_day(${caller.userId}, app.now())) as today, app.time_zone() as zone
       )
       select today as date, zone as timezone, extract(epoch from app.now()) * 1000 as now,
              (select coalesce(jsonb_agg(jsonb_build_object('id', id, 'from', extract(epoch from check_in) * 1000,
-                       'to', extract(epoch from check_out) * 1000, 'source', source, 'note', note) order by check_in), '[]')
+                       'to', extract(epoch from check_out) * 1000, 'isForgotten', app.is_forgotten(check_in, check_out), 'source', source, 'note', note) order by check_in), '[]')
                 from employee_attendance where user_id = ${caller.userId} and date = today and check_in is not null) as periods,
              (select jsonb_build_object('is_working', is_working, 'label', shift_label,
                        'start_time', to_char(start_time, 'HH24:MI'), 'end_time', to_char(end_time, 'HH24:MI'), 'grace', grace_minutes,
@@ -99,7 +106,7 @@ export const my_today_attendance = procedure({
       check_out: iso(last?.to),
       source: last?.source ?? null,
       note: last?.note ?? null,
-      is_checked_in: Boolean(last && last.to === null),
+      is_checked_in: Boolean(last && isUnderWay(last)),
       has_checked_out: Boolean(last?.to),
       worked_minutes: judged.workedMinutes,
       timezone: today.timezone,

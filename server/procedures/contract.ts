@@ -15,13 +15,8 @@ type Together<Union> = (Union extends unknown ? (area: Union) => void : never) e
 type Procedures = Together<Areas[keyof Areas]>
 
 /** What each procedure takes, by its name. A call of any other name or argument does not compile. */
-export type ProcedureArgs = ToCome & {
+export type ProcedureArgs = {
   [Name in keyof Procedures as Procedures[Name] extends { may: unknown; args: z.ZodType }
     ? Name
     : never]: Procedures[Name] extends { args: infer Args extends z.ZodType } ? z.input<Args> : never
-}
-
-/** Called already by pages that do without the answer until there is one. */
-interface ToCome {
-  staff_week_roster: { p_week_start: string | null }
 }

@@ -68,12 +68,18 @@ create table employee_attendance (
   foreign key (tenant_id, user_id) references staff (tenant_id, user_id)
 );
 create index attendance_by_day on employee_attendance (tenant_id, date, user_id);
+create index attendance_of_person on employee_attendance (tenant_id, user_id, check_in);
 
--- The presence that somebody is in the middle of, also past midnight. Beyond so many hours a check-out was forgotten: it
--- must not keep anybody from starting the next day.
+-- Beyond so many hours a check-out was forgotten: the person is not at work, and it must not keep them from starting the
+-- next day.
+create function app.is_forgotten(check_in timestamptz, check_out timestamptz) returns boolean language sql stable parallel safe
+  return check_out is null and check_in is not null and check_in <= app.now() - interval '18 hours';
+
+-- The presence that somebody is in the middle of, also past midnight.
 create function app.presence_under_way(person uuid) returns uuid language sql stable as $$
   select id from store.employee_attendance
-   where tenant_id = app.store_id() and user_id = person and check_out is null and check_in > app.now() - interval '18 hours'
+   where tenant_id = app.store_id() and user_id = person and check_out is null and check_in is not null
+     and not app.is_forgotten(check_in, check_out)
    order by check_in desc limit 1
 $$;
 

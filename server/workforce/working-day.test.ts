@@ -32,6 +32,16 @@ it.each([
     0,
     0,
   ],
+  [
+    'a forgotten check-out',
+    plan,
+    [{ from: at('09:30'), to: null, isForgotten: true }],
+    '23:00',
+    'late',
+    30,
+    0,
+  ],
+  ['only the departure is known', plan, [{ from: null, to: at('16:00') }], '18:00', 'early_leave', 0, 60],
 ])('%s', (_case, day, presences, now, status, late, early) => {
   expect(judgeDay(day, presences, at(now), true)).toMatchObject({
     status,

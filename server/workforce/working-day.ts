@@ -7,9 +7,12 @@ export interface DayPlan {
 }
 
 export interface Presence {
-  from: number
-  /** Null while somebody is still at work. */
+  /** Null where only the departure is known. */
+  from: number | null
+  /** Null while somebody is still at work, and where nobody checked them out. */
   to: number | null
+  /** So long without a check-out that this was forgotten: at work no longer, and nobody knows for how long. */
+  isForgotten?: boolean
 }
 
 export type ComplianceStatus =
@@ -34,6 +37,8 @@ export interface DayJudgement {
   earlyLeaveMinutes: number
 }
 
+export const isUnderWay = ({ to, isForgotten }: Presence): boolean => to === null && !isForgotten
+
 const minutes = (milliseconds: number) => Math.floor(milliseconds / 60_000)
 
 /** How a day went against its plan, as far as it has gone by now. Within the grace nobody is late. */
@@ -43,7 +48,11 @@ export function judgeDay(
   now: number,
   isToday: boolean,
 ): DayJudgement {
-  const worked = presences.reduce((sum, { from, to }) => sum + Math.max(0, (to ?? now) - from), 0)
+  const worked = presences.reduce(
+    (sum, { from, to, isForgotten }) =>
+      from === null || isForgotten ? sum : sum + Math.max(0, (to ?? now) - from),
+    0,
+  )
   const judged = (status: ComplianceStatus, lateMinutes = 0, earlyLeaveMinutes = 0): DayJudgement => ({
     status,
     workedMinutes: minutes(worked),
@@ -64,9 +73,10 @@ export function judgeDay(
     const late = lateBy(now)
     return late > 0 ? judged('late_not_in', late) : judged('scheduled_today')
   }
-  const late = lateBy(Math.min(...presences.map(({ from }) => from)))
-  const isAtWork = presences.some(({ to }) => to === null)
-  const left = Math.max(...presences.map(({ to }) => to ?? now))
+  const arrivals = presences.flatMap(({ from }) => from ?? [])
+  const late = arrivals.length > 0 ? lateBy(Math.min(...arrivals)) : 0
+  const isAtWork = presences.some(isUnderWay)
+  const left = Math.max(...presences.map(({ to }) => to ?? plan.end))
   const early = isAtWork ? 0 : Math.max(0, minutes(plan.end - left))
   if (late > 0) return judged(early > 0 ? 'late_and_early' : 'late', late, early)
   if (early > 0) return judged('early_leave', 0, early)

@@ -54,6 +54,8 @@ export const activityActionLabels: Readonly<Record<string, string>> = {
   deduction_added: 'خصم على موظف',
   shortage_charged: 'تحميل عجز على موظف',
   pay_deleted: 'حذف حركة موظف',
+  attendance_corrected: 'تصحيح حضور',
+  roster_updated: 'تعديل جدول الدوام',
   branch_created: 'إضافة فرع',
   branch_updated: 'تعديل فرع',
   branch_deleted: 'حذف فرع',

@@ -1,4 +1,6 @@
 export const texts: Record<string, string> = {
+  'تصحيح حضور': 'Attendance corrected',
+  'تعديل جدول الدوام': 'Schedule changed',
   'إلغاء أصناف بدأها المطبخ': 'Dishes taken off that the kitchen had begun',
   'إلغاء جلسة طاولة': 'Table session cancelled',
   'تعديل راتب أو عمولة': 'Salary or commission changed',
