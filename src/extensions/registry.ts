@@ -49,4 +49,10 @@ export function slotProviders(slot: SlotName): ExtensionManifest[] {
   return allManifests().filter(({ slots }) => slots[slot])
 }
 
+/** Fetches what the extensions that are on put into these places, before the line goes down. What fails is asked for again. */
+export async function preloadSlots(names: readonly SlotName[], state: ExtensionState): Promise<void> {
+  const loaders = enabledManifests(state).flatMap(({ slots }) => names.flatMap((name) => slots[name] ?? []))
+  await Promise.allSettled(loaders.map((load) => load()))
+}
+
 const allManifests = () => sources.flatMap(({ manifests }) => manifests)

@@ -10,6 +10,7 @@ import { handoffStore, loadCartHandoff } from '#src/domain/sales/cart-handoff.ts
 import { useRefreshAfterSale } from '#src/domain/sales/use-refresh-after-sale.ts'
 import { usePosFeatures } from '#src/domain/settings/pos-settings.ts'
 import { restoreCurrentShift } from '#src/domain/shifts/restore-shift.ts'
+import { preloadSlots } from '#src/extensions/registry.ts'
 import { preloadSalesPage, startOfflineSync } from '#src/offline/wiring.ts'
 import { holdCart, loadHeldSales } from '../held/hold-cart.ts'
 import { forgetSearch } from '../scan/search-store.ts'
@@ -55,7 +56,10 @@ export function useTillLife(): void {
       .then(() => tellInterrupted(api))
       .catch((failure) => console.warn('What was cut off could not be read', failure))
     // Fetched for the time when the network is gone; until then nobody misses it.
-    if (online) preloadSalesPage().catch(() => undefined)
+    if (online) {
+      preloadSalesPage().catch(() => undefined)
+      void preloadSlots(['pos.checkoutExtra', 'pos.afterSale'], useAppStore.getState())
+    }
     return () => {
       // A cart that stays keeps its document: that one grants its prices, and would else be sold once more.
       forgettingHandoff = setTimeout(() => {
