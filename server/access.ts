@@ -89,6 +89,9 @@ const books: readonly PermissionKey[] = [
 ]
 const purchasing: readonly PermissionKey[] = ['purchase_orders', 'supplier_returns', 'suppliers']
 const clinic: readonly PermissionKey[] = ['customers', 'pos', 'prescriptions']
+const healthRecords: readonly PermissionKey[] = ['customers', 'prescriptions']
+/** What capabilities keep with a sale and its lines: patients, prescriptions, insurers. */
+const saleNotes: readonly PermissionKey[] = ['pos', 'sales', 'reports']
 export const people: readonly PermissionKey[] = ['attendance', 'employees', 'hr_dashboard', 'payroll']
 
 /** A cashier's own sales; any sale when its number or id is known, since goods come back to every till. */
@@ -278,6 +281,7 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
       foundBy: ['invoice_number'],
       shown: ['invoice_number', 'status'],
     },
+    guarded: { meta: saleNotes, held_items: saleNotes },
     // Parked carts: every other sale is posted by its procedure.
     insert: ['pos', 'sales'],
     delete: ['pos', 'sales'],
@@ -292,7 +296,7 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
       },
     ],
   },
-  sale_items: { read: 'staff', rows: ownSales(['id', 'sale_id']) },
+  sale_items: { read: 'staff', rows: ownSales(['id', 'sale_id']), guarded: { meta: saleNotes } },
   sale_item_batches: { read: 'staff', rows: ownSales(['id', 'sale_item_id']) },
   refunds: { read: 'staff', rows: ownSales(['id', 'sale_id'], (row) => `${row}.user_id = app.user_id()`) },
   refund_items: { read: 'staff', rows: ownSales(['id', 'refund_id']) },
@@ -438,9 +442,19 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
   },
 
   // Clinic and pharmacy
-  patients: { read: clinic, insert: 'customers', update: 'customers', delete: 'customers' },
+  patients: {
+    read: clinic,
+    // The till has to know whom it sells to, and not what ails them.
+    guarded: { allergies: healthRecords, blood_type: healthRecords, notes: healthRecords },
+    insert: 'customers',
+    update: 'customers',
+    // Who bills patients gives them an account.
+    updates: [{ who: clinic, columns: ['customer_id'] }],
+    delete: 'customers',
+  },
   appointments: {
     read: clinic,
+    guarded: { notes: healthRecords },
     insert: ['customers', 'pos'],
     update: ['customers', 'pos'],
     delete: 'customers',

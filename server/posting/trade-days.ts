@@ -51,7 +51,8 @@ async function addSales(db: Db, sales: Counted['sales']): Promise<void> {
         from jsonb_to_recordset(${JSON.stringify(sales)}::jsonb) as c (id uuid, sign int)
        cross join lateral (
          select id, booked_on, voided_on, total, tax, total - tax - extra_fee as goods, day as made_on, user_id, payment_method,
-                cogs, app.rep_of(meta) as rep_user_id,
+                cogs, app.rep_of(meta) as rep_user_id, app.as_uuid(meta ->> 'doctor_id') as doctor_id,
+                meta ->> 'doctor_name' as doctor_name,
                 discount + coalesce((select sum(discount) from sale_items where sale_id = c.id), 0) as discount
            from sales where id = c.id offset 0) s
     ), lines as (
@@ -97,6 +98,20 @@ async function addSales(db: Db, sales: Counted['sales']): Promise<void> {
       on conflict (tenant_id, day, rep_user_id, slot) do update
         set invoices = rep_days.invoices + excluded.invoices, total = rep_days.total + excluded.total,
             discount = rep_days.discount + excluded.discount, cogs = rep_days.cogs + excluded.cogs
+    ), doctors as (
+      insert into doctor_days (day, doctor_id, slot, doctor_name, invoices, gross, net, services_gross, services_net)
+      select day, doctor_id, slot, max(doctor_name), sum(sign), sum(sign * total), sum(sign * goods),
+             sum(sign * (goods * part + service_tax)), sum(sign * goods * part)
+        from slot cross join counted c cross join lateral (
+          select coalesce(sum(i.total) filter (where p.is_service) / nullif(sum(i.total), 0), 0) as part,
+                 coalesce(sum(i.tax_amount) filter (where p.is_service), 0) as service_tax
+            from sale_items i left join products p on p.id = i.product_id where i.sale_id = c.id) services
+       where doctor_id is not null group by 1, 2, 3
+      on conflict (tenant_id, day, doctor_id, slot) do update
+        set doctor_name = excluded.doctor_name, invoices = doctor_days.invoices + excluded.invoices,
+            gross = doctor_days.gross + excluded.gross, net = doctor_days.net + excluded.net,
+            services_gross = doctor_days.services_gross + excluded.services_gross,
+            services_net = doctor_days.services_net + excluded.services_net
     )
     insert into product_days (day, product_id, slot, quantity, amount)
     select day, coalesce(product_id, '00000000-0000-0000-0000-000000000000'), slot, sum(quantity), coalesce(round(sum(amount), 4), 0)
@@ -123,6 +138,19 @@ async function addRefunds(db: Db, refunds: readonly string[], exchanged: readonl
        where r.id = any(${refunds}::uuid[]) and app.rep_of(s.meta) is not null group by 1, 2, 3
       on conflict (tenant_id, day, rep_user_id, slot) do update
         set total = rep_days.total + excluded.total, cogs = rep_days.cogs + excluded.cogs
+    ), doctors as (
+      insert into doctor_days (day, doctor_id, slot, doctor_name, gross, net, services_gross, services_net)
+      select r.day, app.as_uuid(s.meta ->> 'doctor_id'), slot, max(s.meta ->> 'doctor_name'), -sum(r.total), -sum(r.total - r.tax),
+             -sum(services.gross), -sum(services.net)
+        from slot cross join refunds r cross join lateral (select meta from sales where id = r.sale_id offset 0) s
+       cross join lateral (
+          select coalesce(sum(i.total), 0) as gross, coalesce(sum(i.total - i.tax_amount), 0) as net
+            from refund_items i join products p on p.id = i.product_id and p.is_service where i.refund_id = r.id) services
+       where r.id = any(${refunds}::uuid[]) and app.as_uuid(s.meta ->> 'doctor_id') is not null group by 1, 2, 3
+      on conflict (tenant_id, day, doctor_id, slot) do update
+        set gross = doctor_days.gross + excluded.gross, net = doctor_days.net + excluded.net,
+            services_gross = doctor_days.services_gross + excluded.services_gross,
+            services_net = doctor_days.services_net + excluded.services_net
     )
     insert into trade_days (day, slot, refunds, exchanges, refunds_tax, refunds_cogs)
     select day, (select slot from slot), sum(is_new - is_exchange), sum(is_exchange), sum(new_tax), sum(new_cogs) from (

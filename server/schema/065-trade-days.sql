@@ -104,6 +104,25 @@ create table rep_days (
 create function app.rep_of(meta jsonb) returns uuid language sql immutable parallel safe
   return substring(meta ->> 'rep_user_id' from '^[0-9a-fA-F]{8}(?:-[0-9a-fA-F]{4}){3}-[0-9a-fA-F]{12}$')::uuid;
 
+-- What each doctor's invoices brought, as `sales.meta` names them, less what was voided and what came back: the ground of
+-- their commissions.
+create table doctor_days (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  day date not null,
+  -- No foreign key: who is deleted keeps what was sold under their name.
+  doctor_id uuid not null,
+  slot int not null default 0,
+  doctor_name text,
+  invoices int not null default 0,
+  -- With tax and fees, and without them.
+  gross numeric not null default 0,
+  net numeric not null default 0,
+  -- The same of the services alone, which bear their part of the invoice's discount.
+  services_gross numeric not null default 0,
+  services_net numeric not null default 0,
+  primary key (tenant_id, day, doctor_id, slot)
+);
+
 -- The sales that count in a period of local days: each once on the day that booked it, and with the sign -1 on the day
 -- that voided it. Reports that need more than `trade_days` start from here.
 create function app.counted_sales(from_day date, to_day date)
@@ -133,4 +152,4 @@ $$;
 create function app.weekday(day date) returns text language sql immutable parallel safe
   return (array['الاثنين', 'الثلاثاء', 'الأربعاء', 'الخميس', 'الجمعة', 'السبت', 'الأحد'])[extract(isodow from day)::int];
 
-select app.protect(array['trade_days', 'product_days', 'promotion_days', 'seller_days', 'rep_days']);
+select app.protect(array['trade_days', 'product_days', 'promotion_days', 'seller_days', 'rep_days', 'doctor_days']);

@@ -37,6 +37,11 @@ create table patients (
   unique (tenant_id, code),
   foreign key (tenant_id, customer_id) references customers on delete set null (customer_id)
 );
+create index patients_by_text on patients using gin ((tenant_id::text), name gin_trgm_ops, phone gin_trgm_ops, code gin_trgm_ops)
+  with (gin_pending_list_limit = 1024);
+select app.search_by('patients_by_text');
+create index patients_by_name on patients (tenant_id, name);
+create index patients_of_customer on patients (tenant_id, customer_id, created_at desc) where customer_id is not null;
 
 create table appointments (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,

@@ -77,6 +77,22 @@ describe('what is kept', () => {
     expect(left('Accountant')).toHaveLength(3)
     expect(left('cashier')).toEqual([['products']])
   })
+
+  it.each([
+    [{ customers: true }, ['patients', 'appointments', 'pos-patients']],
+    [{ pos: true }, ['pos-patients', 'sales']],
+    [{ prescriptions: true }, ['patients', 'appointments', 'prescriptions', 'pos-patients']],
+    [{}, []],
+  ])('leaves people’s health to %j', (granted, kept) => {
+    const client = new QueryClient()
+    for (const table of ['patients', 'appointments', 'prescriptions', 'pos-patients', 'sales']) {
+      client.setQueryData([table], [])
+    }
+    const nothing = { customers: false, pos: false, prescriptions: false, sales: false, reports: false }
+    purgeRestrictedQueries(client, { role: 'cashier', permissions: { ...nothing, ...granted } })
+    const left = client.getQueryCache().getAll()
+    expect(left.map(({ queryKey }) => queryKey[0])).toEqual(kept)
+  })
 })
 
 /** Copies what it is given, as the browser's database does. */

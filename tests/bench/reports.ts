@@ -67,6 +67,7 @@ function questions(): Question[] {
     ask('report_aging_buckets', { p_basis: 'due' }, 'by due date', 500),
     ask('customers_inactive', {}, '60 days', 500),
     ask('report_sales_by_rep', since(364), 'a year', 500),
+    ask('doctor_commissions', since(30), 'a month', 500),
     ask('customer_credit_status', {}, 'who owes', 500),
     ask('hr_comprehensive_audit', since(30), 'a month of 50 employees', 500),
   ]
@@ -171,6 +172,9 @@ async function fill(shop: TestStore, sales: number): Promise<void> {
     await db.rows`
       insert into rep_days (day, rep_user_id, invoices, total, discount, cogs)
       select day, user_id, count(*), sum(subtotal), sum(discount), sum(cogs) from sales group by day, user_id`
+    await db.rows`
+      insert into doctor_days (day, doctor_id, doctor_name, invoices, gross, net)
+      select day, (meta ->> 'product')::uuid, 'طبيب', count(*), sum(total), sum(subtotal) from sales group by 1, 2`
     await db.rows`
       insert into product_days (day, product_id, quantity, amount)
       select day, (meta ->> 'product')::uuid, count(*), sum(subtotal) from sales group by 1, 2`

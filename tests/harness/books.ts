@@ -77,6 +77,15 @@ export async function faultsInBooks(storeId: string, from = database()) {
          where r.tenant_id = ${storeId}) d
        where rep is not null group by rep having sum(invoices) <> 0 or sum(total) <> 0
       union all
+      select 'a doctor''s days are not their sales', doctor::text from (
+        select doctor_id as doctor, invoices, gross from store.doctor_days where tenant_id = ${storeId}
+        union all
+        select app.as_uuid(meta ->> 'doctor_id'), -1, -total from store.sales where tenant_id = ${storeId} and status = 'completed'
+        union all
+        select app.as_uuid(s.meta ->> 'doctor_id'), 0, r.total from store.refunds r join store.sales s on s.tenant_id = r.tenant_id and s.id = r.sale_id
+         where r.tenant_id = ${storeId}) d
+       where doctor is not null group by doctor having sum(invoices) <> 0 or sum(gross) <> 0
+      union all
       select 'a customer''s balance is not the open amounts', c.name from store.customers c
        where tenant_id = ${storeId} and balance <> (select coalesce(sum(amount_residual * sign(debit - credit)), 0)
          from store.journal_entry_lines l where l.tenant_id = c.tenant_id and l.party_id = c.id and account_code = '1103')
