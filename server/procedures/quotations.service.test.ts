@@ -20,7 +20,9 @@ const setting = (key: string, value: string) =>
   shop.owner.insert('settings', { key, value }, { upsert: true })
 const userOf = async (client: ApiClient) =>
   ((await client.auth('/user', undefined, { method: 'GET' })) as { id: string }).id
-const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10)
+/** The store's day, in Riyadh. */
+const daysAgo = (days: number) =>
+  new Date(Date.now() + 3 * 3_600_000 - days * 86_400_000).toISOString().slice(0, 10)
 
 it('gives no new debt to a customer on hold, however the sale is paid', async () => {
   const saad = await newCustomer(shop, { attrs: { terms_days: 45 } })

@@ -6,6 +6,9 @@ import { type SalesQuery, salesApi } from '#src/domain/sales/sales.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
 import { newCustomer, newProduct, saleOf, sell } from '#tests/harness/till.ts'
 
+// The device stands in the store's country, so both have the same day at every hour.
+process.env.TZ = 'Africa/Khartoum'
+
 let store: TestStore
 let cashier: ApiClient
 const yesterday = new Date(Date.now() - 86_400_000).toISOString()
