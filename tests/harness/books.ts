@@ -77,6 +77,12 @@ export async function faultsInBooks(storeId: string, from = database()) {
          where r.tenant_id = ${storeId}) d
        where rep is not null group by rep having sum(invoices) <> 0 or sum(total) <> 0
       union all
+      select 'a day''s warranties are not those of its lines', until::text from (
+        select until, lines from store.warranty_days where tenant_id = ${storeId}
+        union all
+        select warranty_until, -1 from store.sale_items where tenant_id = ${storeId} and warranty_until is not null) d
+       group by until having sum(lines) <> 0
+      union all
       select 'a customer''s balance is not the open amounts', c.name from store.customers c
        where tenant_id = ${storeId} and balance <> (select coalesce(sum(amount_residual * sign(debit - credit)), 0)
          from store.journal_entry_lines l where l.tenant_id = c.tenant_id and l.party_id = c.id and account_code = '1103')
