@@ -61,7 +61,14 @@ const waiting = new WeakMap<Db, Unnumbered>()
 function unnumbered(db: Db): Unnumbered {
   const known = waiting.get(db)
   if (known) return known
-  const counted: Counted = { sales: [], refunds: [], exchanged: [], entries: [], promotions: [] }
+  const counted: Counted = {
+    sales: [],
+    refunds: [],
+    exchanged: [],
+    entries: [],
+    promotions: [],
+    warranties: [],
+  }
   const added: Unnumbered = { invoices: [], entries: [], counted }
   waiting.set(db, added)
   db.atEnd(() => {
@@ -108,6 +115,12 @@ export function countExchange(db: Db, refundId: string): void {
 
 export function countPromotions(db: Db, promotions: readonly PromotionCount[]): void {
   if (promotions.length > 0) unnumbered(db).counted.promotions.push(...promotions)
+}
+
+/** Sold lines whose warranty ends on these days; `sign` -1 where the goods come back. */
+export function countWarranties(db: Db, ends: readonly string[], sign: 1 | -1): void {
+  if (ends.length > 0)
+    unnumbered(db).counted.warranties.push(...ends.map((until) => ({ until, lines: sign })))
 }
 
 /** Invoices count on across a change of their prefix; the setting `invoice_counter` can only raise the count. */

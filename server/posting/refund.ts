@@ -20,6 +20,7 @@ import { correctClosedShift, shiftFor } from './shifts.ts'
 import { bookCostDifference, type Movement, moveStock } from './stock.ts'
 import { takeTender } from './tenders.ts'
 import { vatLines } from './vat.ts'
+import { endWarranties } from './warranties.ts'
 
 export interface RefundRequest {
   /** Made by the device: a refund that comes again after a lost answer carries it again. */
@@ -142,6 +143,12 @@ export async function postRefund(db: Db, caller: Caller, request: RefundRequest)
     cogs,
     reason: request.reason,
   })
+  const isWhole = ({ line, quantity }: RefundPart) => line.remaining_qty - quantity < 0.00005
+  await endWarranties(
+    db,
+    sale.id,
+    plan.parts.filter(isWhole).map(({ line }) => line.id),
+  )
   countRefund(db, id)
   await countSalePromotions(db, sale.id, {
     day: written.day,

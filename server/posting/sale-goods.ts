@@ -4,6 +4,7 @@ import { contentsOf, takenFromShelf, type Wanted } from './contents.ts'
 import type { SaleInput, SaleItemInput } from './sale-input.ts'
 import { type Batch, type BatchDraw, drawBatches, type SaleProduct } from './sale-rules.ts'
 import { type MovementSource, moveStock, type StockAfter } from './stock.ts'
+import type { Warranties } from './warranties.ts'
 
 /** Refuses a sale made online; of one that has already happened it keeps the reason. */
 export type Objection = (reason: string, code?: string, details?: unknown) => void
@@ -115,23 +116,21 @@ export async function sellSerials(
   db: Db,
   sale: SaleInput,
   items: readonly SaleItemInput[],
-  products: Goods['products'],
-  day: string,
+  warranties: Warranties,
   object: Objection,
 ): Promise<void> {
   const wanted = items.flatMap((item) =>
     (item.serials_json ?? []).map((serial) => ({
       serial,
       product_id: item.product_id,
-      months: Math.ceil(products.get(item.product_id ?? '')?.warranty_months ?? 0),
+      until: warranties.get(item.id)?.until ?? null,
     })),
   )
   if (wanted.length === 0) return
   const sold = await db.rows<{ serial: string }>`
     update serial_numbers s
-       set status = 'sold', sale_id = ${sale.id}, refund_id = null,
-           warranty_until = case when w.months > 0 then (${day}::date + make_interval(months => w.months))::date end
-      from jsonb_to_recordset(${JSON.stringify(wanted)}::jsonb) as w (serial text, product_id uuid, months int)
+       set status = 'sold', sale_id = ${sale.id}, refund_id = null, warranty_until = w.until
+      from jsonb_to_recordset(${JSON.stringify(wanted)}::jsonb) as w (serial text, product_id uuid, until date)
      where s.product_id = w.product_id and s.serial = w.serial and s.status = 'in_stock'
     returning s.serial`
   const found = new Set(sold.map((row) => row.serial))

@@ -13,7 +13,7 @@ import { type FoodOrderLine, saveFoodOrder } from './food-order.ts'
 import { firstOpenDay } from './ledger.ts'
 import { looseCashOfSale } from './loose-cash.ts'
 import { movePoints } from './loyalty.ts'
-import { invoiceMark, invoiceNumber, type LateNumber } from './numbers.ts'
+import { countWarranties, invoiceMark, invoiceNumber, type LateNumber } from './numbers.ts'
 import { nameInvoiceOnOrder, orderOfSale, payOrder } from './order-payment.ts'
 import { closeDocuments, documentsOfSale } from './paid-documents.ts'
 import { spendDiscountApproval } from './price-rights.ts'
@@ -30,6 +30,7 @@ import { earnedPoints, type SaleFacts, saleObjections } from './sale-rules.ts'
 import { correctClosedShift, shiftFor } from './shifts.ts'
 import { sourceDocument } from './source-documents.ts'
 import { type Tender, takeTender } from './tenders.ts'
+import { type Warranties, warrantiesOf, withWarranties } from './warranties.ts'
 
 export interface PostedSale {
   id: string
@@ -159,14 +160,18 @@ export async function postSale(
   )
   // What left the stock account, in whole coins.
   const cogs = -stock.reduce((sum, product) => sum + product.value, 0)
-  await writeSale(db, { ...written, cogs }, items, goods)
+  const warranties = warrantiesOf(sale, items, goods.products, day)
+  const meta = withWarranties(sale, items, warranties)
+  await writeSale(db, { ...written, cogs, meta }, items, goods, warranties)
+  const ends = [...warranties.values()].map(({ until }) => until)
+  countWarranties(db, ends, 1)
   const onRecord = await closeDocuments(db, documents, sale, items, context)
   for (const product of stock) {
     if (product.stock_qty >= 0) continue
     const reason = `رصيد المنتج «${product.name}» أصبح سالباً: ${product.stock_qty}`
     warnings.push({ reason, action: 'stock_negative_offline' })
   }
-  await sellSerials(db, sale, items, goods.products, day, object)
+  await sellSerials(db, sale, items, warranties, object)
   const given = measured.given + leftOpen(context.sale)
   if (context.facts.approved !== null && given > 0 && (await spendDiscountApproval(db, [sale.id])) === null) {
     object(missingApproval)
@@ -228,7 +233,13 @@ const orderLine = (item: SaleItemInput): FoodOrderLine => ({
   meta: item.meta ?? {},
 })
 
-async function writeSale(db: Db, sale: object, items: readonly SaleItemInput[], goods: Goods): Promise<void> {
+async function writeSale(
+  db: Db,
+  sale: object,
+  items: readonly SaleItemInput[],
+  goods: Goods,
+  warranties: Warranties,
+): Promise<void> {
   const header = JSON.stringify(sale)
   const lines = JSON.stringify(
     items.map((item, position) => ({
@@ -237,6 +248,8 @@ async function writeSale(db: Db, sale: object, items: readonly SaleItemInput[], 
       // A product that was deleted since keeps its name on the line.
       product_id: item.product_id && goods.products.has(item.product_id) ? item.product_id : null,
       cost_price: unitCost(item, goods.costs),
+      warranty_months: warranties.get(item.id)?.months ?? 0,
+      warranty_until: warranties.get(item.id)?.until ?? null,
     })),
   )
   const drawn = JSON.stringify(goods.draws.filter((draw) => draw.batchId))
@@ -252,9 +265,11 @@ async function writeSale(db: Db, sale: object, items: readonly SaleItemInput[], 
     returning id
   ), items as (
     insert into sale_items (id, sale_id, position, product_id, product_name, quantity, free_qty, unit_name, unit_price,
-      cost_price, discount, total, tax_rate_id, tax_rate, tax_amount, serials_json, meta)
+      cost_price, discount, total, tax_rate_id, tax_rate, tax_amount, serials_json, warranty_months,
+      warranty_until, meta)
     select i.id, sale.id, position, product_id, product_name, quantity, free_qty, unit_name, unit_price,
-      round(cost_price, 4), discount, total, tax_rate_id, tax_rate, tax_amount, nullif(serials_json, 'null'), nullif(meta, 'null')
+      round(cost_price, 4), discount, total, tax_rate_id, tax_rate, tax_amount, nullif(serials_json, 'null'),
+      warranty_months, warranty_until, nullif(meta, 'null')
       from jsonb_populate_recordset(null::sale_items, ${lines}::jsonb) i cross join sale
     returning id
   )

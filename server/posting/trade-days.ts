@@ -9,18 +9,21 @@ export interface Counted {
   exchanged: string[]
   entries: { id: string; isClosing: boolean }[]
   promotions: PromotionCount[]
+  /** By the day on which they end. */
+  warranties: { until: string; lines: number }[]
 }
 
 /** Leaves with the commit: no statement may wait for another, or it would come after the transaction. */
 export async function addToDays(
   db: Db,
-  { sales, refunds, exchanged, entries, promotions }: Counted,
+  { sales, refunds, exchanged, entries, promotions, warranties }: Counted,
 ): Promise<void> {
   await Promise.all([
     entries.length > 0 && addEntries(db, entries),
     sales.length > 0 && addSales(db, sales),
     refunds.length + exchanged.length > 0 && addRefunds(db, refunds, exchanged),
     promotions.length > 0 && addPromotions(db, promotions),
+    warranties.length > 0 && addWarranties(db, warranties),
   ])
 }
 
@@ -52,7 +55,7 @@ async function addSales(db: Db, sales: Counted['sales']): Promise<void> {
        cross join lateral (
          select id, booked_on, voided_on, total, tax, total - tax - extra_fee as goods, day as made_on, user_id, payment_method,
                 cogs, app.rep_of(meta) as rep_user_id, app.as_uuid(meta ->> 'doctor_id') as doctor_id,
-                meta ->> 'doctor_name' as doctor_name,
+                meta ->> 'doctor_name' as doctor_name, app.vehicle_make(meta) as make, app.vehicle_model(meta) as model,
                 discount + coalesce((select sum(discount) from sale_items where sale_id = c.id), 0) as discount
            from sales where id = c.id offset 0) s
     ), lines as (
@@ -112,6 +115,19 @@ async function addSales(db: Db, sales: Counted['sales']): Promise<void> {
             gross = doctor_days.gross + excluded.gross, net = doctor_days.net + excluded.net,
             services_gross = doctor_days.services_gross + excluded.services_gross,
             services_net = doctor_days.services_net + excluded.services_net
+    ), vehicles as (
+      insert into vehicle_days (day, make, model, slot, invoices, quantity, total)
+      select c.day, make, model, slot, sum(c.sign), sum(c.sign * parts.quantity), sum(c.sign * parts.total)
+        from slot cross join counted c cross join lateral (
+          select coalesce(sum(i.quantity) filter (where is_part), 0) as quantity,
+                 coalesce(round(c.goods * sum(i.total) filter (where is_part) / nullif(sum(i.total), 0), 4), 0) as total
+            from sale_items i cross join lateral (
+              select not exists (select from products p where p.id = i.product_id and p.is_service) as is_part) p
+           where i.sale_id = c.id) parts
+       where make <> '' or model <> '' group by 1, 2, 3, 4
+      on conflict (tenant_id, day, make, model, slot) do update
+        set invoices = vehicle_days.invoices + excluded.invoices, quantity = vehicle_days.quantity + excluded.quantity,
+            total = vehicle_days.total + excluded.total
     )
     insert into product_days (day, product_id, slot, quantity, amount)
     select day, coalesce(product_id, '00000000-0000-0000-0000-000000000000'), slot, sum(quantity), coalesce(round(sum(amount), 4), 0)
@@ -151,6 +167,22 @@ async function addRefunds(db: Db, refunds: readonly string[], exchanged: readonl
         set gross = doctor_days.gross + excluded.gross, net = doctor_days.net + excluded.net,
             services_gross = doctor_days.services_gross + excluded.services_gross,
             services_net = doctor_days.services_net + excluded.services_net
+    ), vehicles as (
+      insert into vehicle_days (day, make, model, slot, invoices, quantity, total)
+      select r.day, s.make, s.model, slot, -count(*) filter (where is_last), -sum(parts.quantity), -sum(parts.total)
+        from slot cross join refunds r cross join lateral (
+          select app.vehicle_make(meta) as make, app.vehicle_model(meta) as model from sales where id = r.sale_id offset 0) s
+       cross join lateral (
+          select coalesce(sum(b.quantity), 0) as quantity, coalesce(sum(b.total - b.tax_amount), 0) as total
+            from refund_items b where b.refund_id = r.id
+             and not exists (select from products p where p.id = b.product_id and p.is_service)) parts
+       cross join lateral (
+          select not exists (select from sale_items i where i.sale_id = r.sale_id and i.quantity > (
+                   select coalesce(sum(quantity), 0) from refund_items where sale_item_id = i.id)) as is_last) l
+       where r.id = any(${refunds}::uuid[]) and (s.make <> '' or s.model <> '') group by 1, 2, 3, 4
+      on conflict (tenant_id, day, make, model, slot) do update
+        set invoices = vehicle_days.invoices + excluded.invoices, quantity = vehicle_days.quantity + excluded.quantity,
+            total = vehicle_days.total + excluded.total
     )
     insert into trade_days (day, slot, refunds, exchanges, refunds_tax, refunds_cogs)
     select day, (select slot from slot), sum(is_new - is_exchange), sum(is_exchange), sum(new_tax), sum(new_cogs) from (
@@ -174,4 +206,12 @@ async function addPromotions(db: Db, promotions: readonly PromotionCount[]): Pro
       name = excluded.name, invoices = promotion_days.invoices + excluded.invoices,
       applications = promotion_days.applications + excluded.applications, discount = promotion_days.discount + excluded.discount,
       quantity = promotion_days.quantity + excluded.quantity, revenue = promotion_days.revenue + excluded.revenue`
+}
+
+async function addWarranties(db: Db, warranties: Counted['warranties']): Promise<void> {
+  await db.rows`
+    insert into warranty_days (until, slot, lines)
+    select until, (select app.day_slot()), sum(lines)
+      from jsonb_to_recordset(${JSON.stringify(warranties)}::jsonb) as w (until date, lines int) group by until
+    on conflict (tenant_id, until, slot) do update set lines = warranty_days.lines + excluded.lines`
 }

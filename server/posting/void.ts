@@ -10,6 +10,7 @@ import { countSalePromotions } from './promotion-days.ts'
 import { correctClosedShift, shiftFor } from './shifts.ts'
 import { bookCostDifference, type Movement, moveStock, type StockAfter } from './stock.ts'
 import { type TenderMethod, takeTender } from './tenders.ts'
+import { endWarranties } from './warranties.ts'
 
 /** Takes a sale back as a whole: goods, money, books, coupon, points. Everything is dated today. */
 export async function voidSale(db: Db, caller: Caller, saleId: string, reason: string | null): Promise<void> {
@@ -101,6 +102,7 @@ export async function returnGoods(db: Db, saleId: string, label: string): Promis
     `update serial_numbers set status = 'in_stock', sale_id = null, warranty_until = null where sale_id = $1 and status = 'sold'`,
     [saleId],
   )
+  await endWarranties(db, saleId)
   return moved
 }
 

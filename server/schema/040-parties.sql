@@ -40,7 +40,8 @@ create trigger first_attrs before insert on customers for each row when (new.att
 create trigger merge_attrs before update of attrs on customers for each row execute function app.merge_attrs();
 create index customers_newest on customers (tenant_id, created_at desc);
 create index customers_by_name on customers (tenant_id, name);
-create index customers_by_text on customers using gin ((tenant_id::text), name gin_trgm_ops, phone gin_trgm_ops) with (gin_pending_list_limit = 1024);
+create index customers_by_text on customers using gin ((tenant_id::text), name gin_trgm_ops, phone gin_trgm_ops,
+  (attrs ->> 'vehicles') gin_trgm_ops) with (gin_pending_list_limit = 1024);
 select app.search_by('customers_by_text');
 create index customers_with_debt on customers (tenant_id, balance desc) where balance > 0;
 

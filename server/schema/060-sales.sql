@@ -179,11 +179,18 @@ create table sale_items (
   tax_rate numeric not null default 0,
   tax_amount numeric not null default 0,
   serials_json jsonb,
+  -- What was promised with the goods, and the last day of it: none once they are back.
+  warranty_months numeric not null default 0,
+  warranty_until date,
   meta jsonb,
   primary key (tenant_id, id),
   foreign key (tenant_id, sale_id) references sales on delete cascade,
   foreign key (tenant_id, product_id) references products
 );
+create index items_under_warranty on sale_items (tenant_id, warranty_until) where warranty_until is not null;
+create index sold_serials on sale_items using gin ((tenant_id::text), (serials_json::text) gin_trgm_ops)
+  with (gin_pending_list_limit = 1024) where serials_json is not null;
+select app.search_by('sold_serials');
 create index items_of_sale on sale_items (tenant_id, sale_id, position);
 create index items_of_product on sale_items (tenant_id, product_id);
 

@@ -100,6 +100,28 @@ create table rep_days (
   primary key (tenant_id, day, rep_user_id, slot)
 );
 
+-- For which vehicles parts were sold, as `sales.meta` names them: the parts alone, without VAT, less what came back.
+create table vehicle_days (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  day date not null,
+  make text not null,
+  model text not null,
+  slot int not null default 0,
+  invoices int not null,
+  quantity numeric not null,
+  total numeric not null,
+  primary key (tenant_id, day, make, model, slot)
+);
+
+-- How many sold lines have a warranty that ends on a day.
+create table warranty_days (
+  tenant_id uuid not null default app.store_id() references stores on delete cascade,
+  until date not null,
+  slot int not null default 0,
+  lines int not null,
+  primary key (tenant_id, until, slot)
+);
+
 -- The representative of a sale; null where nobody was chosen, or where no device of ours has written the name.
 create function app.rep_of(meta jsonb) returns uuid language sql immutable parallel safe
   return substring(meta ->> 'rep_user_id' from '^[0-9a-fA-F]{8}(?:-[0-9a-fA-F]{4}){3}-[0-9a-fA-F]{12}$')::uuid;
@@ -122,6 +144,11 @@ create table doctor_days (
   services_net numeric not null default 0,
   primary key (tenant_id, day, doctor_id, slot)
 );
+-- The vehicle that a sale's parts were for; null or empty where nobody said.
+create function app.vehicle_make(meta jsonb) returns text language sql immutable parallel safe
+  return left(trim(meta #>> '{vehicle,make}'), 100);
+create function app.vehicle_model(meta jsonb) returns text language sql immutable parallel safe
+  return left(trim(meta #>> '{vehicle,model}'), 100);
 
 -- The sales that count in a period of local days: each once on the day that booked it, and with the sign -1 on the day
 -- that voided it. Reports that need more than `trade_days` start from here.
@@ -152,4 +179,5 @@ $$;
 create function app.weekday(day date) returns text language sql immutable parallel safe
   return (array['الاثنين', 'الثلاثاء', 'الأربعاء', 'الخميس', 'الجمعة', 'السبت', 'الأحد'])[extract(isodow from day)::int];
 
-select app.protect(array['trade_days', 'product_days', 'promotion_days', 'seller_days', 'rep_days', 'doctor_days']);
+select app.protect(array['trade_days', 'product_days', 'promotion_days', 'seller_days', 'rep_days', 'doctor_days',
+  'vehicle_days', 'warranty_days']);

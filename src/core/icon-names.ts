@@ -26,6 +26,7 @@ const namesByGlyph = {
   Calculator: 'point_of_sale pos calculate calculator point_of_sale_outlined',
   Calendar: 'event',
   CalendarDays: 'calendar_today calendar event_available event_busy event_note',
+  Car: 'directions_car',
   ChartColumn: 'bar_chart barChart chart',
   ChartPie: 'budget',
   Check: 'check done',

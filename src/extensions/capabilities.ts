@@ -68,7 +68,6 @@ export const capabilityRegistry: readonly CapabilityManifest[] = [
       'customer.formExtra',
       'pos.sidePanel',
       'pos.checkoutExtra',
-      'pos.afterSale',
       'reports.entries',
     ],
     receipt: true,

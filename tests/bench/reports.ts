@@ -70,6 +70,8 @@ function questions(): Question[] {
     ask('doctor_commissions', since(30), 'a month', 500),
     ask('customer_credit_status', {}, 'who owes', 500),
     ask('hr_comprehensive_audit', since(30), 'a month of 50 employees', 500),
+    ask('report_warranty', { p_days: 30, p_rows: 8 }, 'now', 500),
+    ask('report_fitment_top', {}, 'all time', 500),
   ]
 }
 
@@ -155,10 +157,18 @@ async function fill(shop: TestStore, sales: number): Promise<void> {
            from (select *, (product % 90 + 10)::numeric as price from made) m cross join places
          returning id, subtotal, tax, meta
        )
-       insert into sale_items (sale_id, product_id, product_name, quantity, unit_price, cost_price, total, tax_rate, tax_amount)
-       select id, (meta ->> 'product')::uuid, 'منتج', 1, subtotal, subtotal * 0.6, subtotal, 15, tax from sold`,
+       insert into sale_items (sale_id, product_id, product_name, quantity, unit_price, cost_price, total, tax_rate, tax_amount,
+         warranty_months, warranty_until)
+       select id, (meta ->> 'product')::uuid, 'منتج', 1, subtotal, subtotal * 0.6, subtotal, 15, tax, 12, app.today() + (subtotal * 9)::int - 400
+         from sold`,
       [sales],
     )
+    await db.rows`
+      insert into warranty_days (until, lines) select warranty_until, count(*) from sale_items group by 1`
+    await db.rows`
+      insert into vehicle_days (day, make, model, invoices, quantity, total)
+      select day, 'Make ' || n % 20, 'Model ' || n, 1, 2, 100
+        from (select distinct day from sales) d cross join generate_series(1, 100) n`
     await db.rows`
       insert into trade_days (day, invoices, sales, tax, cash, bank)
       select day, count(*), sum(subtotal), sum(tax), coalesce(sum(total) filter (where payment_method = 'cash'), 0),

@@ -15,7 +15,7 @@ interface SettingsPart<Values extends object> {
   read: (settings: StoredSettings) => Values
   /** As `useForm` takes it: messages by field, or one for the whole. */
   check: (values: Values) => FormErrors<Values> | string | null
-  /** The fields as settings. Only those that changed are saved. */
+  /** The fields as settings. Saved are those that changed, and those that never were: what the fields show holds from then on. */
   write: (values: Values) => Record<string, string>
   saved: string
   /** For a failure that has no words of its own. */
@@ -54,11 +54,16 @@ export function useSettingsPart<Values extends object>({
   }, [changed, stored, restart])
 
   const save = useAction({
-    call: (values: Values) =>
-      storeSettings.setMany(
-        api,
-        changedFields(write(values), write(JSON.parse(before.current) as Values)) as Record<string, string>,
-      ),
+    call(values: Values) {
+      const written = write(values)
+      const { settings } = useAppStore.getState()
+      const unsaved = Object.entries(written).filter(([key]) => (settings[key] ?? null) === null)
+      const changed = changedFields(written, write(JSON.parse(before.current) as Values))
+      return storeSettings.setMany(api, { ...Object.fromEntries(unsaved), ...changed } as Record<
+        string,
+        string
+      >)
+    },
     success: saved,
     ...(failure && { failure }),
     onDone: (_done, values) => {
