@@ -177,12 +177,15 @@ create table sale_items (
   tax_rate numeric not null default 0,
   tax_amount numeric not null default 0,
   serials_json jsonb,
+  -- The product was a controlled drug when it was sold: the register has a row for it.
+  is_controlled boolean not null default false,
   meta jsonb,
   primary key (tenant_id, id),
   foreign key (tenant_id, sale_id) references sales on delete cascade,
   foreign key (tenant_id, product_id) references products
 );
 create index items_of_sale on sale_items (tenant_id, sale_id, position);
+create index controlled_items on sale_items (tenant_id, sale_id) where is_controlled;
 create index items_of_product on sale_items (tenant_id, product_id);
 
 create table sale_item_batches (

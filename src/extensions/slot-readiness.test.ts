@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { changedValues, mergeExtensionValues } from './extension-values.ts'
+import { changedValues, mergeExtensionValues, type SharedValues, sharedChanges } from './extension-values.ts'
 import { type ContributionState, createSlotReadiness, drawnPart, type SlotOutcome } from './slot-readiness.ts'
 
 /** A wait for two contributions, with a clock that runs out when it is told to. */
@@ -81,4 +81,20 @@ it('merges values by key and writes only what is new', () => {
     vehicle: 'v1',
   })
   expect(mergeExtensionValues(values, { doctor_id: 'd1' })).toBe(values)
+})
+
+const seen: SharedValues = { values: { doctor_id: 'd1', doctor_name: 'ريم' }, yields: true }
+const nobody: SharedValues = { values: { doctor_id: null, doctor_name: null }, yields: true }
+const chosen = { doctor_id: 'd2', doctor_name: 'سعد' }
+const gone = { doctor_id: null, doctor_name: null }
+
+it.each([
+  ['writes where nothing stands', {}, seen, {}, seen.values],
+  ['stands back behind somebody else', chosen, seen, {}, {}],
+  ['replaces what it wrote itself', chosen, seen, chosen, seen.values],
+  ['leads where it does not stand back', chosen, { values: seen.values }, {}, seen.values],
+  ['takes back its own', chosen, nobody, chosen, gone],
+  ['takes nothing from others', chosen, { values: gone }, {}, {}],
+])('a contribution that shares keys %s', (_rule, present, wanted, written, changes) => {
+  expect(sharedChanges(present, [wanted], written)).toEqual(changes)
 })

@@ -1,5 +1,5 @@
-import { useEffect } from 'react'
-import { changedValues } from './extension-values.ts'
+import { useEffect, useRef } from 'react'
+import { changedValues, type SharedValues, sharedChanges } from './extension-values.ts'
 import { useSlotReport } from './slot-report.ts'
 import type { CheckoutExtraContext, CheckoutExtraValues, ExtensionValuesPatch } from './slots.ts'
 
@@ -34,4 +34,28 @@ export function useCheckoutValues(
     alongside?.()
     ctx.onChange(changes)
   })
+}
+
+/** The same for keys that several contributions write: each takes back only what it has written itself. */
+export function useSharedCheckoutValues(
+  ctx: Pick<CheckoutExtraContext, 'values' | 'onChange'>,
+  wanted: readonly SharedValues[],
+  options?: CheckoutRule,
+): void {
+  const written = useRef<ExtensionValuesPatch | null>(null)
+  useCheckoutValues(
+    ctx,
+    (present) => {
+      // A payment of one press that was refused is drawn anew: what stands there as wanted was written before that.
+      written.current ??= Object.fromEntries(
+        wanted
+          .flatMap(({ values }) => Object.entries(values))
+          .filter(([key, value]) => value != null && value === present[key]),
+      )
+      const changes = sharedChanges(present, wanted, written.current)
+      written.current = { ...written.current, ...changes }
+      return changes
+    },
+    options,
+  )
 }

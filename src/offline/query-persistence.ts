@@ -4,6 +4,7 @@ import type {
   Persister,
   PersistQueryClientProviderProps,
 } from '@tanstack/react-query-persist-client'
+import type { PermissionKey } from '#src/access/permissions.ts'
 import { type AccessUser, hasPermission, managerRoles, normalizeRole } from '#src/access/roles.ts'
 import { newId } from '#src/core/new-id.ts'
 import { serial } from '#src/core/single-flight.ts'
@@ -27,6 +28,7 @@ const persistedQueryTables = names(`
   asset_depreciation party_names bank_statements payments_register shifts leads patients quotations
   delivery_notes production_batches prescriptions doctors modifier_groups product_modifier_groups table_sessions
   product_components promotions repair_orders repair_order_items pos-dish-modifier-links
+  pos-patients pos-appointments
 `)
 
 const persistedQueryRpcs = names(`
@@ -54,6 +56,16 @@ const restrictedRpcs = names(`
 /** What people earn and are owed: for those who may open payroll, whatever else they may read. */
 const payTables = names('staff')
 const payRpcs = names('employee_profile month_pay hr_ledger hr_dashboard_stats hr_comprehensive_audit')
+
+/** Whom people's health concerns, and what is noted of it on invoices: any of these permissions, as on the server. */
+const permissionsFor: Readonly<Record<string, readonly PermissionKey[]>> = {
+  patients: ['customers', 'prescriptions'],
+  appointments: ['customers', 'prescriptions'],
+  prescriptions: ['prescriptions'],
+  'pos-patients': ['customers', 'pos', 'prescriptions'],
+  'pos-appointments': ['customers', 'pos', 'prescriptions'],
+  sales: ['pos', 'sales', 'reports'],
+}
 
 /** What the query cache's own persistence needs to know. */
 export function queryPersistOptions(
@@ -107,7 +119,9 @@ export function purgeRestrictedQueries(
       const rpc = first === 'rpc' ? String(second) : ''
       return (
         (!mayReadBooks && (restrictedTables.has(table) || restrictedRpcs.has(rpc))) ||
-        (!seesPay && (payTables.has(table) || payRpcs.has(rpc)))
+        (!seesPay && (payTables.has(table) || payRpcs.has(rpc))) ||
+        permissionsFor[table]?.some((permission) => hasPermission({ role, permissions }, permission)) ===
+          false
       )
     },
   })

@@ -62,6 +62,7 @@ function questions(): Question[] {
     ask('report_pdf_details', since(30), 'a month', 500),
     ask('report_promotions', since(30), 'a month', 500),
     ask('report_promotions', {}, 'all time', 500),
+    ask('controlled_drug_register', since(30), 'a month', 500),
     ask('report_aging', { p_as_of: today }, 'today', 500),
     ask('report_aging_buckets', { p_basis: 'due' }, 'by due date', 500),
     ask('customers_inactive', {}, '60 days', 500),
@@ -134,8 +135,9 @@ async function fill(shop: TestStore, sales: number): Promise<void> {
            from (select *, (product % 90 + 10)::numeric as price from made) m cross join places
          returning id, subtotal, tax, meta
        )
-       insert into sale_items (sale_id, product_id, product_name, quantity, unit_price, cost_price, total, tax_rate, tax_amount)
-       select id, (meta ->> 'product')::uuid, 'منتج', 1, subtotal, subtotal * 0.6, subtotal, 15, tax from sold`,
+       insert into sale_items (sale_id, product_id, product_name, quantity, unit_price, cost_price, total, tax_rate, tax_amount,
+         is_controlled)
+       select id, (meta ->> 'product')::uuid, 'منتج', 1, subtotal, subtotal * 0.6, subtotal, 15, tax, subtotal = 20 from sold`,
       [sales],
     )
     await db.rows`

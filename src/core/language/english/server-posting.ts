@@ -113,4 +113,6 @@ export const texts: Record<string, string> = {
   'هذه السلة مسجَّلة بالرقم {} — وتغيّرت بعد ذلك، فافتح فاتورة جديدة لما أُضيف بعدها وحده':
     'This cart is on record as {} — it has changed since, so open a new invoice for what was added later, and that alone',
   'وصلت الفاتورة مرة أخرى بمبلغ {}، والمسجَّل {}': 'The invoice came again for {}; on record is {}',
+  'عُدّلت {} بعد أن أخذتها السلة — خذها إلى السلة من جديد':
+    '{} was changed after the cart took it over — take it into the cart again',
 }
