@@ -472,8 +472,13 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
     update: 'prescriptions',
     delete: 'prescriptions',
     kept: ['rx_number', 'sale_id', 'dispensed_at'],
+    // The same one sent again keeps its number.
+    fixed: ['rx_number'],
+    // What was dispensed is written by its sale alone.
+    mergesWhile: (row) => `${row}.status <> 'dispensed'`,
     accepts: { status: ['draft', 'cancelled'] },
     refuses: [
+      { on: ['update'], when: (row) => `${row}.status = 'dispensed'`, say: 'لا يمكن تعديل وصفة مصروفة' },
       { on: ['delete'], when: (row) => `${row}.status = 'dispensed'`, say: 'لا يمكن حذف وصفة مصروفة' },
     ],
   },

@@ -21,6 +21,7 @@ export interface NamedDocument {
 }
 
 const identifier = z.guid()
+const moment = z.iso.datetime({ offset: true })
 
 /**
  * The documents that the sale pays: the one that handed its cart over, and those that its `meta` names. What was paid or
@@ -33,12 +34,18 @@ export async function documentsOfSale(db: Db, sale: SaleInput, object: Objection
   for (const { kind, id, rule } of named) {
     // By itself: whoever had to wait must see what the other sale has written.
     await lockDocument(db, rule, id)
-    const found = await db.query<{ number: string | null; status: string; invoice: string | null }>(
-      `select d.${rule.number} as number, d.status, (
+    const seen = rule.seen && moment.safeParse(sale.meta?.[rule.seen]).data
+    const found = await db.query<{
+      number: string | null
+      status: string
+      invoice: string | null
+      changed: boolean
+    }>(
+      `select d.${rule.number} as number, d.status, ${seen ? 'coalesce(d.updated_at, d.created_at) > $2::timestamptz' : 'false'} as changed, (
          select coalesce(s.invoice_number, s.offline_ref, '') from paid_documents p join sales s on s.id = p.sale_id
           where p.document_id = d.id and p.stands order by p.created_at limit 1) as invoice
          from ${rule.table} d where d.id = $1`,
-      [id],
+      seen ? [id, seen] : [id],
     )
     const [document] = found
     if (!document) continue
@@ -49,6 +56,8 @@ export async function documentsOfSale(db: Db, sale: SaleInput, object: Objection
       refused.push({ kind, id, reason: `سبق دفع ${label} بالفاتورة ${invoice}` })
     } else if (rule.refuses?.includes(status)) {
       refused.push({ kind, id, reason: `سبق إلغاء ${label}` })
+    } else if (document.changed) {
+      object(`عُدّلت ${label} بعد أن أخذتها السلة — خذها إلى السلة من جديد`, 'document_changed')
     }
   }
   const spent = refused.length === 0 && (await spentDeposit(db, sale, documents))

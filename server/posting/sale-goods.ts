@@ -44,6 +44,8 @@ export async function takeGoods(
   )
   const rows = await db.rows<SaleProduct & { has_batches: boolean }>`
     select id, name, cost_price, is_service, is_active, track_batch, warranty_months, stock_qty,
+           coalesce(attrs ->> 'controlled', '') in ('true', '1') as is_controlled,
+           coalesce(attrs ->> 'rx_required', '') in ('true', '1') as needs_prescription,
            exists (select from product_batches b where b.product_id = p.id and b.qty > 0) as has_batches
       from products p where id = any(${[...new Set([...ids, ...contents.keys()])]}::uuid[]) order by id for no key update`
   const products = new Map(rows.map((product) => [product.id, product]))

@@ -14,6 +14,8 @@ export interface SaleProduct {
   track_batch: boolean
   warranty_months: number
   stock_qty: number
+  is_controlled: boolean
+  needs_prescription: boolean
 }
 
 /** What the store knows about a sale before it is posted. */

@@ -1,6 +1,7 @@
 import { hasPermission } from '#src/access/roles.ts'
 import { round4, roundMoney } from '#src/core/rounding.ts'
 import type { CouponTerms } from '#src/domain/cart/coupon.ts'
+import { rxBlockReason, rxRequirementMode } from '#src/domain/catalogue/medical.ts'
 import { isTransfer, saleTenders } from '#src/domain/sales/sale-tenders.ts'
 import { type Activity, recordActivity } from '../activity.ts'
 import { type Caller, isAdmin, momentOf } from '../caller.ts'
@@ -24,7 +25,7 @@ import { type Goods, moveSold, type Objection, sellSerials, takeGoods, unitCost 
 import type { SaleInput, SaleItemInput } from './sale-input.ts'
 import { measureSale, missingApproval } from './sale-measure.ts'
 import { leftOpen } from './sale-payers.ts'
-import { knownPrices, type PricingStore, priceListOf } from './sale-pricing.ts'
+import { featuresOf, knownPrices, type PricingStore, priceListOf } from './sale-pricing.ts'
 import { promotionsOfSale, withFeature } from './sale-promotions.ts'
 import { earnedPoints, type SaleFacts, saleObjections } from './sale-rules.ts'
 import { correctClosedShift, shiftFor } from './shifts.ts'
@@ -124,6 +125,13 @@ export async function postSale(
   const asPaid = saleTenders(context.sale, context.decimals)
   const { sale, tenders } = await payExchange(db, context, asPaid, object)
   const goods = await takeGoods(db, items, prices, late || isServed, isServed ? warn : object)
+  if (context.asksPrescription && !documents.some(({ kind }) => kind === 'prescription')) {
+    const unprescribed = items.filter(
+      ({ product_id: id }) => id && goods.products.get(id)?.needs_prescription,
+    )
+    const names = new Set(unprescribed.map((item) => item.product_name))
+    if (names.size > 0) object(rxBlockReason([...names]), 'needs_prescription')
+  }
   const bookingDay = await firstOpenDay(db, day)
   if (bookingDay !== day) object('الفترة المالية مقفلة — لا يمكن الترحيل بهذا التاريخ', 'period_locked')
   const { rungAt, isClaimed } = context
@@ -250,6 +258,7 @@ async function writeSale(
       cost_price: unitCost(item, goods.costs),
       warranty_months: warranties.get(item.id)?.months ?? 0,
       warranty_until: warranties.get(item.id)?.until ?? null,
+      is_controlled: goods.products.get(item.product_id ?? '')?.is_controlled ?? false,
     })),
   )
   const drawn = JSON.stringify(goods.draws.filter((draw) => draw.batchId))
@@ -266,10 +275,10 @@ async function writeSale(
   ), items as (
     insert into sale_items (id, sale_id, position, product_id, product_name, quantity, free_qty, unit_name, unit_price,
       cost_price, discount, total, tax_rate_id, tax_rate, tax_amount, serials_json, warranty_months,
-      warranty_until, meta)
+      warranty_until, is_controlled, meta)
     select i.id, sale.id, position, product_id, product_name, quantity, free_qty, unit_name, unit_price,
       round(cost_price, 4), discount, total, tax_rate_id, tax_rate, tax_amount, nullif(serials_json, 'null'),
-      warranty_months, warranty_until, nullif(meta, 'null')
+      warranty_months, warranty_until, is_controlled, nullif(meta, 'null')
       from jsonb_populate_recordset(null::sale_items, ${lines}::jsonb) i cross join sale
     returning id
   )
@@ -367,6 +376,8 @@ interface SaleContext {
   branchId: string
   decimals: number
   isPending: boolean
+  /** What needs a prescription is sold with one, or not at all. */
+  asksPrescription: boolean
   /** The kitchen has had the order: its dishes are eaten, whatever the shelf says, and the guests can pay for them. */
   isServed: boolean
 }
@@ -416,6 +427,7 @@ async function saleContext(
     branchId: row.branch_id,
     decimals: row.decimals,
     isPending: isTransfer(sale, row.country),
+    asksPrescription: featuresOf(row).prescriptions === true && rxRequirementMode(row.settings) === 'block',
     isServed: isServed === true,
     facts: {
       settings: row.settings,
@@ -451,7 +463,7 @@ function saleFacts(db: Db, caller: Caller, sale: SaleInput, userId: string) {
   return db.row<Row>`
     select (select coalesce(jsonb_object_agg(key, value), '{}') from settings
              where key in ('require_supervisor_pin', 'credit_limit_mode', 'credit_hold_days', 'loyalty_enabled', 'loyalty_earn_rate',
-                           'loyalty_redeem_value', 'loyalty_redeem_rate', 'backdate_sales_enabled', 'tax_rate', 'country')) as settings,
+                           'loyalty_redeem_value', 'loyalty_redeem_rate', 'backdate_sales_enabled', 'tax_rate', 'country', 'require_rx')) as settings,
            (select coalesce(jsonb_agg(to_jsonb(t)), '[]') from (
               select id, rate, is_default, is_active from tax_rates) t) as tax_rates,
            (select coalesce(jsonb_object_agg(id, to_jsonb(c)), '{}') from (

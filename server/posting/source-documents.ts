@@ -62,6 +62,11 @@ export interface PaidDocument {
   refuses?: readonly string[]
   /** Takes deposits, whose sum stands on it; some kinds note the payment in their `meta`. */
   takesDeposits?: 'noted' | 'summed'
+  /**
+   * The key of the sale's `meta` that says when the document was last changed before the cart took it over: what was changed
+   * after that is not what the cart holds.
+   */
+  seen?: string
   /** It may be sold again and again. */
   repeats?: true
   /** It is sold at the present prices: what it cost when it was written says nothing. */
@@ -162,6 +167,7 @@ const kinds = {
       label: (number) => `الوصفة ${number}`,
       // One whose medicines were all taken out of the cart stays a draft, wherever the cart came from.
       by: { meta: 'prescription_id' },
+      seen: 'prescription_seen',
       closed: { status: 'dispensed', at: 'dispensed_at' },
       open: 'draft',
       opensWithRefund: true,

@@ -182,6 +182,8 @@ create table sale_items (
   -- What was promised with the goods, and the last day of it: none once they are back.
   warranty_months numeric not null default 0,
   warranty_until date,
+  -- The product was a controlled drug when it was sold: the register has a row for it.
+  is_controlled boolean not null default false,
   meta jsonb,
   primary key (tenant_id, id),
   foreign key (tenant_id, sale_id) references sales on delete cascade,
@@ -192,6 +194,7 @@ create index sold_serials on sale_items using gin ((tenant_id::text), (serials_j
   with (gin_pending_list_limit = 1024) where serials_json is not null;
 select app.search_by('sold_serials');
 create index items_of_sale on sale_items (tenant_id, sale_id, position);
+create index controlled_items on sale_items (tenant_id, sale_id) where is_controlled;
 create index items_of_product on sale_items (tenant_id, product_id);
 
 create table sale_item_batches (

@@ -92,6 +92,9 @@ create table prescriptions (
   foreign key (tenant_id, doctor_id) references doctors on delete set null (doctor_id),
   foreign key (tenant_id, sale_id) references sales
 );
+create index prescriptions_by_text on prescriptions using gin ((tenant_id::text), rx_number gin_trgm_ops, patient_name gin_trgm_ops,
+  doctor_name gin_trgm_ops, diagnosis gin_trgm_ops) with (gin_pending_list_limit = 1024);
+select app.search_by('prescriptions_by_text');
 create index prescriptions_newest on prescriptions (tenant_id, created_at desc);
 create index prescriptions_of_sale on prescriptions (tenant_id, sale_id) where sale_id is not null;
 

@@ -42,10 +42,16 @@ export function useSharedCheckoutValues(
   wanted: readonly SharedValues[],
   options?: CheckoutRule,
 ): void {
-  const written = useRef<ExtensionValuesPatch>({})
+  const written = useRef<ExtensionValuesPatch | null>(null)
   useCheckoutValues(
     ctx,
     (present) => {
+      // A payment of one press that was refused is drawn anew: what stands there as wanted was written before that.
+      written.current ??= Object.fromEntries(
+        wanted
+          .flatMap(({ values }) => Object.entries(values))
+          .filter(([key, value]) => value != null && value === present[key]),
+      )
       const changes = sharedChanges(present, wanted, written.current)
       written.current = { ...written.current, ...changes }
       return changes

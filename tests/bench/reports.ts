@@ -63,6 +63,7 @@ function questions(): Question[] {
     ask('report_pdf_details', since(30), 'a month', 500),
     ask('report_promotions', since(30), 'a month', 500),
     ask('report_promotions', {}, 'all time', 500),
+    ask('controlled_drug_register', since(30), 'a month', 500),
     ask('report_aging', { p_as_of: today }, 'today', 500),
     ask('report_aging_buckets', { p_basis: 'due' }, 'by due date', 500),
     ask('customers_inactive', {}, '60 days', 500),
@@ -158,9 +159,9 @@ async function fill(shop: TestStore, sales: number): Promise<void> {
          returning id, subtotal, tax, meta
        )
        insert into sale_items (sale_id, product_id, product_name, quantity, unit_price, cost_price, total, tax_rate, tax_amount,
-         warranty_months, warranty_until)
-       select id, (meta ->> 'product')::uuid, 'منتج', 1, subtotal, subtotal * 0.6, subtotal, 15, tax, 12, app.today() + (subtotal * 9)::int - 400
-         from sold`,
+         warranty_months, warranty_until, is_controlled)
+       select id, (meta ->> 'product')::uuid, 'منتج', 1, subtotal, subtotal * 0.6, subtotal, 15, tax, 12,
+              app.today() + (subtotal * 9)::int - 400, subtotal = 20 from sold`,
       [sales],
     )
     await db.rows`

@@ -54,4 +54,6 @@ export const texts: Record<string, string> = {
   'ملاحظة للمطبخ (اختياري — مثل: بدون بصل، زيادة صوص)':
     'Kitchen note (optional — e.g. no onion, extra sauce)',
   'إضافة للطلب': 'Add to order',
+  'لا يُصرف بلا وصفة طبية: {} — اربط وصفة مسودة أو أزل الأصناف من السلة':
+    'Not sold without a prescription: {} — link a draft prescription or take the products out of the cart',
 }

@@ -61,4 +61,8 @@ export const texts: Record<string, string> = {
   'مرتجع مبيعات': 'Sales return',
   'لم يتم العثور على الفاتورة {}': 'Invoice {} not found',
   'أدخل كمية صحيحة للصنف "{}"': 'Enter a valid quantity for “{}”',
+  'يتحمّل التأمين جزءاً من هذه الفاتورة — تُرتجع أصنافها ولا تُستبدل':
+    'An insurer pays a part of this invoice — its goods can be refunded, not exchanged',
+  'لا يُصرف في الاستبدال ما يحتاج وصفة طبية: {} — أرجع الصنف، ثم بع البديل بوصفته':
+    'An exchange gives out nothing that needs a prescription: {} — refund the goods, then sell the others with theirs',
 }

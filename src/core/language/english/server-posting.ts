@@ -123,4 +123,6 @@ export const texts: Record<string, string> = {
   'لا يوجد في هذه الوردية عجز يُحمَّل على الموظف': 'Nothing is missing in this shift that could be charged',
   'تحميل عجز وردية: {}': 'Shift shortage charged: {}',
   'عجز وردية {}': 'Shift shortage {}',
+  'عُدّلت {} بعد أن أخذتها السلة — خذها إلى السلة من جديد':
+    '{} was changed after the cart took it over — take it into the cart again',
 }

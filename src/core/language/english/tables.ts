@@ -15,6 +15,7 @@ export const texts: Record<string, string> = {
   'خُصمت مكونات هذه الدفعة من المخزون — أعدها أولاً':
     'The components of this batch were taken out of stock — put them back first',
   'لا يمكن حذف وصفة مصروفة': 'A dispensed prescription cannot be deleted',
+  'لا يمكن تعديل وصفة مصروفة': 'A dispensed prescription can’t be changed',
   'لا يمكن حذف حساب نظامي': 'A system account cannot be deleted',
   'لا يمكن حذف فترة مالية مُقفلة': 'A closed fiscal period cannot be deleted',
   'تاريخ نهاية الكشف قبل بدايته': 'The statement ends before it begins',

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 import { useHasPermission } from '#src/access/use-access.ts'
 import { useSupervisorApproval } from '#src/auth/supervisor-pin.tsx'
-import { useMoney } from '#src/core/app-store.ts'
+import { useAppStore, useMoney } from '#src/core/app-store.ts'
 import { newId } from '#src/core/new-id.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { zatcaService } from '#src/domain/einvoice/zatca-service.ts'
@@ -22,6 +22,7 @@ import { DialogSums, SummaryRow } from '#src/ui/summary.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import type { SaleCorrections } from '../../cart/corrections.ts'
+import { readMedicalAttrs, rxRequirementMode } from '../../catalogue/medical.ts'
 import { usePosTaxRates, useRenewTaxes } from '../../catalogue/use-catalogue.ts'
 import { tellInterrupted } from '../../interrupted/interrupted.ts'
 import { outcomeIsShown } from '../../interrupted/interrupted-store.ts'
@@ -86,7 +87,12 @@ function OpenDialog({
   const goods = sale ? goodsHandedIn(sale, lines) : []
   const plan = sale && goods.length > 0 ? planRefund(sale, goods) : null
   const bought = replacementTotals(replacements, taxRates, taxRate)
-  const isExchange = mode === 'exchange'
+  const isInsured = sale !== null && isSharedByInsurer(sale)
+  const isExchange = mode === 'exchange' && !isInsured
+  const asksPrescription = useAppStore(
+    ({ profile, settings }) =>
+      profile?.features.prescriptions === true && rxRequirementMode(settings) === 'block',
+  )
 
   const renewTaxes = useRenewTaxes()
   const giveBack = useGiveBack(sale, plan?.total ?? 0, bought, found.readAgain, async (corrections) => {
@@ -100,7 +106,9 @@ function OpenDialog({
 
   async function confirm(): Promise<void> {
     if (!sale || giveBack.busy) return
-    const refusal = refusalOf(sale, lines, isExchange ? replacements : null)
+    const refusal =
+      refusalOf(sale, lines, isExchange ? replacements : null) ??
+      (isExchange && asksPrescription ? prescriptionRefusal(replacements) : null)
     if (refusal) {
       toast.warning(refusal)
       return
@@ -270,7 +278,10 @@ function OpenDialog({
                 لم يصل رد على المرتجع وقد يكون سُجّل — أكّد مرة أخرى ليُعرف مصيره، ولن يُسجَّل مرتين
               </Notice>
             )}
-            {maySell && !isFixed && (
+            {maySell && isInsured && (
+              <Notice>يتحمّل التأمين جزءاً من هذه الفاتورة — تُرتجع أصنافها ولا تُستبدل</Notice>
+            )}
+            {maySell && !isFixed && !isInsured && (
               <SegmentedControl
                 label="نوع العملية"
                 value={mode}
@@ -335,6 +346,19 @@ function refusalOf(
     ({ product, quantity, serials }) => product.track_serial && serials.length !== quantity,
   )
   return unpicked ? serialsMissing(unpicked.quantity, unpicked.product.name) : null
+}
+
+const isSharedByInsurer = (sale: RefundableSale): boolean =>
+  sale.credit_party_amount > 0 && sale.credit_party_id !== sale.customer_id
+
+/** An exchange names no prescription, so the server would refuse its second half. */
+function prescriptionRefusal(replacements: readonly Replacement[]): string | null {
+  const names = replacements.flatMap(({ product }) =>
+    readMedicalAttrs(product.attrs).rx_required ? product.name : [],
+  )
+  return names.length > 0
+    ? `لا يُصرف في الاستبدال ما يحتاج وصفة طبية: ${names.join('، ')} — أرجع الصنف، ثم بع البديل بوصفته`
+    : null
 }
 
 const serialsMissing = (count: number, name: string) => `يلزم اختيار ${count} رقم تسلسلي للصنف "${name}"`
