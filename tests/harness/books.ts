@@ -85,6 +85,7 @@ export async function faultsInBooks(storeId: string, from = database()) {
         select app.as_uuid(s.meta ->> 'doctor_id'), 0, r.total from store.refunds r join store.sales s on s.tenant_id = r.tenant_id and s.id = r.sale_id
          where r.tenant_id = ${storeId}) d
        where doctor is not null group by doctor having sum(invoices) <> 0 or sum(gross) <> 0
+      union all
       select 'a day''s warranties are not those of its lines', until::text from (
         select until, lines from store.warranty_days where tenant_id = ${storeId}
         union all

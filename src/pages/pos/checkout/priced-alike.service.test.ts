@@ -233,7 +233,8 @@ it.each([
         sell(cashier, { p_sale: lower, p_items: items } as typeof full),
         shown,
       ).rejects.toMatchObject({
-        message: expect.stringMatching(/موافقة مشرف/),
+        // A few coins can also be what an offer's least sum was reached by.
+        message: expect.stringMatching(/موافقة مشرف|تغيّرت العروض/),
       })
     }
     expect(promoted).toBeGreaterThan(10)
