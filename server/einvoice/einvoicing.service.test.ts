@@ -101,6 +101,31 @@ it('goods that come back at once: their note is signed after the invoice that it
   expect(await documents(shop)).toMatchObject([{ sale_id }, { refund_id: refund.id }])
 })
 
+it('a note tells the tax of what was asked for serving untaxed goods', async () => {
+  const shop = await openShop('mock')
+  const [free] = await shop.owner.insert('tax_rates', {
+    name: 'صفرية',
+    rate: 0,
+    kind: 'zero',
+    zatca_code: 'Z',
+  })
+  const { id: tax_rate_id } = free as { id: string }
+  const product = await newProduct(shop, { sell_price: 100, tax_rate_id })
+  const header = { extra_fee: 11, meta: { service_charge: 11 } }
+  const { p_sale, p_items } = saleOf([{ product, quantity: 1 }], header)
+  const untaxed = p_items.map((item) => ({ ...item, tax_rate_id, tax_rate: 0, tax_amount: 0 }))
+  const sums = { tax: 1.65, total: 112.65, paid: 112.65 }
+  await sell(shop.owner, { p_sale: { ...p_sale, ...sums }, p_items: untaxed })
+  const refund = (await shop.owner.rpc('post_refund', {
+    p_refund: { sale_id: p_sale.id },
+    p_items: [{ product_id: product.id, quantity: 1 }],
+  })) as { id: string }
+  await zatcaService.sign(shop.owner, 'refund', refund.id)
+  const read = (await documents(shop)).map(({ signed_xml: xml }) => readInvoice(xml ?? ''))
+  const taxes = read.map((document) => document.text('//cac:TaxTotal[cac:TaxSubtotal]/cbc:TaxAmount'))
+  expect(taxes).toEqual(['1.65', '1.65'])
+})
+
 it('a wrong one-time code registers nothing', async () => {
   const shop = await newStore()
   await zatcaService.saveConfig(shop.owner, unitConfig('sandbox'))

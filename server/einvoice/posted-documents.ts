@@ -130,19 +130,34 @@ function feeLines(sale: {
 }
 
 async function postedRefund(db: Db, id: string) {
-  const row = await db.row<PostedRow & { invoice_number: string; reason: string | null }>`
+  const row = await db.row<
+    PostedRow & { invoice_number: string; reason: string | null; extra_fee: number; fee_rate: string | null }
+  >`
     select s.status, r.refund_number as number, to_char(r.created_at at time zone app.time_zone(), 'YYYY-MM-DD HH24:MI:SS') as moment,
-           r.total, r.tax, 'cash' as payment_method, s.invoice_number, r.reason,
+           r.total, r.tax, 'cash' as payment_method, s.invoice_number, r.reason, app.setting('tax_rate') as fee_rate,
+           (select coalesce(sum(sold.unit_price * i.quantity), 0) * service.share
+              from refund_items i join sale_items sold on sold.id = i.sale_item_id where i.refund_id = r.id) as extra_fee,
            (select subtype from zatca_invoices where sale_id = s.id order by icv desc limit 1) as invoice_subtype,
            (select jsonb_build_object('name', name, 'vat_number', vat_number, 'address', address)
               from customers where id = s.customer_id) as buyer,
            (select coalesce(jsonb_agg(line), '[]') from (
-              select i.product_name as name, i.quantity, i.unit_price, i.total - i.tax_amount as net, sold.tax_rate as rate,
+              select i.product_name as name, i.quantity, i.unit_price, sold.tax_rate as rate,
+                     i.total - i.tax_amount - sold.unit_price * i.quantity * service.share as net,
                      t.zatca_code as code, t.name as reason
                 from refund_items i join sale_items sold on sold.id = i.sale_item_id
                 left join tax_rates t on t.id = sold.tax_rate_id
                where i.refund_id = r.id order by sold.position) line) as lines
-      from refunds r join sales s on s.id = r.sale_id where r.id = ${id}`
+      from refunds r join sales s on s.id = r.sale_id
+     -- What was asked for serving the goods comes back with them, and has a tax of its own.
+     cross join lateral (
+       select case when jsonb_typeof(s.meta -> 'service_charge') = 'number'
+                then coalesce(least(s.extra_fee, (s.meta ->> 'service_charge')::numeric)
+                              / nullif((select sum(unit_price * quantity) from sale_items where sale_id = s.id), 0), 0)
+                else 0 end as share) service
+     where r.id = ${id}`
   if (!row) return null
-  return { row, changes: { number: row.invoice_number, reason: row.reason?.trim() || goodsReturned } }
+  return {
+    row: { ...row, lines: [...row.lines, ...feeLines(row)] },
+    changes: { number: row.invoice_number, reason: row.reason?.trim() || goodsReturned },
+  }
 }

@@ -4,7 +4,7 @@ import type { ApiClient } from '#src/core/api-client.ts'
 import { round2 } from '#src/core/rounding.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { seeded } from '#tests/harness/seeded.ts'
-import { newStore, type TestStore } from '#tests/harness/store.ts'
+import { database, newStore, type TestStore } from '#tests/harness/store.ts'
 import { newCustomer, newOption, newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
 
 const stockOf = async (till: ApiClient, product: TestProduct) => {
@@ -54,6 +54,7 @@ describe('a sale', () => {
 
   it.each([
     ['sums that do not add up', { total: 5, paid: 5 }, {}, /لا تتطابق/],
+    ['a tax that is not that of its rate', {}, { extra: { tax_rate: 5 } }, /لا تتطابق/],
     ['credit without a customer', { payment_method: 'credit' }, {}, /اختيار العميل/],
     ['a coupon that nobody made', { coupon_code: 'SAVE' }, {}, /كوبون غير موجود/],
     [
@@ -101,6 +102,13 @@ describe('a sale', () => {
     })
   })
 
+  it('from the queue is booked whatever somebody has typed or cut in half', async () => {
+    const product = { ...milk, name: 'حليب \ud83d' }
+    const extra = { meta: { note: 'بارد\0' } }
+    const sale = saleOf([{ product, quantity: 1, extra }], { offline_synced: true, notes: '\ud83e' })
+    expect((await sell(shop.owner, sale)).warnings).toEqual([])
+  })
+
   it('of a device whose clock is wrong is in no day that has not come, and old ones are told to managers', async () => {
     const store = await newStore()
     const product = await newProduct(store)
@@ -143,6 +151,18 @@ describe('a sale', () => {
       })
     }
     await expect(sell(cashier, sale)).resolves.toMatchObject({ duplicate: false })
+
+    // The line was cut after their word, until the next day.
+    const late = discounted()
+    await cashier.rpc('verify_supervisor_pin', { ...approved, p_document_id: late.p_sale.id })
+    await database().platform(
+      (db) => db.rows`
+        update approvals set created_at = now() - interval '20 hours'
+         where tenant_id = ${shop.id} and document_id = ${late.p_sale.id}`,
+    )
+    const created_at = new Date(Date.now() - 19 * 3_600_000).toISOString()
+    const waited = { ...late.p_sale, created_at, offline_synced: true }
+    expect((await sell(cashier, { ...late, p_sale: waited })).warnings).toEqual([])
   })
 })
 

@@ -119,6 +119,16 @@ it('dishes that somebody else has paid or taken off are not sold again; from a q
   expect(await read(id)).toMatchObject({ status: 'preparing', sale_id: null, closed_at: null })
 })
 
+it('a dish is paid by a line that sells it, whatever another one names', async () => {
+  const { order_id: id } = await openAt(0)
+  const rice = dishOf(1)
+  await change(id, { add: [rice], send: 'all' })
+  const tea = { product: menu[2] as TestProduct, quantity: 1 }
+  const named = { ...tea, extra: { meta: { dishes: [{ id: rice.id, pieces: 1 }] } } }
+  await sell(shop.owner, saleOf([named], { source_document: { kind: 'order', id } }))
+  expect(told(await read(id))).toEqual(['كبسة 0/1 preparing', 'شاي 1/1 preparing'])
+})
+
 it('a merged order is paid where its dishes are now', async () => {
   const [source, target] = [await openAt(0), await openAt(1)]
   await change(source.order_id, { add: [dishOf(0)], send: 'all' })

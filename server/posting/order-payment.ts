@@ -28,15 +28,24 @@ export async function orderOfSale(
   if (source?.kind !== 'order' || food_order) return null
   const order = await lockOrder(db, source.id)
   if (!order) return null
-  const present = await db.rows<{ id: string; product_name: string; open: number }>`
-    select id, product_name, quantity - paid_qty as open from order_items where order_id = ${order.id}`
+  const present = await db.rows<{
+    id: string
+    product_id: string | null
+    product_name: string
+    open: number
+  }>`
+    select id, product_id, product_name, quantity - paid_qty as open from order_items where order_id = ${order.id}`
   const open = new Map(present.map((dish) => [dish.id, dish.open]))
+  const productOf = new Map(present.map((dish) => [dish.id, dish.product_id]))
   const added: SaleItemInput[] = []
   const dishes: SoldDish[] = []
   const missing: { id: string; pieces: number }[] = []
   for (const item of items) {
     const quantity = item.quantity + item.free_qty
-    const named = dishesInLine(item.meta, quantity)
+    // Only what is sold is paid: a tea is no lamb, whatever its line says.
+    const named = dishesInLine(item.meta, quantity).filter(
+      ({ id }) => (productOf.get(id) ?? item.product_id) === item.product_id,
+    )
     for (const dish of named) {
       const left = open.get(dish.id) ?? 0
       // The last part of a split may ask for a hair more than the first ones have left.

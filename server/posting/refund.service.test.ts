@@ -44,6 +44,25 @@ describe('goods that come back', () => {
     expect(await giveBack(shop, p_sale.id, back(0))).toMatchObject({ total: 5.75 })
   })
 
+  it('bring back what was asked for serving them, at its own tax rate', async () => {
+    const [tea, water] = [await newProduct(shop), await newProduct(shop, { sell_price: 100 })]
+    const goods = [
+      { product: tea, quantity: 1 },
+      { product: water, quantity: 1, extra: { tax_rate: 0 } },
+    ]
+    const sale = saleOf(goods, { extra_fee: 11, meta: { service_charge: 11 } })
+    const taxes = [1.5, 0]
+    const p_items = sale.p_items.map((item, place) => ({ ...item, tax_amount: taxes[place] ?? 0 }))
+    const free = { name: 'صفرية', rate: 0, kind: 'zero' }
+    const [{ id: tax_rate_id }] = (await shop.owner.insert('tax_rates', free)) as [{ id: string }]
+    await shop.owner.update('products', { tax_rate_id }, { id: `eq.${water.id}` })
+    const sums = { tax: 3.15, total: 124.15, paid: 124.15 }
+    await sell(shop.owner, { p_sale: { ...sale.p_sale, ...sums }, p_items })
+    const back = p_items.map(({ id }) => ({ sale_item_id: id, quantity: 1 }))
+    expect(await giveBack(shop, sale.p_sale.id, back)).toMatchObject({ total: 124.15 })
+    expect(await faultsInBooks(shop.id)).toEqual([])
+  })
+
   it('lie in the branch where they were handed in', async () => {
     const product = await newProduct(shop)
     const [branch] = (await shop.owner.insert('branches', { name: 'فرع الشمال' })) as { id: string }[]

@@ -19,7 +19,7 @@ import { assertNotRefused, lockDocument } from './refused.ts'
 import { correctClosedShift, shiftFor } from './shifts.ts'
 import { bookCostDifference, type Movement, moveStock } from './stock.ts'
 import { takeTender } from './tenders.ts'
-import { vatLines } from './vat.ts'
+import { type Taxed, vatLines } from './vat.ts'
 import { endWarranties } from './warranties.ts'
 
 export interface RefundRequest {
@@ -260,11 +260,11 @@ async function bookRefund(
     description: `مرتجع ${refund.number} من فاتورة ${sale.invoice_number}`,
     lines: [
       { account: account.salesReturns, balances: true },
-      ...vatLines(
-        'debit',
-        plan.parts.map(({ line, net }) => ({ rate: line.tax_rate, net })),
-        { net: plan.total - plan.tax, tax: plan.tax, decimals: sale.decimals },
-      ),
+      ...vatLines('debit', await taxedParts(db, plan.parts, sold), {
+        net: plan.total - plan.tax,
+        tax: plan.tax,
+        decimals: sale.decimals,
+      }),
       onAccount(sale.credit_party_id, plan.toParty),
       sale.customer_id
         ? onAccount(sale.customer_id, plan.offDebt)
@@ -283,6 +283,24 @@ async function bookRefund(
       { account: account.cogs, credit: refund.cogs },
     ],
   })
+}
+
+/** The goods at their rates, and what was asked for serving them at the one that their sale's entry has for it. */
+async function taxedParts(
+  db: Db,
+  parts: readonly RefundPart[],
+  saleEntry: string | undefined,
+): Promise<Taxed[]> {
+  const goods = parts.map(({ line, net, service }) => ({ rate: line.tax_rate, net: net - service.net }))
+  const net = parts.reduce((sum, part) => sum + part.service.net, 0)
+  if (net <= 0) return goods
+  const tax = parts.reduce((sum, part) => sum + part.service.tax, 0)
+  const booked = await db.rows<{ rate: number }>`
+    select tax_rate as rate from journal_entry_lines where entry_id = ${saleEntry ?? null} and tax_rate > 0`
+  // Its tax is what that of the goods leaves over, which is some coins off.
+  const gap = (rate: number) => Math.abs(rate - (100 * tax) / net)
+  const [rate = 0] = [0, ...booked.map((line) => line.rate)].sort((a, b) => gap(a) - gap(b))
+  return [...goods, { rate, net }]
 }
 
 /**

@@ -115,3 +115,15 @@ export type SaleItemInput = z.output<typeof saleItemInput>
 
 /** More lines than any till rings up: a larger list would hold up the whole shop. */
 export const saleItemsInput = z.array(z.unknown()).max(2_000).pipe(z.array(saleItemInput))
+
+/**
+ * Without the characters that no database takes, such as half of an emoji that was cut off: one of them in a name or a note
+ * would keep a sale that has happened out of the books for ever.
+ */
+export function storable<Input>(input: Input): Input {
+  const text = JSON.stringify(input)
+  if (!/\\u(0000|d[89a-f])/.test(text)) return input
+  return JSON.parse(text, (_key, value) =>
+    typeof value === 'string' ? value.replaceAll('\0', '').toWellFormed() : value,
+  )
+}

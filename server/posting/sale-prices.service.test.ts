@@ -209,7 +209,11 @@ describe('a discount', () => {
     const held_items = [{ product_id: milk.id, quantity: 1, unit_price: 1 }]
     await expect(cashier.insert('sales', { ...held, held_items })).rejects.toMatchObject({ status: 403 })
     await shop.owner.insert('sales', { ...held, held_items })
-    await sell(cashier, at(1, { held_id: held.id, source_document: { kind: 'held', id: held.id } }))
+    // Two tills at the same moment: it was asked for once.
+    const called = () =>
+      sell(cashier, at(1, { held_id: held.id, source_document: { kind: 'held', id: held.id } }))
+    const both = await Promise.allSettled([called(), called()])
+    expect(both.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected'])
 
     const theirs = { ...held, id: randomUUID(), invoice_number: `HOLD-${randomUUID()}` }
     const cart = {

@@ -73,6 +73,7 @@ function sumObjections(sale: SaleInput, items: readonly SaleItemInput[], facts: 
   const taxTolerance = tolerance(items, facts) + (items.length * 10 ** -facts.prices.decimals) / 2
   const subtotal = items.reduce((sum, item) => sum + item.total, 0)
   const lineTaxes = items.reduce((sum, item) => sum + item.tax_amount, 0)
+  const kept = subtotal > 0 ? 1 - Math.min(1, sale.discount / subtotal) : 1
   const addsUp =
     items.every(
       (item) => item.quantity > 0 && item.free_qty >= 0 && item.unit_price >= 0 && item.discount >= -0.0001,
@@ -80,6 +81,8 @@ function sumObjections(sale: SaleInput, items: readonly SaleItemInput[], facts: 
     items.every(
       (item) => Math.abs(item.unit_price * item.quantity - item.discount - item.total) <= lineTolerance(item),
     ) &&
+    // The VAT return tells them by their rates.
+    items.every((item) => close((item.total * kept * item.tax_rate) / 100, item.tax_amount)) &&
     close(subtotal, sale.subtotal) &&
     close(sale.subtotal - sale.discount + sale.tax + sale.extra_fee, sale.total) &&
     // The fee may be taxed too, never the other way round.

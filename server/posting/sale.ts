@@ -460,6 +460,8 @@ function saleFacts(db: Db, caller: Caller, sale: SaleInput, userId: string) {
     days_off: number
     wall_clock: string
   }
+  // Of a sale that has waited in a queue, it was given before that.
+  const waitedSince = (sale.offline_synced && sale.created_at) || null
   return db.row<Row>`
     select (select coalesce(jsonb_object_agg(key, value), '{}') from settings
              where key in ('require_supervisor_pin', 'credit_limit_mode', 'credit_hold_days', 'loyalty_enabled', 'loyalty_earn_rate',
@@ -476,7 +478,7 @@ function saleFacts(db: Db, caller: Caller, sale: SaleInput, userId: string) {
                                             expires_at from coupons where code = upper(${sale.coupon_code}) for update) c) as coupon,
            (select max(amount) from approvals where cashier_id = ${caller.userId} and used_at is null
                and document_id = ${sale.id} and action in ('pos_line_discount', 'pos_invoice_discount')
-               and created_at > app.now() - interval '12 hours') as approved,
+               and created_at > coalesce(${waitedSince}::timestamptz, app.now()) - interval '12 hours') as approved,
            (select to_jsonb(p) from (select coalesce(display_name, '') as name, role, permissions
                                        from staff where user_id = ${userId}) p) as seller,
            s.country, s.decimals, s.business_type, s.overrides, moment.at, app.local_date(moment.at) as day,

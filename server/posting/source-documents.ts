@@ -237,6 +237,9 @@ const originShape = z
 
 /** The sale with the document that its parked cart belongs to, whatever the till says. */
 export async function withParkedSource(db: Db, sale: SaleInput): Promise<SaleInput> {
+  // Its prices are for one sale: the next one waits until the row has gone with the first.
+  if (sale.held_id)
+    await db.row`select 1 from sales where id = ${sale.held_id} and status = 'held' for update`
   const parked = sale.held_id && (await readDocument(db, kinds.held.read, sale.held_id))
   const origin = parked && originShape.safeParse(parked.origin).data
   return origin ? { ...sale, source_document: origin } : sale

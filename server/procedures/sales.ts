@@ -3,7 +3,7 @@ import { recordActivity } from '../activity.ts'
 import { bookedRefund, postRefund, refundableSale, refundedBefore } from '../posting/refund.ts'
 import { foundOrRefused } from '../posting/refused.ts'
 import { postSale } from '../posting/sale.ts'
-import { saleInput, saleItemsInput } from '../posting/sale-input.ts'
+import { saleInput, saleItemsInput, storable } from '../posting/sale-input.ts'
 import { withParkedSource } from '../posting/source-documents.ts'
 import { voidSale } from '../posting/void.ts'
 import { procedure } from '../procedure.ts'
@@ -13,7 +13,8 @@ export const post_sale = procedure({
   // A queued sale is posted by whoever is signed in when the connection returns, whatever their rights.
   may: 'staff',
   args: z.object({ p_sale: saleInput, p_items: saleItemsInput }),
-  run: async (db, { p_sale, p_items }, caller) => {
+  run: async (db, args, caller) => {
+    const { p_sale, p_items } = storable(args)
     if (!p_sale.offline_synced) assertCan(caller, 'pos')
     return postSale(db, caller, await withParkedSource(db, p_sale), p_items)
   },

@@ -130,6 +130,16 @@ it.each([
   expect(plans.map((plan) => plan.offDebt)).toEqual(offDebt)
 })
 
+it('a deposit that had paid an older debt goes back onto the account, and the cash is handed over', () => {
+  const party = { customer_id: 'saad', credit_party_id: 'saad', credit_party_amount: 30, owed: 30 }
+  const sale = soldAs([line('a', 1, 100, 15)], { tax: 15, ...party })
+  expect(planRefund(sale, [{ product_id: 'tea', quantity: 1 }])).toMatchObject({
+    toParty: 30,
+    offDebt: 0,
+    cash: 85,
+  })
+})
+
 describe('the line', () => {
   const lines = [line('cheap', 1, 5), line('dear', 1, 8), line('phones', 2, 8, 0, ['A1', 'B2'])]
   const tea = { product_id: 'tea', quantity: 1 }

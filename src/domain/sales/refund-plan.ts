@@ -65,6 +65,8 @@ export interface RefundPart {
   /** What had been paid for it: after its share of the invoice discount, before tax. */
   net: number
   tax: number
+  /** Of these, what had been asked for serving it: that has a tax rate of its own. */
+  service: { net: number; tax: number }
 }
 
 export interface RefundPlan {
@@ -114,7 +116,11 @@ export function planRefund(sale: RefundableSale, handedIn: readonly GoodsHandedI
   const total = money(Math.max(0, worth - sale.refunded_total))
   const partyWorth = sale.total > 0 ? money((worth * sale.credit_party_amount) / sale.total) : 0
   const toParty = money(Math.min(total, Math.max(0, partyWorth - sale.refunded_party_amount)))
-  const offDebt = round4(Math.min(total - toParty, Math.max(0, sale.owed)))
+  // A share on the customer's own account is a deposit that was used up: where that had paid older debts, it stands open
+  // among what is owed here, and is settled by what comes back to it.
+  const isOwnShare = sale.credit_party_id !== null && sale.credit_party_id === sale.customer_id
+  const owed = isOwnShare ? sale.owed - toParty : sale.owed
+  const offDebt = round4(Math.min(total - toParty, Math.max(0, owed)))
   return {
     parts,
     isTooMuch,
@@ -190,7 +196,11 @@ function lineWorth(sale: RefundableSale) {
   return (line: SaleItemWithRemaining, quantity: number) => {
     const share = line.quantity > 0 ? quantity / line.quantity : 0
     const service = charge * line.unit_price * quantity
-    return { net: line.total * kept * share + service, tax: taxOf(line) * share + service * feeTax }
+    return {
+      net: line.total * kept * share + service,
+      tax: taxOf(line) * share + service * feeTax,
+      service: { net: service, tax: service * feeTax },
+    }
   }
 }
 
