@@ -42,7 +42,7 @@ export async function takeGoods(
     ids.filter((id) => !isPlain(id)),
   )
   const rows = await db.rows<SaleProduct & { has_batches: boolean }>`
-    select id, name, cost_price, is_service, is_active, track_batch, warranty_months, stock_qty,
+    select id, name, cost_price, is_service, is_active, track_batch, expiry_date, warranty_months, stock_qty,
            exists (select from product_batches b where b.product_id = p.id and b.qty > 0) as has_batches
       from products p where id = any(${[...new Set([...ids, ...contents.keys()])]}::uuid[]) order by id for no key update`
   const products = new Map(rows.map((product) => [product.id, product]))

@@ -1,6 +1,7 @@
 import { hasPermission } from '#src/access/roles.ts'
 import { round4, roundMoney } from '#src/core/rounding.ts'
 import type { CouponTerms } from '#src/domain/cart/coupon.ts'
+import { expiryRefusal } from '#src/domain/catalogue/expiry.ts'
 import { isTransfer, saleTenders } from '#src/domain/sales/sale-tenders.ts'
 import { type Activity, recordActivity } from '../activity.ts'
 import { type Caller, isAdmin, momentOf } from '../caller.ts'
@@ -24,7 +25,7 @@ import { type Goods, moveSold, type Objection, sellSerials, takeGoods, unitCost 
 import type { SaleInput, SaleItemInput } from './sale-input.ts'
 import { measureSale, missingApproval } from './sale-measure.ts'
 import { leftOpen } from './sale-payers.ts'
-import { knownPrices, type PricingStore, priceListOf } from './sale-pricing.ts'
+import { featuresOf, knownPrices, type PricingStore, priceListOf } from './sale-pricing.ts'
 import { promotionsOfSale, withFeature } from './sale-promotions.ts'
 import { earnedPoints, type SaleFacts, saleObjections } from './sale-rules.ts'
 import { correctClosedShift, shiftFor } from './shifts.ts'
@@ -123,6 +124,16 @@ export async function postSale(
   const asPaid = saleTenders(context.sale, context.decimals)
   const { sale, tenders } = await payExchange(db, context, asPaid, object)
   const goods = await takeGoods(db, items, prices, late || isServed, isServed ? warn : object)
+  if (context.checksExpiry) {
+    // What was sold without a line was good or not on that day.
+    const soldAt = new Date(late ? context.rungAt : momentOf(caller))
+    for (const id of new Set(items.map((item) => item.product_id ?? ''))) {
+      const product = goods.products.get(id)
+      const expired = product && expiryRefusal(product, soldAt)
+      const complain = isServed ? warn : object
+      if (expired) complain(expired, 'expired_product')
+    }
+  }
   const bookingDay = await firstOpenDay(db, day)
   if (bookingDay !== day) object('الفترة المالية مقفلة — لا يمكن الترحيل بهذا التاريخ', 'period_locked')
   const { rungAt, isClaimed } = context
@@ -352,6 +363,8 @@ interface SaleContext {
   branchId: string
   decimals: number
   isPending: boolean
+  /** Goods are sold up to their date. */
+  checksExpiry: boolean
   /** The kitchen has had the order: its dishes are eaten, whatever the shelf says, and the guests can pay for them. */
   isServed: boolean
 }
@@ -401,6 +414,7 @@ async function saleContext(
     branchId: row.branch_id,
     decimals: row.decimals,
     isPending: isTransfer(sale, row.country),
+    checksExpiry: featuresOf(row).expiry === true,
     isServed: isServed === true,
     facts: {
       settings: row.settings,
@@ -501,6 +515,7 @@ interface Warning {
 const warningActions: Readonly<Record<string, string>> = {
   out_of_stock: 'stock_negative_offline',
   expired: 'expired_batch_offline',
+  expired_product: 'expired_sale_offline',
   underpriced: 'sale_underpriced',
 }
 

@@ -1,4 +1,4 @@
-import type { Caller } from '../caller.ts'
+import { type Caller, isManager } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { enterCounts } from '../posting/counts.ts'
 import { nextNumber } from '../posting/numbers.ts'
@@ -69,6 +69,13 @@ const staysWithDeposits =
     }
   }
 
+/** An insurer may take over a part of any sale: only managers say who is one. */
+function assertInsurers(rows: readonly Row[], caller: Caller): void {
+  if (rows.some((row) => row.customer_type === 'insurer') && !isManager(caller)) {
+    throw forbidden('لا يجعل العميل شركة تأمين إلا المدير')
+  }
+}
+
 const productPictures = ['image_path', 'image_url']
 
 const acceptTemplates: TableHook = (_db, rows) => {
@@ -119,9 +126,14 @@ export const tableHooks: Readonly<Record<string, TableHooks>> = {
   recurring_entries: { insert: acceptTemplates, update: acceptTemplates },
   tax_rates: { insert: publishDefaultRate, update: publishDefaultRate },
   customers: {
-    insert: (_db, rows) => {
+    insert: (_db, rows, caller) => {
+      assertInsurers(rows, caller)
       // A sale that arrived first has left a stand-in under the same identifier: now the customer is complete.
       for (const row of rows) row.is_placeholder = false
+      return undefined
+    },
+    update: (_db, rows, caller) => {
+      assertInsurers(rows, caller)
       return undefined
     },
   },

@@ -1,9 +1,8 @@
 import type { ApiClient } from '#src/core/api-client.ts'
-import { getSyncEngine } from '#src/core/sync-status.ts'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
 import { pricingApi } from '#src/domain/catalogue/pricing.ts'
 import { posCustomersApi } from '#src/domain/customers/pos-customers.ts'
-import { type Customer, customer as customerRow } from '#src/domain/customers/records.ts'
+import type { Customer } from '#src/domain/customers/records.ts'
 import { isConnectivityError } from '#src/offline/failures.ts'
 import { toast } from '#src/ui/toast.tsx'
 
@@ -36,16 +35,5 @@ async function specialPrices(api: ApiClient, customerId: string): Promise<Map<st
     // Without a connection the dialog says already that it works with what the device knows.
     if (!isConnectivityError(error)) toast.error(error)
     return new Map()
-  }
-}
-
-/** From the server, else as this device knows them; null for nobody. */
-export async function readCustomer(api: ApiClient, id: string): Promise<Customer | null> {
-  try {
-    return await posCustomersApi.byId(api, id)
-  } catch (error) {
-    if (!isConnectivityError(error)) throw error
-    const rows = (await getSyncEngine()?.snapshot.customers()) ?? []
-    return customerRow.safeParse(rows.find((row) => row.id === id)).data ?? null
   }
 }
