@@ -43,7 +43,7 @@ export async function takeGoods(
     ids.filter((id) => !isPlain(id)),
   )
   const rows = await db.rows<SaleProduct & { has_batches: boolean }>`
-    select id, name, cost_price, is_service, is_active, track_batch, warranty_months, stock_qty,
+    select id, name, cost_price, is_service, is_active, track_batch, expiry_date, warranty_months, stock_qty,
            coalesce(attrs ->> 'controlled', '') in ('true', '1') as is_controlled,
            coalesce(attrs ->> 'rx_required', '') in ('true', '1') as needs_prescription,
            exists (select from product_batches b where b.product_id = p.id and b.qty > 0) as has_batches

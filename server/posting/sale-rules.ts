@@ -12,6 +12,7 @@ export interface SaleProduct {
   is_service: boolean
   is_active: boolean
   track_batch: boolean
+  expiry_date: string | null
   warranty_months: number
   stock_qty: number
   is_controlled: boolean

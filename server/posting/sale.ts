@@ -1,6 +1,7 @@
 import { hasPermission } from '#src/access/roles.ts'
 import { round4, roundMoney } from '#src/core/rounding.ts'
 import type { CouponTerms } from '#src/domain/cart/coupon.ts'
+import { expiryRefusal } from '#src/domain/catalogue/expiry.ts'
 import { rxBlockReason, rxRequirementMode } from '#src/domain/catalogue/medical.ts'
 import { isTransfer, saleTenders } from '#src/domain/sales/sale-tenders.ts'
 import { type Activity, recordActivity } from '../activity.ts'
@@ -131,6 +132,16 @@ export async function postSale(
     )
     const names = new Set(unprescribed.map((item) => item.product_name))
     if (names.size > 0) object(rxBlockReason([...names]), 'needs_prescription')
+  }
+  if (context.checksExpiry) {
+    // What was sold without a line was good or not on that day.
+    const soldAt = new Date(late ? context.rungAt : momentOf(caller))
+    for (const id of new Set(items.map((item) => item.product_id ?? ''))) {
+      const product = goods.products.get(id)
+      const expired = product && expiryRefusal(product, soldAt)
+      const complain = isServed ? warn : object
+      if (expired) complain(expired, 'expired_product')
+    }
   }
   const bookingDay = await firstOpenDay(db, day)
   if (bookingDay !== day) object('الفترة المالية مقفلة — لا يمكن الترحيل بهذا التاريخ', 'period_locked')
@@ -378,6 +389,8 @@ interface SaleContext {
   isPending: boolean
   /** What needs a prescription is sold with one, or not at all. */
   asksPrescription: boolean
+  /** Goods are sold up to their date. */
+  checksExpiry: boolean
   /** The kitchen has had the order: its dishes are eaten, whatever the shelf says, and the guests can pay for them. */
   isServed: boolean
 }
@@ -428,6 +441,7 @@ async function saleContext(
     decimals: row.decimals,
     isPending: isTransfer(sale, row.country),
     asksPrescription: featuresOf(row).prescriptions === true && rxRequirementMode(row.settings) === 'block',
+    checksExpiry: featuresOf(row).expiry === true,
     isServed: isServed === true,
     facts: {
       settings: row.settings,
@@ -530,6 +544,7 @@ interface Warning {
 const warningActions: Readonly<Record<string, string>> = {
   out_of_stock: 'stock_negative_offline',
   expired: 'expired_batch_offline',
+  expired_product: 'expired_sale_offline',
   underpriced: 'sale_underpriced',
 }
 

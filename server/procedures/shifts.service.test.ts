@@ -158,9 +158,14 @@ it('is closed with the sale that is just being posted', async () => {
   const { id } = await open(cashier)
   const [cart] = (await cashier.insert('sales', { invoice_number: 'HOLD-9', held_items: [] })) as Shift[]
   const work = await database().platform(async (db) => {
-    // The sale stops at the cart that it removes: by then it has looked whether its shift is closed.
-    await db.query('select id from store.sales where id = $1 for update', [cart?.id])
-    const sale = sell(cashier, saleOf([{ product: milk, quantity: 1 }], { shift_id: id, held_id: cart?.id }))
+    const posted = saleOf([{ product: milk, quantity: 1 }], { shift_id: id })
+    // The sale stops where it is written, until this is over: by then it has looked whether its shift is closed.
+    await db.rows`
+      insert into store.sales
+      select (jsonb_populate_record(s, jsonb_build_object('id', ${posted.p_sale.id}::text, 'invoice_number', 'HOLD-10'))).*
+        from store.sales s where id = ${cart?.id}`
+    await db.rows`delete from store.sales where id = ${posted.p_sale.id}`
+    const sale = sell(cashier, posted)
     while (!(await waitsForUs(db, 1)));
     let isClosed = false
     const closing = close(cashier, id, 11.5).finally(() => {

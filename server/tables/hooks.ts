@@ -1,5 +1,5 @@
 import { recordActivity } from '../activity.ts'
-import type { Caller } from '../caller.ts'
+import { type Caller, isManager } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { enterCounts } from '../posting/counts.ts'
 import { nextNumber } from '../posting/numbers.ts'
@@ -89,6 +89,13 @@ const recordPayChange: TableHook = async (db, rows) => {
   }
 }
 
+/** An insurer may take over a part of any sale: only managers say who is one. */
+function assertInsurers(rows: readonly Row[], caller: Caller): void {
+  if (rows.some((row) => row.customer_type === 'insurer') && !isManager(caller)) {
+    throw forbidden('لا يجعل العميل شركة تأمين إلا المدير')
+  }
+}
+
 const productPictures = ['image_path', 'image_url']
 
 const acceptTemplates: TableHook = (_db, rows) => {
@@ -139,9 +146,14 @@ export const tableHooks: Readonly<Record<string, TableHooks>> = {
   recurring_entries: { insert: acceptTemplates, update: acceptTemplates },
   tax_rates: { insert: publishDefaultRate, update: publishDefaultRate },
   customers: {
-    insert: (_db, rows) => {
+    insert: (_db, rows, caller) => {
+      assertInsurers(rows, caller)
       // A sale that arrived first has left a stand-in under the same identifier: now the customer is complete.
       for (const row of rows) row.is_placeholder = false
+      return undefined
+    },
+    update: (_db, rows, caller) => {
+      assertInsurers(rows, caller)
       return undefined
     },
   },

@@ -39,7 +39,7 @@ const persistedQueryRpcs = names(`
   report_tax_ledger budget_actuals cost_center_totals cash_book_daily payments_register_totals
   payments_register_methods bank_reconciliation_summary bank_unreconciled_lines account_balance_as_of
   customer_statement supplier_statement hr_dashboard_stats hr_attendance hr_ledger report_employee_performance
-  report_sales customers_inactive
+  report_sales customers_inactive report_expiry
 `)
 
 const restrictedTables = names(`

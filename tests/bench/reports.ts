@@ -73,6 +73,9 @@ function questions(): Question[] {
     ask('hr_comprehensive_audit', since(30), 'a month of 50 employees', 500),
     ask('report_warranty', { p_days: 30, p_rows: 8 }, 'now', 500),
     ask('report_fitment_top', {}, 'all time', 500),
+    ask('insurance_claims', since(30), 'a month', 500),
+    ask('insurance_claim_totals', since(30), 'a month', 500),
+    ask('insurance_claim_totals', { p_status: 'pending' }, 'all that wait', null),
   ]
 }
 
@@ -147,12 +150,13 @@ async function fill(shop: TestStore, sales: number): Promise<void> {
            from generate_series(1, $1::int) n
        ), sold as (
          insert into sales (invoice_number, customer_id, user_id, branch_id, subtotal, tax, total, paid, cogs, payment_method,
-           sale_channel, day, booked_on, created_at, meta)
+           sale_channel, credit_party_id, credit_party_amount, day, booked_on, created_at, meta)
          select 'BENCH-' || lpad(n::text, 7, '0'), case when kind in (0, 5) then customers[customer] end,
                 sellers[n % cardinality(sellers) + 1], branch, price,
                 price * 0.15, price * 1.15, case when kind = 0 then 0 else price * 1.15 end, price * 0.6,
                 case when kind = 0 then 'credit' when kind < 4 then 'card' else 'cash' end,
-                case when n % 50 = 0 then 'wholesale' else 'pos' end, day, day,
+                case when n % 50 = 0 then 'wholesale' else 'pos' end,
+                case when kind = 5 then customers[1] end, case when kind = 5 then price * 0.9 else 0 end, day, day,
                 app.day_start(day) + interval '8 hours' + n % ${salesADay} * interval '50 seconds',
                 jsonb_build_object('product', products[product])
            from (select *, (product % 90 + 10)::numeric as price from made) m cross join places

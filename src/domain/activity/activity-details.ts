@@ -16,7 +16,7 @@ const labelled =
   /^(delete|settings_updated|settings\.features|price_changed|product_(added|updated)|products_imported|customer_terms|branch_(created|updated)|recurring_(created|updated)|shift_\w+)$/
 
 /** What a sale from the queue would have been refused for: `number: reason · reason`. */
-const warned = /^(sync|stock_negative_offline|expired_batch_offline|sale_underpriced)$/
+const warned = /^(sync|stock_negative_offline|expired_batch_offline|expired_sale_offline|sale_underpriced)$/
 
 /** What stands by itself among figures and names. */
 const ownWords = new Set([
@@ -44,8 +44,9 @@ export function activityDetails({ action, details }: Pick<ActivityEntry, 'action
     return [first, rest.join(' — ')].filter(Boolean).map(inLanguage).join(' — ')
   }
   if (action.startsWith('staff_')) return [first, ...rest.map(inEnglish)].join(' — ')
-  // The number of the entry, and what the system has written of a document.
-  if (action === 'journal_posted') return [first, inLanguage(rest.join(' — '))].join(' — ')
+  // The number of the entry, and what the system has written of a document; that of an invoice, and the state of its claim.
+  if (/^(journal_posted|insurance_claim_status)$/.test(action))
+    return [first, inLanguage(rest.join(' — '))].join(' — ')
   const pieces = details.split(marks)
   const isOwn = (piece: string, at: number) =>
     ownWords.has(piece) ||

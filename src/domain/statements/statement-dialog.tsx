@@ -2,6 +2,7 @@ import { useMoney } from '#src/core/app-store.ts'
 import { useBusinessName } from '#src/core/brand/business-name.ts'
 import { formatDate } from '#src/core/dates.ts'
 import { Button } from '#src/ui/button.tsx'
+import { ExportButton } from '#src/ui/export-button.tsx'
 import { ListBody, type ListBodyProps } from '#src/ui/list-body.tsx'
 import { Modal } from '#src/ui/modal.tsx'
 import { RecordTitle } from '#src/ui/record-title.tsx'
@@ -21,6 +22,8 @@ export interface StatementDialogProps extends StatementPaper {
   query: ListBodyProps<unknown>['query']
   debitTotal: string
   creditTotal: string
+  /** It can be saved as well as printed: somebody works with its lines. */
+  exports?: boolean
   onClose: () => void
 }
 
@@ -31,6 +34,7 @@ export function StatementDialog({
   query,
   debitTotal,
   creditTotal,
+  exports = false,
   onClose,
   ...paper
 }: StatementDialogProps) {
@@ -59,9 +63,17 @@ export function StatementDialog({
               <SummaryRow label={creditTotal} value={money.format(statement.credit)} />
             </DialogSums>
           )}
-          <Button icon="print" disabled={isEmpty} loading={print.busy} onClick={() => void print.run()}>
-            طباعة
-          </Button>
+          {exports ? (
+            <ExportButton
+              size="md"
+              disabled={isEmpty}
+              payload={() => statementTable(partyName, statement, paper, money)}
+            />
+          ) : (
+            <Button icon="print" disabled={isEmpty} loading={print.busy} onClick={() => void print.run()}>
+              طباعة
+            </Button>
+          )}
           <Button onClick={onClose}>إغلاق</Button>
         </>
       }

@@ -2,6 +2,7 @@ import { useHasPermission } from '#src/access/use-access.ts'
 import { formatDate } from '#src/core/dates.ts'
 import { formatQty } from '#src/core/numbers.ts'
 import { rangeToRpc } from '#src/domain/reports/period-context.ts'
+import { ExpiringStockCard } from '#src/domain/stock/expiring-stock-card.tsx'
 import type { SlotProps } from '#src/extensions/slots.ts'
 import { ExportButton } from '#src/ui/export-button.tsx'
 import { Name } from '#src/ui/name.tsx'
@@ -10,7 +11,13 @@ import { registerExport } from '../controlled-register.tsx'
 import { useControlledDrugRegister } from '../use-prescriptions.ts'
 
 export default function PrescriptionsReports(props: SlotProps<'reports.entries'>) {
-  return useHasPermission('reports') && <ControlledDrugsReportCard {...props} />
+  const seesRegister = useHasPermission('reports')
+  return (
+    <>
+      {seesRegister && <ControlledDrugsReportCard {...props} />}
+      <ExpiringStockCard range={props.ctx.range} />
+    </>
+  )
 }
 
 const shownHere = 8

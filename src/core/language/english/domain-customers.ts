@@ -4,6 +4,11 @@ export const texts: Record<string, string> = {
   'فكّ ربط العميل': 'Unlink customer',
   'هاتف العميل': 'Customer’s phone',
 
+  'بانتظار الإرسال': 'To be sent',
+  مُرسلة: 'Sent',
+  معتمدة: 'Approved',
+  مسدَّدة: 'Paid',
+
   'رقم الهاتف غير صحيح': 'Invalid phone number',
   'لم يُرجِع الخادم العميل المُنشأ': 'The server did not return the new customer',
   'لم يُرجِع الخادم العميل المُحدَّث': 'The server did not return the updated customer',

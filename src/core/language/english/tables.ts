@@ -14,6 +14,7 @@ export const texts: Record<string, string> = {
   'لا يمكن حذف فاتورة — ألغِها بدلاً من ذلك': 'An invoice cannot be deleted — void it instead',
   'خُصمت مكونات هذه الدفعة من المخزون — أعدها أولاً':
     'The components of this batch were taken out of stock — put them back first',
+  'لا يجعل العميل شركة تأمين إلا المدير': 'Only managers can make a customer an insurance company',
   'لا يمكن حذف وصفة مصروفة': 'A dispensed prescription cannot be deleted',
   'لا يمكن تعديل وصفة مصروفة': 'A dispensed prescription can’t be changed',
   'لا يمكن حذف حساب نظامي': 'A system account cannot be deleted',

@@ -1,0 +1,63 @@
+import { beforeAll, expect, it } from 'vitest'
+import { addDays } from '#src/core/date-presets.ts'
+import { todayIso } from '#src/core/dates.ts'
+import { fetchExpiryReport } from '#src/domain/stock/expiring-stock.ts'
+import { newStore, type TestStore } from '#tests/harness/store.ts'
+import { newProduct, saleOf, sell } from '#tests/harness/till.ts'
+
+let shop: TestStore
+beforeAll(async () => {
+  shop = await newStore({ type: 'pharmacy' })
+})
+
+const inDays = (days: number) => todayIso(addDays(new Date(), days))
+
+it('lists each batch with its own quantity, and what no dated batch holds by the date of the product', async () => {
+  const add = (product_id: string, batch_number: string, qty: number, expiry_date: string | null) =>
+    shop.owner.rpc('add_product_batch', {
+      p_batch: { product_id, batch_number, qty, expiry_date, cost_price: 9 },
+    })
+  const syrup = await newProduct(shop, {
+    name: 'شراب',
+    cost_price: 2,
+    track_batch: true,
+    stock_qty: 10,
+    expiry_date: inDays(-90),
+  })
+  await add(syrup.id, 'A', 3, inDays(-1))
+  await add(syrup.id, 'B', 4, inDays(30))
+  await add(syrup.id, 'C', 1, inDays(31))
+  const milk = await newProduct(shop, { name: 'حليب', cost_price: 5, stock_qty: 6, expiry_date: inDays(0) })
+  await add(milk.id, 'M', 2, inDays(80))
+  await newProduct(shop, { name: 'نفد', stock_qty: 0, expiry_date: inDays(-5) })
+  await newProduct(shop, { name: 'موقوف', is_active: false, stock_qty: 5, expiry_date: inDays(-5) })
+
+  const report = await fetchExpiryReport(shop.owner, 30)
+  expect(
+    report.rows.map((row) => [row.product_name, row.batch_number, row.qty, row.cost_value, row.days_left]),
+  ).toEqual([
+    ['شراب', 'A', 3, 6, -1],
+    ['حليب', null, 4, 20, 0],
+    ['شراب', 'B', 4, 8, 30],
+  ])
+  expect(report).toMatchObject({ expired_count: 1, expired_value: 6, soon_count: 2, soon_value: 28 })
+  expect(report).toMatchObject({ within_30: 2, within_60: 3, within_90: 4 })
+  expect((await fetchExpiryReport(shop.owner, 90)).rows).toHaveLength(5)
+})
+
+it('refuses goods past their own date, and takes them from a queue with a warning', async () => {
+  const cashier = await shop.as('cashier')
+  const old = await newProduct(shop, { name: 'جبن', stock_qty: 5, expiry_date: inDays(-3) })
+  const last = await newProduct(shop, { name: 'زبادي', stock_qty: 5, expiry_date: inDays(1) })
+  await expect(sell(cashier, saleOf([{ product: old, quantity: 1 }]))).rejects.toThrow('منتهي الصلاحية')
+  await sell(cashier, saleOf([{ product: last, quantity: 1 }]))
+
+  const queued = (day: number) =>
+    saleOf([{ product: old, quantity: 1 }], {
+      offline_synced: true,
+      created_at: addDays(new Date(), day).toISOString(),
+    })
+  expect((await sell(cashier, queued(0))).warnings?.join()).toContain('منتهي الصلاحية')
+  // It was still good when it was sold.
+  expect((await sell(cashier, queued(-5))).warnings?.join() ?? '').not.toContain('منتهي الصلاحية')
+})

@@ -1,0 +1,96 @@
+import { expect, test } from '@playwright/test'
+import { faultsInBooks } from '#tests/harness/books.ts'
+import { signIn } from '#tests/harness/sign-in.ts'
+import { newStore } from '#tests/harness/store.ts'
+import { newProduct } from '#tests/harness/till.ts'
+
+test('an insurer takes over a part of a sale, hears of the claim and pays it', async ({ page }) => {
+  const store = await newStore({ type: 'hospital' })
+  await newProduct(store, { name: 'مضاد حيوي', sell_price: 100 })
+  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+  const field = (name: string) => page.getByLabel(name, { exact: true })
+  const dialog = page.getByRole('dialog')
+  const open = (path: string) => page.goto(`${store.address}/${store.slug}pos${path}`)
+
+  await open('/insurers')
+  await signIn(page, store)
+  await open('/insurers')
+  await button('إضافة شركة').click()
+  await button('إضافة').click()
+  await expect(dialog).toContainText('هذا الحقل مطلوب')
+  await field('اسم الشركة *').fill('التعاونية')
+  await button('إضافة').click()
+  const insurer = page.getByRole('listitem').filter({ hasText: 'التعاونية' })
+  await expect(insurer).toContainText('0.00')
+  await expect(insurer.getByRole('button', { name: 'سداد' })).toHaveCount(0)
+
+  await open('/customers')
+  await button('إضافة عميل').click()
+  await field('اسم العميل *').fill('سالم القحطاني')
+  await field('شركة التأمين').selectOption('التعاونية')
+  await field('نسبة التحمّل % (يدفعها المريض)').fill('١٢٫٥')
+  await field('رقم البوليصة').fill('P-2207')
+  await button('إضافة').click()
+  await expect(dialog).toHaveCount(0)
+
+  await open('/pos')
+  await button(/مضاد حيوي/)
+    .first()
+    .click()
+  await page.keyboard.press('F2')
+  await dialog.getByRole('combobox', { name: 'العميل' }).fill('سالم')
+  await page.getByRole('option', { name: /سالم القحطاني/ }).click()
+  const isBilled = dialog.getByRole('switch', { name: 'تحميل حصة التأمين على الشركة' })
+  // 115 with tax: 14.38 and 100.62.
+  await expect(dialog).toContainText(/المستحق من العميل\s*14\.38/)
+  await field('نسبة التحمّل').fill('20')
+  await expect(dialog).toContainText(/المستحق من العميل\s*23\.00/)
+  await isBilled.press('Space')
+  await expect(dialog).not.toContainText('المستحق من العميل')
+  await isBilled.press('Space')
+  await expect(dialog).toContainText(/المستحق من العميل\s*23\.00/)
+  await button('تأكيد البيع').click()
+  await expect(page.locator('[data-line]')).toHaveCount(0)
+
+  await open('/insurers')
+  await page.getByRole('tab', { name: 'المطالبات' }).click()
+  const claim = page.getByRole('row', { name: /سالم القحطاني/ })
+  await expect(claim).toContainText(/115\.00.*92\.00.*23\.00.*بانتظار الإرسال/s)
+  await claim.getByRole('button', { name: 'حالة المطالبة' }).click()
+  await page.getByRole('menuitem', { name: 'الحالة: مسدَّدة' }).click()
+  await expect(claim).toContainText('مسدَّدة')
+
+  await page.getByRole('tab', { name: 'شركات التأمين' }).click()
+  await insurer.getByRole('button', { name: 'سداد' }).click()
+  await expect(field('المبلغ *')).toHaveValue('92.00')
+  await field('المبلغ *').fill('92.01')
+  await button('تسجيل السداد').click()
+  await expect(dialog).toContainText(/المبلغ يتجاوز ذمم الشركة/)
+  await field('المبلغ *').fill('92')
+  await button('تسجيل السداد').click()
+  await expect(page.getByText(/تم تسجيل السداد — رصيد الشركة بعده/)).toBeVisible()
+  await insurer.getByRole('button', { name: 'كشف الحساب' }).click()
+  await expect(dialog).toContainText(/حصة التأمين — فاتورة INV.*سالم القحطاني.*سداد من الشركة/s)
+
+  // Without a line the till knows the policy from its own copy.
+  await open('/pos')
+  await expect(button(/مضاد حيوي/).first()).toBeVisible()
+  await page.context().setOffline(true)
+  await expect(page.getByTestId('connection-chip')).toHaveAttribute('data-status', 'offline')
+  await button(/مضاد حيوي/)
+    .first()
+    .click()
+  await page.keyboard.press('F2')
+  await dialog.getByRole('combobox', { name: 'العميل' }).fill('سالم')
+  await page.getByRole('option', { name: /سالم القحطاني/ }).click()
+  await expect(dialog).toContainText(/المستحق من العميل\s*14\.38/)
+  await button('تأكيد البيع').click()
+  await expect(page.locator('[data-line]')).toHaveCount(0)
+  await page.context().setOffline(false)
+  const owed = async () => {
+    const [row] = await store.owner.select('customers', { filters: { customer_type: 'eq.insurer' } })
+    return (row as { balance: number } | undefined)?.balance
+  }
+  await expect.poll(owed, { timeout: 30_000 }).toBe(100.62)
+  expect(await faultsInBooks(store.id)).toEqual([])
+})
