@@ -59,8 +59,9 @@ export const managersWith = (permission: PermissionKey) => (caller: Caller) =>
 /** Who may open `/payroll`: nobody else hears what people earn, what they are owed, or what was paid of it. */
 export const seesPay = managersWith('payroll')
 
-/** Every screen that shows the ledger or the money of the treasury. */
-const books: readonly PermissionKey[] = [
+/** Where people write down money that comes in and goes out. */
+const desk: readonly PermissionKey[] = ['cheques', 'expenses', 'payments', 'payments_register', 'vouchers']
+const ledger: readonly PermissionKey[] = [
   'accounting_dashboard',
   'accounting_settings',
   'aged_balances',
@@ -70,9 +71,7 @@ const books: readonly PermissionKey[] = [
   'cash_bank',
   'cash_flow',
   'chart_of_accounts',
-  'cheques',
   'cost_centers',
-  'expenses',
   'financial_reports',
   'fiscal_periods',
   'fixed_assets',
@@ -81,12 +80,25 @@ const books: readonly PermissionKey[] = [
   'journal_entries',
   'opening_balances',
   'partner_statement',
-  'payments',
-  'payments_register',
   'recurring_entries',
   'vat_report',
-  'vouchers',
 ]
+/** Every screen that shows the ledger or the money of the treasury. */
+const books = [...desk, ...ledger]
+
+/** Salaries stand in the ledger for those who keep it; nobody hears of them for writing down expenses or vouchers. */
+export const seesPaidSalaries = (caller: Caller) => seesPay(caller) || holds(caller, ledger)
+
+/** An expense that payroll has booked has the identifier of its movement. */
+export const isNoSalary = (expense: string) =>
+  `not exists (select from employee_ledger pay where pay.id = ${expense}.id)`
+
+const notOfEmployees: RowLimit = {
+  unless: seesPaidSalaries,
+  own: (row) => `${row}.party_type is distinct from 'employee'`,
+  namedBy: [],
+}
+
 const purchasing: readonly PermissionKey[] = ['purchase_orders', 'supplier_returns', 'suppliers']
 const clinic: readonly PermissionKey[] = ['customers', 'pos', 'prescriptions']
 const healthRecords: readonly PermissionKey[] = ['customers', 'prescriptions']
@@ -500,8 +512,8 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
     delete: 'fiscal_periods',
     refuses: [{ on: ['delete'], when: (row) => `${row}.is_closed`, say: 'لا يمكن حذف فترة مالية مُقفلة' }],
   },
-  journal_entries: { read: books },
-  journal_entry_lines: { read: books },
+  journal_entries: { read: books, rows: notOfEmployees },
+  journal_entry_lines: { read: books, rows: notOfEmployees },
   recurring_entries: {
     read: 'recurring_entries',
     insert: 'recurring_entries',
@@ -511,7 +523,7 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
   },
   budgets: { read: 'budgets', insert: 'budgets', update: 'budgets', delete: 'budgets' },
   vouchers: { read: books },
-  expenses: { read: books },
+  expenses: { read: books, rows: { unless: seesPaidSalaries, own: isNoSalary, namedBy: [] } },
   cheques: { read: books, updates: [{ who: 'cheques', columns: ['notes'] }] },
   payments_register: { read: 'payments_register' },
   fixed_assets: { read: 'fixed_assets' },

@@ -233,6 +233,8 @@ const rent = (header: object) => ({
 it('a recurring entry is posted once for every due day, also by several servers and on closed days', async () => {
   const shop = await newStore()
   await shop.owner.rpc('acct_settings_save', { p_settings: { 'acct.lock_date': day(-3) } })
+  const mistyped = shop.owner.insert('recurring_entries', rent({ auto_post: true, start_date: '1026-01-01' }))
+  await expect(mistyped).rejects.toMatchObject({ code: 'wrong_dates' })
   const [template] = (await shop.owner.insert('recurring_entries', rent({ auto_post: true }))) as {
     id: string
   }[]

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { seesPay } from '../access.ts'
 import { text } from '../arguments.ts'
 import { Conditions, partOf } from '../conditions.ts'
 import { period } from '../period.ts'
@@ -6,6 +7,9 @@ import { procedure } from '../procedure.ts'
 
 /** In these words its index is asked for. */
 const ofBooks = 'app.of_books(action, entity_type)'
+
+/** What people are paid is on record for those who may know it. */
+const notPay = `entity_type is distinct from 'pay'`
 
 /** What has happened, newest first; to the books alone unless asked otherwise. */
 export const audit_trail = procedure({
@@ -19,9 +23,10 @@ export const audit_trail = procedure({
     p_limit: z.number().int().min(1).max(5000).default(50),
     p_offset: z.number().int().min(0).default(0),
   }),
-  run: (db, args) => {
+  run: (db, args, caller) => {
     const asked = new Conditions()
     if (args.p_accounting_only) asked.add(ofBooks)
+    else if (!seesPay(caller)) asked.add(notPay)
     if (args.p_from) asked.add('created_at >= app.day_start(?::date)', args.p_from)
     if (args.p_to) asked.add('created_at < app.day_start(?::date + 1)', args.p_to)
     if (args.p_user_id) asked.add('user_id = ?::uuid', args.p_user_id)
@@ -43,10 +48,12 @@ const ofWhat = z.object({ p_accounting_only: z.boolean().default(true) })
 export const audit_trail_actions = procedure({
   may: 'audit_trail',
   args: ofWhat,
-  run: (db, { p_accounting_only: only }) =>
-    db.query(
-      `select action from activity_log ${only ? `where ${ofBooks}` : ''} group by action order by action`,
-    ),
+  run: (db, { p_accounting_only: only }, caller) => {
+    const asked = new Conditions()
+    if (only) asked.add(ofBooks)
+    else if (!seesPay(caller)) asked.add(notPay)
+    return db.query(`select action from activity_log ${asked.where} group by action order by action`)
+  },
 })
 
 export const audit_trail_users = procedure({

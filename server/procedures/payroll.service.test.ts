@@ -122,3 +122,34 @@ it('nobody else hears or changes what people are paid', async () => {
   expect(audit).toContain('سعاد')
   expect(audit).not.toMatch(/base_salary"|net_due"|3000/)
 })
+
+it('hides what people are paid from those who may not know it', async () => {
+  const { shop, id } = await shopWithCashier()
+  const p_ledger = { id: randomUUID(), user_id: id, amount: 400, period }
+  await shop.owner.rpc('post_employee_advance', { p_ledger })
+  await shop.owner.rpc('post_salary_payment', {
+    p_pay: { user_id: id, amount: 900, period, period_label: period },
+  })
+  await shop.owner.rpc('post_expense', { p_expense: { id: randomUUID(), title: 'ماء', amount: 7 } })
+  const logged = async (by: ApiClient) => {
+    const asked = { p_accounting_only: false }
+    const rows = (await by.rpc('audit_trail', asked)) as { action: string }[]
+    const listed = (await by.rpc('audit_trail_actions', asked)) as { action: string }[]
+    return [rows, listed].map((some) => some.some(({ action }) => action === 'advance_paid'))
+  }
+  expect(await logged(shop.owner)).toEqual([true, true])
+  expect(await logged(await shop.as('manager', { payroll: false }))).toEqual([false, false])
+
+  const spent = async (by: ApiClient) => {
+    const [listed, sums, rows, entries, lines] = (await Promise.all([
+      by.rpc('list_expenses', {}),
+      by.rpc('expenses_by_category', {}),
+      by.select('expenses'),
+      by.select('journal_entries'),
+      by.select('journal_entry_lines', { filters: { party_id: `eq.${id}` } }),
+    ])) as unknown[][]
+    return [listed, sums, rows, entries, lines].map((some) => some?.length)
+  }
+  expect(await spent(shop.owner)).toEqual([2, 2, 2, 3, 3])
+  expect(await spent(await shop.as('cashier', { expenses: true }))).toEqual([1, 1, 1, 1, 0])
+})

@@ -77,3 +77,16 @@ it('every report answers, and agrees with the others and with the ledger', async
   const cashier = await shop.as('cashier')
   await expect(cashier.rpc('dashboard_summary', {})).rejects.toMatchObject({ status: 403 })
 })
+
+it('who owes the smallest coin of a currency is among those who owe', async () => {
+  const shop = await newStore({ country: 'KW' })
+  const { id: party_id } = await newCustomer(shop)
+  await shop.owner.rpc('post_journal_entry', {
+    p_entry: { description: 'فلس' },
+    p_lines: [
+      { account_code: '1103', debit: 0.001, party_type: 'customer', party_id },
+      { account_code: '4102', credit: 0.001 },
+    ],
+  })
+  expect(await shop.owner.rpc('report_aging', {})).toMatchObject([{ party_id, balance: 0.001 }])
+})

@@ -256,7 +256,7 @@ export async function agedParties(
          coalesce(to_30, 0) as to_30, coalesce(to_60, 0) as to_60, coalesce(to_90, 0) as to_90, coalesce(older, 0) as older,
          greatest(oldest, 0) as oldest
     from parties p left join customers c on c.id = p.party_id left join suppliers s on s.id = p.party_id
-   where abs(total) > 0.001 order by total desc, name`
+   where total <> 0 order by total desc, name`
 }
 
 export const report_aging = procedure({

@@ -1,7 +1,8 @@
 import { z } from 'zod'
+import { isNoSalary, seesPaidSalaries } from '../access.ts'
 import { recordActivity } from '../activity.ts'
 import { amount, amountAboveZero, text } from '../arguments.ts'
-import { momentOf } from '../caller.ts'
+import { type Caller, momentOf } from '../caller.ts'
 import { Conditions, partOf } from '../conditions.ts'
 import type { Db } from '../database/connection.ts'
 import { period } from '../period.ts'
@@ -133,8 +134,9 @@ export const delete_expense = procedure({
 /** By the days on which they were recorded, whatever day they are booked on. */
 const expenseFilters = { ...period, p_search: text, p_category: text }
 
-function askedExpenses(filters: z.output<z.ZodObject<typeof expenseFilters>>): Conditions {
+function askedExpenses(caller: Caller, filters: z.output<z.ZodObject<typeof expenseFilters>>): Conditions {
   const asked = new Conditions()
+  if (!seesPaidSalaries(caller)) asked.add(isNoSalary('expenses'))
   const { p_from, p_to, p_search, p_category } = filters
   if (p_from) asked.add('created_at >= (select app.day_start(?::date))', p_from)
   if (p_to) asked.add('created_at < (select app.day_start(?::date + 1))', p_to)
@@ -151,8 +153,8 @@ export const list_expenses = procedure({
     p_limit: z.number().int().min(1).max(5000).default(500),
     p_offset: z.number().int().min(0).default(0),
   }),
-  run: (db, { p_limit, p_offset, ...filters }) => {
-    const asked = askedExpenses(filters)
+  run: (db, { p_limit, p_offset, ...filters }, caller) => {
+    const asked = askedExpenses(caller, filters)
     return db.query(
       `select id, title, amount, category, cost_center, cost_center_id, payment_method, expense_date, user_id, employee_id,
               notes, created_at
@@ -168,8 +170,8 @@ export const expenses_by_category = procedure({
   may: 'expenses',
   reads: true,
   args: z.object(expenseFilters),
-  run: (db, filters) => {
-    const asked = askedExpenses(filters)
+  run: (db, filters, caller) => {
+    const asked = askedExpenses(caller, filters)
     return db.query(
       `select category, sum(amount) as total, count(*) as count from expenses ${asked.where}
         group by category order by total desc, max(created_at) desc`,

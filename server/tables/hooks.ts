@@ -98,9 +98,31 @@ function assertInsurers(rows: readonly Row[], caller: Caller): void {
 
 const productPictures = ['image_path', 'image_url']
 
-const acceptTemplates: TableHook = (_db, rows) => {
-  for (const row of rows) if ('lines_json' in row) assertTemplateLines(row.lines_json)
+/** An account stands under one that was there before it: sums of a chart that turns in a circle would never end. */
+const acceptAccounts: TableHook = async (db, rows) => {
+  const parents = rows.flatMap(({ parent_code: parent }) => parent ?? [])
+  const known = await db.rows<{
+    code: string
+  }>`select code from accounts where code = any(${parents}::text[])`
+  const codes = new Set<unknown>(known.map(({ code }) => code))
+  for (const { code, parent_code: parent } of rows) {
+    if (parent != null && !codes.has(parent)) {
+      throw new Refusal('الحساب الأب غير موجود', { status: 409, code: '23503' })
+    }
+    codes.add(code)
+  }
   return undefined
+}
+
+const acceptTemplates: TableHook = (db, rows) => {
+  for (const row of rows) if ('lines_json' in row) assertTemplateLines(row.lines_json)
+  return async (written) => {
+    // Every day that was missed is posted: a mistyped year would fill the books with centuries of entries.
+    const isMistyped = await db.value<boolean>`
+      select exists (select from recurring_entries
+                      where id = any(${written.map(({ key }) => key)}::uuid[]) and next_run_date < app.today() - 3650)`
+    if (isMistyped) throw new Refusal('تاريخ البداية قديم جداً — راجع السنة', { code: 'wrong_dates' })
+  }
 }
 
 /** Runs after rows were deleted, in the same transaction; `rows` is what they were. */
@@ -143,6 +165,7 @@ export const tableHooks: Readonly<Record<string, TableHooks>> = {
       throw forbidden()
     },
   },
+  accounts: { insert: acceptAccounts },
   recurring_entries: { insert: acceptTemplates, update: acceptTemplates },
   tax_rates: { insert: publishDefaultRate, update: publishDefaultRate },
   customers: {

@@ -82,6 +82,17 @@ describe('a manual entry', () => {
     expect((await accountsApi.byCode(store.owner, '5301'))?.parent_code).toBe('5300')
   })
 
+  it('never stands in a chart that turns in a circle, whose sums would not end', async () => {
+    const named = (code: string, parent_code: string) => ({ code, parent_code, name: code, type: 'expense' })
+    for (const rows of [[named('5410', '5410')], [named('5411', '5412'), named('5412', '5411')]]) {
+      await expect(store.owner.insert('accounts', rows)).rejects.toMatchObject({ status: 409 })
+    }
+    await store.owner.insert('accounts', [named('5413', '5201'), named('5414', '5413')])
+    expect(await store.owner.rpc('trial_balance', { p_roll_up: true })).toEqual(
+      expect.arrayContaining([expect.objectContaining({ code: '5414', parent_code: '5413' })]),
+    )
+  })
+
   it('of a document is undone with the document', async () => {
     const id = randomUUID()
     const voucher = { id, type: 'payment' as const, amount: 50, account_code: '5201' }

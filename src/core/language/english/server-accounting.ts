@@ -20,6 +20,8 @@ export const texts: Record<string, string> = {
   'الحساب {} {} {}': 'Account {} {} {}',
   'هذا القيد رحّله مستند — ألغِ المستند نفسه ليُعكس قيده':
     'A document posted this entry — cancel the document, and its entry is reversed',
+  'الحساب الأب غير موجود': 'There is no such parent account',
+  'تاريخ البداية قديم جداً — راجع السنة': 'The start date is too long ago — check the year',
   'السند غير موجود': 'No such voucher',
   'سُجّل هذا المستند من قبل بمبلغ {} — أغلق النافذة وراجع القائمة':
     'This was already recorded, with the amount {} — close the window and look at the list',
