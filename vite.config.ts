@@ -10,9 +10,61 @@ const target = 'es2022'
 
 export default defineConfig({
   plugins: [react({ jsxImportSource: '#jsx' }), tailwindcss(), serviceWorker(), printAgent()],
-  // In kB: the first file holds React, its router and the way to the login screen.
-  build: { target, chunkSizeWarningLimit: 600 },
+  worker: { format: 'es' },
+  build: {
+    target,
+    // In kB: the first file holds React, its router and the way to the login screen.
+    chunkSizeWarningLimit: 600,
+    rolldownOptions: { output: { codeSplitting: { groups: tillFiles() } } },
+  },
 })
+
+type ModuleInfo = (id: string) => Rolldown.ModuleInfo | null
+
+/**
+ * A cheap till takes longer for a hundred small files than for what stands in them. These three hold all that it runs up
+ * to the first scan, but for the till's own page: the way to the sign-in, the frame round every page, and what the till
+ * shares with other pages. None uses a later one.
+ */
+function tillFiles(): Rolldown.CodeSplittingGroup[] {
+  let files: Map<string, string> | undefined
+  return ['screens', 'shell', 'start'].map((group, priority) => ({
+    debugName: group,
+    name(id, graph) {
+      files ??= filesOfTill((module) => graph.getModuleInfo(module))
+      return files.get(id) === group ? group : null
+    },
+    priority,
+  }))
+}
+
+function filesOfTill(getModuleInfo: ModuleInfo): Map<string, string> {
+  const usedBy = (...places: string[]) => {
+    const used = new Set<string>()
+    const visit = (id: string) => {
+      if (used.has(id)) return
+      const module = getModuleInfo(id)
+      if (!module) return
+      used.add(id)
+      for (const next of module.importedIds) visit(next)
+    }
+    for (const place of places) visit(fileURLToPath(new URL(`src/${place}`, import.meta.url)))
+    return used
+  }
+  const start = usedBy('shell/main.tsx')
+  const login = usedBy('auth/login/login-page.tsx')
+  const shell = usedBy('shell/routes/authenticated-routes.tsx', 'shell/boot/open-store.ts')
+  const till = usedBy('pages/pos/pos-page.tsx')
+  const fileOf = (id: string) => {
+    if (start.has(id) || (login.has(id) && shell.has(id))) return 'start'
+    return shell.has(id) ? 'shell' : 'screens'
+  }
+  // A library's modules go with whoever uses them: its list of them all says nothing about that.
+  const isElsewhere = (id: string) => /\/(src\/pages\/pos|node_modules)\//.test(id)
+  return new Map(
+    [...start, ...shell, ...till].filter((id) => !isElsewhere(id)).map((id) => [id, fileOf(id)] as const),
+  )
+}
 
 /** Builds `/service-worker.js` after the page, with the list of the page's files. There is none in development. */
 function serviceWorker(): Plugin {

@@ -4,7 +4,7 @@ import { deviceRecord } from '#src/core/device-record.ts'
 import { newId } from '#src/core/new-id.ts'
 import { isConfirmed, type Session, savedSessionArea, sessionTenantId } from '#src/core/session.ts'
 import { serial } from '#src/core/single-flight.ts'
-import { isOfflineDbAvailable, openOfflineDb } from '#src/offline/database.ts'
+import { isOfflineDbAvailable, isOfflineDbMade, openOfflineDb } from '#src/offline/database.ts'
 import { base64UrlToBytes, bytesToBase64Url } from './base64.ts'
 import { deriveOfflineHash } from './offline-password.ts'
 import { isSupportPreview } from './support-preview.ts'
@@ -90,7 +90,7 @@ const keptKeyName = 'posting_key'
 
 async function use(key: PostingKey | null): Promise<void> {
   inUse = key
-  if (!isOfflineDbAvailable()) return
+  if (key ? !isOfflineDbAvailable() : !(await isOfflineDbMade())) return
   const { kv } = await openOfflineDb()
   // It lives no longer than the saved session: one that ends with its window leaves nothing behind.
   if (key && savedSessionArea() === 'local') await kv.put({ key: keptKeyName, value: key })

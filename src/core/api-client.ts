@@ -55,6 +55,17 @@ export const answerLimitMs = 20_000
 
 type Reply = { data: unknown; response: Response }
 
+/** Sends a request as `fetch` does. */
+export type Asker = (url: string, request: RequestInit) => Promise<Response>
+
+type Call = {
+  method: string
+  url: string
+  body: unknown
+  extraHeaders?: Record<string, string>
+  signal?: AbortSignal | undefined
+}
+
 const json = 'application/json; charset=utf-8'
 
 /**
@@ -105,20 +116,31 @@ export class ApiClient {
   }
 
   /** The request that all others are made of. `data` is undefined for 204 and null for an empty body. */
-  async send(
+  send(
     method: string,
     url: string,
     body?: unknown,
     extraHeaders: Record<string, string> = {},
     signal?: AbortSignal,
   ): Promise<Reply> {
+    return this.exchange({ method, url, body, extraHeaders, signal }, async (response, limit) => ({
+      data: response.status === 204 ? undefined : parseAnswer(await readBody(response, limit)),
+      response,
+    }))
+  }
+
+  private async exchange<T>(
+    { method, url, body, extraHeaders, signal }: Call,
+    read: (response: Response, limit: TimeLimit) => Promise<T>,
+    ask: Asker = fetch,
+  ): Promise<T> {
     if (this.options.offlineGate?.()) throw new ApiError(offlineOperationMessage, null, 'offline')
     const renewal = this.options.beforeRequest?.()
     if (renewal) await renewal
     const limit = timeLimit(this.options.timeoutMs, signal)
     const askedAt = Date.now()
     try {
-      const response = await fetch(url, {
+      const response = await ask(url, {
         method,
         headers: this.headers(method !== 'GET', extraHeaders),
         signal: limit.signal,
@@ -131,9 +153,9 @@ export class ApiClient {
         if (error.isUnauthorized) this.options.onUnauthorized?.()
         throw error
       }
-      const data = response.status === 204 ? undefined : parseAnswer(await readBody(response, limit))
+      const answer = await read(response, limit)
       this.options.onNetworkSuccess?.(response, askedAt)
-      return { data, response }
+      return answer
     } catch (failure) {
       if (failure instanceof ApiError || signal?.aborted) throw failure
       throw this.unanswered(offlineOperationMessage, failure)
@@ -218,6 +240,15 @@ export class ApiClient {
     const headers: Record<string, string> = idempotencyKey ? { 'Idempotency-Key': idempotencyKey } : {}
     const { data } = await this.send('POST', `${this.cfg.restUrl}/rpc/${name}`, args ?? {}, headers, signal)
     return data
+  }
+
+  /**
+   * A procedure whose answer is too long for the page: `ask` sends the request from elsewhere, and `read` waits for what
+   * becomes of the answer there. It calls `goesOn` whenever a part has come, or the time runs out.
+   */
+  rpcElsewhere<T>(name: ProcedureName, ask: Asker, read: (goesOn: () => void) => Promise<T>): Promise<T> {
+    const call = { method: 'POST', url: `${this.cfg.restUrl}/rpc/${name}`, body: {} }
+    return this.exchange(call, (_, limit) => read(limit.startAnew), ask)
   }
 
   /** A call of the sign-in service. A 401 here is a refused sign-in, so it does not end the session. */

@@ -17,7 +17,7 @@ export type SyncStatus = {
   status: 'online' | 'offline' | 'syncing'
   /** An engine has started and read its queue. */
   ready: boolean
-  /** A copy of the store's catalogue is on the device. */
+  /** The till can sell from a copy of the store's catalogue. `lastSnapshotAt` is set once it outlives the page. */
   hasSnapshot: boolean
   counts: QueueCounts
   /** Times are ISO texts, but for `nextProbeAt` in milliseconds, which is set only while offline. */

@@ -43,6 +43,15 @@ export function isOfflineDbAvailable(): boolean {
   }
 }
 
+const databaseName = 'korvan_pos_offline'
+
+/** False on a device that has never kept anything: to look into the database would load its library and make it. */
+export async function isOfflineDbMade(): Promise<boolean> {
+  if (!isOfflineDbAvailable()) return false
+  const made = await indexedDB.databases?.().catch(() => undefined)
+  return made ? made.some(({ name }) => name === databaseName) : true
+}
+
 /** The page's handle. It fails when the database cannot be opened; the next call tries again. */
 export const openOfflineDb = (): Promise<OfflineDb> => handle('relaxed')
 
@@ -67,7 +76,7 @@ function handle(durability: 'strict' | 'relaxed'): Promise<OfflineDb> {
 
 async function open(durability: 'strict' | 'relaxed'): Promise<OfflineDb> {
   const { Dexie } = await import('dexie')
-  const db = new Dexie('korvan_pos_offline', {
+  const db = new Dexie(databaseName, {
     chromeTransactionDurability: durability,
     // Serves live queries, of which there are none.
     cache: 'disabled',

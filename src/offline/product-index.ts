@@ -59,6 +59,12 @@ export class ProductIndex {
     return this.byId.get(id)?.row ?? null
   }
 
+  /** The row as it is here already, where it hasn't changed since. */
+  sameAs({ id, updated_at }: SnapshotRow): SnapshotRow | null {
+    const known = this.withId(text(id))
+    return updated_at && known?.updated_at === updated_at ? known : null
+  }
+
   /** Of the active products, as below. */
   withBarcode(barcode: string): SnapshotRow | null {
     return this.byBarcode.get(barcode)?.row ?? null

@@ -25,15 +25,20 @@ const drug = {
   units_json: '[{"name":"كرتون","barcode":"777"}]',
 }
 
+async function save(snapshot: CatalogSnapshot, copy: OfflineSnapshot) {
+  await snapshot.take(copy)
+  await snapshot.store(copy)
+}
+
 beforeEach(async () => {
   const db = await openOfflineDb()
   await Promise.all(db.tables.map((table) => table.clear()))
 })
 
 it('finds products by barcode, pack, name and scientific name, in this store only', async () => {
-  await new CatalogSnapshot('other').save(copyOf([{ ...rice, id: 'p9', name: 'Other store' }]))
+  await save(new CatalogSnapshot('other'), copyOf([{ ...rice, id: 'p9', name: 'Other store' }]))
   const saved = new CatalogSnapshot('store-1')
-  await saved.save(copyOf([drug, rice]))
+  await save(saved, copyOf([drug, rice]))
   // What has just been saved, and what a new page reads from the device.
   for (const snapshot of [saved, new CatalogSnapshot('store-1')]) {
     expect(await snapshot.productByBarcode(' ٦٢٨١ ')).toEqual(rice)
@@ -53,9 +58,9 @@ it('writes only the rows that differ', async () => {
     id: `q${place}`,
     attrs: { tags: [place] },
   }))
-  await snapshot.save(copyOf([rice, drug, ...many]))
+  await save(snapshot, copyOf([rice, drug, ...many]))
   const put = vi.spyOn(IDBObjectStore.prototype, 'put')
-  await snapshot.save(copyOf([{ ...rice, sell_price: 10 }, ...structuredClone(many)]))
+  await save(snapshot, copyOf([{ ...rice, sell_price: 10 }, ...structuredClone(many)]))
   expect(put.mock.calls.filter(([record]) => record.row).map(([record]) => record.id)).toEqual(['p1'])
   put.mockRestore()
   const products = await new CatalogSnapshot('store-1').products()
@@ -67,7 +72,7 @@ it('takes in what has changed since, for this page and the next', async () => {
   let clock = 0
   const snapshot = new CatalogSnapshot('store-1', () => clock)
   const taken = { ...copyOf([rice, drug]), serverTime: '2026-03-01T08:00:20.000000+00:00' }
-  await snapshot.save(taken)
+  await save(snapshot, taken)
   const asked: string[] = []
   const renew = (...rows: SnapshotRow[]) =>
     snapshot.renewProducts(async (time) => {
@@ -93,13 +98,37 @@ it('takes in what has changed since, for this page and the next', async () => {
   expect(await new CatalogSnapshot('store-2').renewProducts(async () => [])).toBe(false)
 })
 
-it('goes on with the old copy when the new one cannot be written', async () => {
+it('sells from a copy that cannot be written, and has the time of the old one at the next start', async () => {
   const snapshot = new CatalogSnapshot('store-1')
-  await snapshot.save(copyOf([rice]))
+  await save(snapshot, copyOf([rice]))
   const unwritable = { ...drug, broken: () => undefined }
-  await expect(snapshot.save(copyOf([{ ...rice, sell_price: 1 }, unwritable], 'later'))).rejects.toThrow()
-  expect(await snapshot.products()).toEqual([rice])
-  expect((await snapshot.meta())?.fetchedAt).toBe('2026-03-01T08:00:00.000Z')
+  const next = { ...copyOf([{ ...rice, sell_price: 1 }, unwritable], 'later'), categories: [{ id: 'c1' }] }
+  await expect(save(snapshot, next)).rejects.toThrow()
+  expect(await snapshot.productById('p1')).toMatchObject({ sell_price: 1 })
+  expect(await snapshot.categories()).toEqual([{ id: 'c1' }])
+  expect((await new CatalogSnapshot('store-1').meta())?.fetchedAt).toBe('2026-03-01T08:00:00.000Z')
+})
+
+it('lets nothing wait for the writing, and keeps what has changed meanwhile', async () => {
+  const snapshot = new CatalogSnapshot('store-1')
+  const disk = Promise.withResolvers<void>()
+  const copy: OfflineSnapshot = {
+    ...copyOf([rice]),
+    serverTime: '2026-03-01T08:00:20Z',
+    store: async (tenantId) => {
+      await disk.promise
+      await new CatalogSnapshot(tenantId).store({ ...copy, store: undefined })
+    },
+  }
+  await snapshot.take(copy)
+  const storing = snapshot.store(copy)
+  const dearer = { ...rice, sell_price: 10, updated_at: '2026-03-01T09:00:00Z' }
+  expect(await snapshot.renewProducts(async () => [dearer])).toBe(true)
+  expect(await snapshot.productByBarcode('6281')).toEqual(dearer)
+  expect(await new CatalogSnapshot('store-1').products()).toEqual([])
+  disk.resolve()
+  await storing
+  await vi.waitFor(async () => expect(await new CatalogSnapshot('store-1').products()).toEqual([dearer]))
 })
 
 it.each([

@@ -2,28 +2,20 @@ import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { normalizeDigits } from '#src/core/numbers.ts'
 import type { SnapshotRow } from '#src/core/sync-status.ts'
-import { type OfflineDb, openOfflineDb, type SnapshotTable, type StoredRow } from './database.ts'
+import type { SnapshotTable } from './database.ts'
 import { ProductIndex } from './product-index.ts'
+import { type ReadApart, readCatalogueApart } from './snapshot-reader.ts'
+import {
+  type CatalogueCopy,
+  readStored,
+  readStoredRows,
+  type SnapshotMeta,
+  storeProducts,
+  storeSnapshot,
+} from './snapshot-store.ts'
 
-export type OfflineSnapshot = {
-  products: SnapshotRow[]
-  categories: SnapshotRow[]
-  customers: SnapshotRow[]
-  taxRates: SnapshotRow[]
-  settings: Record<string, string>
-  /** Taken just before the copy was asked for. */
-  fetchedAt: string
-  /** The server's clock, where it told the time. */
-  serverTime?: string | undefined
-  source: 'rpc' | 'tables'
-}
-
-export type SnapshotMeta = {
-  fetchedAt: string
-  serverTime: string | null
-  source: OfflineSnapshot['source']
-  counts: { products: number; categories: number; customers: number; tax_rates: number; settings: number }
-}
+/** `store` writes the copy where it was read; without it the page does. */
+export type OfflineSnapshot = CatalogueCopy & { store?: Reading['store'] }
 
 const rows = z
   .array(z.custom<SnapshotRow>((row) => typeof row === 'object' && row !== null && !Array.isArray(row)))
@@ -43,8 +35,7 @@ export const offlineSnapshotApi = {
   async snapshot(api: ApiClient): Promise<OfflineSnapshot> {
     const fetchedAt = new Date().toISOString()
     try {
-      const reply = await api.rpc('pos_offline_snapshot')
-      const read = snapshotReply.parse(Array.isArray(reply) ? reply[0] : reply)
+      const { answer: read, store } = await readCatalogue(api)
       return {
         products: read.products,
         categories: read.categories,
@@ -54,6 +45,7 @@ export const offlineSnapshotApi = {
         fetchedAt,
         serverTime: read.server_time ?? undefined,
         source: 'rpc',
+        store,
       }
     } catch (failure) {
       console.warn('The catalogue copy is read from the tables', failure)
@@ -79,11 +71,18 @@ export const offlineSnapshotApi = {
   },
 }
 
+type Answer = z.output<typeof snapshotReply>
+type Reading = { answer: Answer; store?: ReadApart<Answer>['store'] | undefined }
+
+async function readCatalogue(api: ApiClient): Promise<Reading> {
+  const check = (answer: unknown) => snapshotReply.parse(answer)
+  if (globalThis.Worker) return readCatalogueApart(api, check)
+  const answer = await api.rpc('pos_offline_snapshot')
+  return { answer: check(Array.isArray(answer) ? answer[0] : answer) }
+}
+
 /** Milliseconds. A row carries the time at which its change began, and is seen when that has ended. */
 const longestWrite = 10_000
-
-/** Rows read or written at a time: the page draws between two slices. */
-const sliceRows = 100
 
 /** The products are known up to this time of the server's, which its clock had reached when the page's showed `at`. */
 type Known = { until: number; at: number }
@@ -95,42 +94,40 @@ export class CatalogSnapshot {
   private readonly clock: () => number
   private index: Promise<ProductIndex> | undefined
   private known: Known | null = null
+  /** A copy that is not on the disk yet, or cannot be written there. */
+  private taken: OfflineSnapshot | null = null
+  /** Runs while a copy is written; what changes meanwhile is written after it. */
+  private storing: Promise<unknown> | null = null
 
   constructor(tenantId: string, clock: () => number = () => performance.now()) {
     this.tenantId = tenantId
     this.clock = clock
   }
 
-  /**
-   * Replaces the copy. Of 20,000 products few differ from the last time; only those are written, a slice at a time.
-   * One transaction for all would keep every sale waiting that is queued meanwhile. After a failure in the middle the
-   * device holds rows of both copies, this page goes on with the old one, and the next renewal mends it.
-   */
-  async save(snapshot: OfflineSnapshot): Promise<void> {
-    const db = await openOfflineDb()
-    const index = await ProductIndex.of(snapshot.products)
-    await this.replace(db, 'products', snapshot.products)
-    await this.replace(db, 'categories', snapshot.categories)
-    await this.replace(db, 'customers', snapshot.customers)
-    await this.replace(db, 'tax_rates', snapshot.taxRates)
-    const meta: SnapshotMeta = {
-      fetchedAt: snapshot.fetchedAt,
-      serverTime: snapshot.serverTime ?? null,
-      source: snapshot.source,
-      counts: {
-        products: snapshot.products.length,
-        categories: snapshot.categories.length,
-        customers: snapshot.customers.length,
-        tax_rates: snapshot.taxRates.length,
-        settings: Object.keys(snapshot.settings).length,
-      },
-    }
-    await db.kv.bulkPut([
-      { key: this.key('settings'), value: snapshot.settings },
-      { key: this.key('meta'), value: meta },
-    ])
+  /** From now on this page sells from the new copy. */
+  async take(snapshot: OfflineSnapshot): Promise<void> {
+    const before = await this.index?.catch(() => undefined)
+    // Whoever has read a row that hasn't changed need not read it again.
+    const products = before ? snapshot.products.map((row) => before.sameAs(row) ?? row) : snapshot.products
+    const index = await ProductIndex.of(products)
     this.index = Promise.resolve(index)
-    this.known = this.knownSince(meta.serverTime)
+    this.known = this.knownSince(snapshot.serverTime)
+    this.taken = snapshot
+  }
+
+  /** Writes it to the disk, for the next start. Until then a page that is opened has the old one. */
+  async store(snapshot: OfflineSnapshot): Promise<void> {
+    const { settings, fetchedAt, serverTime, source } = snapshot
+    const storing = snapshot.store
+      ? snapshot.store(this.tenantId, { settings, fetchedAt, serverTime, source })
+      : storeSnapshot(this.tenantId, snapshot)
+    this.storing = storing.catch(() => undefined)
+    try {
+      await storing
+      if (this.taken === snapshot) this.taken = null
+    } finally {
+      this.storing = null
+    }
   }
 
   async renewProducts(changedSince: (time: string) => Promise<SnapshotRow[]>): Promise<boolean> {
@@ -144,11 +141,12 @@ export class CatalogSnapshot {
     // A whole copy that was saved meanwhile is older than this answer: the next look begins at its time.
     if (this.known === known) this.known = this.knownAfter(known, asked, rows)
     // What changed shortly before the last look comes twice: after an import that is the whole catalogue.
-    const isKnown = ({ id, updated_at }: SnapshotRow) =>
-      Boolean(updated_at) && index.withId(text(id))?.updated_at === updated_at
-    const changed = rows.filter((row) => !isKnown(row))
+    const changed = rows.filter((row) => !index.sameAs(row))
     index.put(changed)
-    await this.write(await openOfflineDb(), 'products', changed)
+    const write = () => storeProducts(this.tenantId, changed)
+    // Nobody waits for the writing of a whole catalogue. What is lost here is asked for again at the next start.
+    if (this.storing) this.storing = this.storing.then(write).catch(() => undefined)
+    else await write()
     return true
   }
 
@@ -163,29 +161,30 @@ export class CatalogSnapshot {
     return serverTime ? { until: Date.parse(serverTime), at: this.clock() } : null
   }
 
-  /** Null until a copy has been saved. */
+  /** Null until a copy is on the disk. */
   async meta(): Promise<SnapshotMeta | null> {
-    return ((await this.readKv('meta')) as SnapshotMeta | undefined) ?? null
+    return ((await readStored(this.tenantId, 'meta')) as SnapshotMeta | undefined) ?? null
   }
 
   async settings(): Promise<Record<string, string>> {
-    return ((await this.readKv('settings')) as Record<string, string> | undefined) ?? {}
+    const stored = this.taken?.settings ?? (await readStored(this.tenantId, 'settings'))
+    return (stored as Record<string, string> | undefined) ?? {}
   }
 
   async products(): Promise<SnapshotRow[]> {
     return (await this.productIndex()).rows
   }
 
-  categories(): Promise<SnapshotRow[]> {
-    return this.rowsOf('categories')
+  async categories(): Promise<SnapshotRow[]> {
+    return this.taken?.categories ?? this.rowsOf('categories')
   }
 
-  customers(): Promise<SnapshotRow[]> {
-    return this.rowsOf('customers')
+  async customers(): Promise<SnapshotRow[]> {
+    return this.taken?.customers ?? this.rowsOf('customers')
   }
 
-  taxRates(): Promise<SnapshotRow[]> {
-    return this.rowsOf('tax_rates')
+  async taxRates(): Promise<SnapshotRow[]> {
+    return this.taken?.taxRates ?? this.rowsOf('tax_rates')
   }
 
   async productByBarcode(code: string): Promise<SnapshotRow | null> {
@@ -220,78 +219,9 @@ export class CatalogSnapshot {
     return reading
   }
 
-  private async rowsOf(table: SnapshotTable): Promise<SnapshotRow[]> {
-    const found: SnapshotRow[] = []
-    await this.eachSlice(await openOfflineDb(), table, (slice) =>
-      found.push(...slice.map((stored) => stored.row)),
-    )
-    return found
+  private rowsOf(table: SnapshotTable): Promise<SnapshotRow[]> {
+    return readStoredRows(this.tenantId, table)
   }
-
-  /** The store's rows of a table in the order of their ids, a slice at a time. */
-  private async eachSlice(
-    db: OfflineDb,
-    table: SnapshotTable,
-    visit: (slice: StoredRow[]) => void,
-  ): Promise<void> {
-    // Below every text, which is what ids are.
-    let last: string | number = Number.NEGATIVE_INFINITY
-    for (;;) {
-      const slice: StoredRow[] = await db[table].where(':id').above(last).limit(sliceRows).toArray()
-      visit(slice.filter((stored) => stored.tenantId === this.tenantId))
-      if (slice.length < sliceRows) return
-      last = slice.at(-1)?.id ?? last
-    }
-  }
-
-  private async replace(db: OfflineDb, table: SnapshotTable, list: readonly SnapshotRow[]): Promise<void> {
-    const toWrite = new Map(list.map((row) => [text(row.id), row]))
-    const gone: string[] = []
-    await this.eachSlice(db, table, (slice) => {
-      for (const { id, row } of slice) {
-        const next = toWrite.get(id)
-        if (!next) gone.push(id)
-        else if (sameJson(row, next)) toWrite.delete(id)
-      }
-    })
-    await db[table].bulkDelete(gone)
-    await this.write(db, table, [...toWrite.values()])
-  }
-
-  private async write(db: OfflineDb, table: SnapshotTable, list: readonly SnapshotRow[]): Promise<void> {
-    for (let start = 0; start < list.length; start += sliceRows) {
-      await db[table].bulkPut(
-        list.slice(start, start + sliceRows).map((row) => ({
-          id: text(row.id),
-          tenantId: this.tenantId,
-          name: text(row.name),
-          barcode: row.barcode === null || row.barcode === undefined ? null : String(row.barcode),
-          row,
-        })),
-      )
-    }
-  }
-
-  private async readKv(name: 'meta' | 'settings'): Promise<unknown> {
-    const db = await openOfflineDb()
-    return (await db.kv.get(this.key(name)))?.value
-  }
-
-  private key(name: 'meta' | 'settings'): string {
-    return `${this.tenantId}:snap:${name}`
-  }
-}
-
-/** Of two values that came out of JSON. */
-function sameJson(a: unknown, b: unknown): boolean {
-  if (a === b) return true
-  if (typeof a !== 'object' || typeof b !== 'object' || a === null || b === null) return false
-  const keys = Object.keys(a)
-  return (
-    Array.isArray(a) === Array.isArray(b) &&
-    keys.length === Object.keys(b).length &&
-    keys.every((key) => sameJson((a as SnapshotRow)[key], (b as SnapshotRow)[key]))
-  )
 }
 
 const asTexts = (entries: [string, unknown][]): Record<string, string> =>

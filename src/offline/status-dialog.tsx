@@ -150,8 +150,8 @@ function OpenStatusDialog({ onClose }: { onClose: () => void }) {
           <KeyValueRow k="آخر ترحيل" v={formatTimeSince(status.lastFlushAt, now)} />
           <KeyValueRow
             k="البيانات المحلية"
-            v={status.hasSnapshot ? formatTimeSince(status.lastSnapshotAt, now) : 'لا نسخة محلية بعد'}
-            tone={status.hasSnapshot ? undefined : 'danger'}
+            v={status.lastSnapshotAt ? formatTimeSince(status.lastSnapshotAt, now) : 'لا نسخة محلية بعد'}
+            tone={status.lastSnapshotAt ? undefined : 'danger'}
           />
           <KeyValueRow
             k="آخر اتصال بالخادم"

@@ -242,10 +242,11 @@ export class SyncEngine implements RunningEngine {
     if (this.isOffline) return
     try {
       const snapshot = await withinTime(this.host, this.deps.fetchSnapshot(), longestFetchMs)
-      await this.snapshot.save(snapshot)
+      await this.snapshot.take(snapshot)
+      this.patch({ hasSnapshot: true })
+      await this.snapshot.store(snapshot)
       const mended = this.state.lastError?.startsWith(snapshotFailure)
       this.patch({
-        hasSnapshot: true,
         lastSnapshotAt: snapshot.fetchedAt,
         ...(mended && { lastError: null }),
       })

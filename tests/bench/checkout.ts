@@ -1,8 +1,9 @@
 import { chromium, type Page } from '@playwright/test'
 import { findChromium } from '#tests/harness/chromium.ts'
+import { fillCatalogue } from '#tests/harness/full-catalogue.ts'
 import { openGateway } from '#tests/harness/gateway.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
-import { database, newStore } from '#tests/harness/store.ts'
+import { newStore } from '#tests/harness/store.ts'
 import { buildPage } from '../../scripts/page.ts'
 
 const products = 20_000
@@ -12,15 +13,7 @@ const sales = 9
 export async function bench(): Promise<Array<{ name: string; value: string; aim?: string }>> {
   buildPage('tests/journeys/till')
   const store = await newStore({ type: 'grocery' })
-  await database().platform(async (db) => {
-    await db.value`select set_config('vantu.store', ${store.id}, true)`
-    await db.query(
-      // Services, so that nobody has to buy them first.
-      `insert into store.products (tenant_id, name, barcode, sell_price, is_service)
-       select $1, 'منتج رقم ' || n, (6280000000000 + n)::text, 10, true from generate_series(1, $2::int) n`,
-      [store.id, products],
-    )
-  })
+  await fillCatalogue(store, products)
   const gateway = await openGateway()
   const browser = await chromium.launch({ executablePath: findChromium(), args: ['--disable-gpu'] })
   try {

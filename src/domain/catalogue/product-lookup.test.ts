@@ -22,7 +22,7 @@ const engine = { isOffline: true, state: { hasSnapshot: true }, snapshot, report
 const run = (changes: object = {}) => setSyncEngine({ ...engine, ...changes } as unknown as SyncEngine)
 
 beforeAll(async () => {
-  await snapshot.save({
+  await snapshot.take({
     products: [
       product('628', { units_json: [{ name: 'كرتون', factor: 12, barcode: '777' }] }),
       product('629', { is_active: false }),

@@ -72,6 +72,8 @@ async function foundProducts(api: ApiClient, offline: boolean, search: string): 
 async function wholeCatalogue(api: ApiClient, offline: boolean): Promise<PosProduct[]> {
   const engine = getSyncEngine()
   if (engine) await engineHasLooked()
+  // A new till fetches its copy just now: reading 20,000 products a second time would double the wait.
+  if (engine && !engine.state.hasSnapshot && !offline) await firstCopy(engine)
   if (!engine?.state.hasSnapshot) return activeInOrder(api)
   const { snapshot } = engine
   const isCurrent =
@@ -82,6 +84,17 @@ async function wholeCatalogue(api: ApiClient, offline: boolean): Promise<PosProd
     ))
   return isCurrent ? activeProducts(await snapshot.products()) : activeInOrder(api)
 }
+
+/** Resolves with the device's first copy, or when there is none to be had. */
+const firstCopy = (engine: SyncEngine) =>
+  new Promise<void>((resolve) => {
+    const done = () => {
+      stop()
+      resolve()
+    }
+    const stop = useSyncStatus.subscribe(({ hasSnapshot }) => hasSnapshot && done())
+    engine.refreshSnapshot().then(done, done)
+  })
 
 /** As the copy on this device has them: no tile may change its place once the copy is there. */
 const activeInOrder = async (api: ApiClient) => (await posProductsApi.active(api)).sort(byArabicName)

@@ -8,6 +8,7 @@ import { LazyScreen, lazyPage } from '../routes/lazy-page.tsx'
 import { findStore } from './boot.ts'
 import { LoadingScreen, WrongTillScreen } from './boot-screens.tsx'
 import { useBootState } from './boot-state.ts'
+import { useLoadingWhileTyping } from './load-while-typing.ts'
 
 const loginPage = lazyPage<LoginPageProps>(async () => ({
   default: (await import('#src/auth/login/login-page.tsx')).LoginPage,
@@ -43,6 +44,7 @@ function ToLogin() {
 }
 
 function LoginRoute({ runtime }: { runtime: Runtime }) {
+  useLoadingWhileTyping()
   const tenant = useTenant()
   const tenantError = useBootState((state) => state.tenantError)
   const props: LoginPageProps = {

@@ -4,6 +4,7 @@ import { useAppStore } from '#src/core/app-store.ts'
 import { queryClient } from '#src/core/query-client.ts'
 import type { Runtime } from '#src/core/runtime.tsx'
 import { sessionTenantId } from '#src/core/session.ts'
+import { whenIdle } from '#src/core/when-idle.ts'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
 import { tellInterrupted } from '#src/domain/interrupted/interrupted.ts'
 import { interruptedStore } from '#src/domain/interrupted/interrupted-store.ts'
@@ -47,11 +48,13 @@ const cashierPages = ['/pos', '/shifts', '/sales']
 export async function openStore({ api, cfg }: Runtime, prefetchAfterMs: number): Promise<void> {
   void restoreKeptQueries(cfg.tenantSlug)
   await bootstrapTenantData(api)
-  setTimeout(() => {
+  const prefetch = () => {
     if (!useAppStore.getState().session) return
     void prefetchBackOffice(api.behind, queryClient)
     if (!isReloadSafe()) for (const path of cashierPages) void loadPage(path).catch(() => undefined)
-  }, prefetchAfterMs)
+  }
+  // A cheap till still draws its first page by then.
+  setTimeout(() => whenIdle(prefetch, 8_000), prefetchAfterMs)
 }
 
 /**

@@ -39,8 +39,8 @@ registerExtensionSource({
 const readyToSell = () =>
   new Promise<void>((resolve) => {
     const look = () => {
-      const { ready, hasSnapshot } = useSyncStatus.getState()
-      if (!ready || !hasSnapshot) return
+      const { ready, lastSnapshotAt } = useSyncStatus.getState()
+      if (!ready || !lastSnapshotAt) return
       stop()
       resolve()
     }
