@@ -28,7 +28,7 @@ function ExpiryCard({ compact }: { compact: boolean }) {
       className={classNames(compact && 'gap-1.5! p-3!')}
     >
       {(report) => (
-        <div className={classNames('grid grid-cols-2 gap-2', !compact && 'lg:grid-cols-4')}>
+        <div className={classNames('grid grid-cols-2 gap-2', !compact && 'xl:grid-cols-4')}>
           <StatTile
             icon="event_busy"
             tone="danger"
