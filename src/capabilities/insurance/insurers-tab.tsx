@@ -152,6 +152,12 @@ function InsurerStatementDialog({ insurer, onClose }: { insurer: Customer; onClo
       credit="دائن"
       debitTotal="حصص التأمين"
       creditTotal="السدادات والمرتجعات"
+      balanceLabel="الرصيد الحالي (ذمم على الشركة)"
+      empty={{
+        icon: 'statement',
+        title: 'لا حركات بعد',
+        hint: 'تظهر هنا حصص التأمين من الفواتير وسدادات الشركة',
+      }}
       exports
       onClose={onClose}
     />

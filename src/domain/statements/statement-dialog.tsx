@@ -22,6 +22,8 @@ export interface StatementDialogProps extends StatementPaper {
   query: ListBodyProps<unknown>['query']
   debitTotal: string
   creditTotal: string
+  balanceLabel?: string
+  empty?: ListBodyProps<unknown>['empty']
   /** It can be saved as well as printed: somebody works with its lines. */
   exports?: boolean
   onClose: () => void
@@ -34,6 +36,8 @@ export function StatementDialog({
   query,
   debitTotal,
   creditTotal,
+  balanceLabel = 'الرصيد',
+  empty = { icon: 'statement', title: 'لا توجد حركات' },
   exports = false,
   onClose,
   ...paper
@@ -58,7 +62,9 @@ export function StatementDialog({
       footer={
         <>
           {!isEmpty && (
-            <DialogSums total={<SummaryRow bold label="الرصيد" value={money.format(statement.balance)} />}>
+            <DialogSums
+              total={<SummaryRow bold label={balanceLabel} value={money.format(statement.balance)} />}
+            >
               <SummaryRow label={debitTotal} value={money.format(statement.debit)} />
               <SummaryRow label={creditTotal} value={money.format(statement.credit)} />
             </DialogSums>
@@ -83,7 +89,7 @@ export function StatementDialog({
         query={query}
         rows={lines && statement.rows}
         rowKey={({ id }) => id}
-        empty={{ icon: 'statement', title: 'لا توجد حركات' }}
+        empty={empty}
         columns={[
           { key: 'date', header: 'التاريخ', ltr: true, cell: (row) => formatDate(row.entry_date) },
           { key: 'what', header: 'البيان', minWidth: '11rem', cell: (row) => row.description },

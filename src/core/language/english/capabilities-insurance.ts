@@ -1,4 +1,8 @@
 export const texts: Record<string, string> = {
+  'الرصيد الحالي (ذمم على الشركة)': 'Present balance (owed by the company)',
+  'لا حركات بعد': 'No entries yet',
+  'تظهر هنا حصص التأمين من الفواتير وسدادات الشركة':
+    'Insured parts of invoices and the company’s payments appear here',
   // Insurers
   'ابحث باسم الشركة أو الهاتف أو الرقم الضريبي...': 'Search by company, phone or tax number…',
   'إضافة شركة': 'Add company',
