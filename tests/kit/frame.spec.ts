@@ -7,7 +7,7 @@ test('an extension stands in the toolbar of both layouts, and hears how much roo
   const contribution = page.getByTestId('contribution')
   await expect(contribution).toHaveText('compact')
   await page.getByTestId('nav-layout-toggle').click()
-  await page.setViewportSize({ width: 2000, height: 800 })
+  await page.setViewportSize({ width: 2200, height: 800 })
   await expect(contribution).toHaveText('full')
   await page.setViewportSize({ width: 1280, height: 800 })
   await expect(contribution).toHaveText('compact')

@@ -66,7 +66,12 @@ export function ShiftRegisters({ query, shifts, list, onShow, onClose }: ShiftRe
     },
     { key: 'status', header: 'الحالة', cell: (shift) => <ShiftBadges shift={shift} /> },
     { key: 'period', header: 'الفترة', hideOnMobile: true, cell: (shift) => <ShiftPeriod shift={shift} /> },
-    { key: 'actions', align: 'end', width: 88, cell: action },
+    {
+      key: 'actions',
+      align: 'end',
+      width: 88,
+      cell: (shift) => <div className="flex justify-end">{action(shift)}</div>,
+    },
   ]
 
   return (
