@@ -70,7 +70,7 @@ export function ShiftRegisters({ query, shifts, list, onShow, onClose }: ShiftRe
       key: 'actions',
       align: 'end',
       width: 88,
-      cell: (shift) => <div className="flex justify-end">{action(shift)}</div>,
+      cell: (shift) => <div className="-my-px flex justify-end">{action(shift)}</div>,
     },
   ]
 
