@@ -220,7 +220,7 @@ function EmployeeCard({ user, perf, onEdit, onToggle, onPaySalary }: EmployeeCar
           <p className="flex flex-wrap gap-x-3 text-secondary text-xs">
             <span>{`اليوم: ${perf.today_count} فاتورة • ${money.format(perf.today_total)}`}</span>
             <span>{`الشهر: ${perf.month_count} فاتورة • ${money.format(perf.month_total)}`}</span>
-            {perf.last_sale_at && <span>{`آخر بيع: ${relativeTimeShort(perf.last_sale_at)}`}</span>}
+            {perf.last_sale_at && <span>آخر بيع: {relativeTimeShort(perf.last_sale_at)}</span>}
           </p>
         )}
       </div>

@@ -46,7 +46,6 @@ export const texts: Record<string, string> = {
   'مرتبط بمنشأة أخرى': 'Also in another business',
   'اليوم: {} فاتورة • {}': 'Today: {} {1:invoice|invoices} • {2}',
   'الشهر: {} فاتورة • {}': 'Month: {} {1:invoice|invoices} • {2}',
-  'آخر بيع: {}': 'Last sale: {}',
   'تم صرف راتب {} ({})': 'Salary of {} paid ({})',
   'تعذّر صرف الراتب': 'The salary could not be paid',
   'مبلغ الراتب': 'Salary amount',
