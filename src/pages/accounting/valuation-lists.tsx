@@ -43,7 +43,8 @@ const Quantity = ({ qty }: { qty: number }) => (
 )
 
 /** Whoever filed no product under a category has not called one so. */
-const CategoryName = ({ name }: { name: string }) => (name === 'بلا قسم' ? name : <Name>{name}</Name>)
+const CategoryName = ({ name }: { name: string }) =>
+  name === 'بلا قسم' ? <span>{name}</span> : <Name>{name}</Name>
 
 const quantityOf = (valuation: InventoryValuation) =>
   round4(valuation.rows.reduce((sum, { qty }) => sum + qty, 0))
