@@ -3,6 +3,7 @@ import { z } from 'zod'
 import type { ApiClient, Filters } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { changedFields } from '#src/core/changed-fields.ts'
+import { monthNames } from '#src/core/month-names.ts'
 import { newId } from '#src/core/new-id.ts'
 import { type NumberInput, toNumber } from '#src/core/numbers.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
@@ -29,20 +30,7 @@ export const budgetMonthShortNames = [
   'نوف',
   'ديس',
 ] as const
-export const budgetMonthNames = [
-  'يناير',
-  'فبراير',
-  'مارس',
-  'أبريل',
-  'مايو',
-  'يونيو',
-  'يوليو',
-  'أغسطس',
-  'سبتمبر',
-  'أكتوبر',
-  'نوفمبر',
-  'ديسمبر',
-] as const
+export const budgetMonthNames = monthNames
 
 /** Twelve amounts, January first, whatever was stored or typed. */
 export function normalizeBudgetMonths(value: unknown): number[] {

@@ -1,6 +1,7 @@
 import { create } from 'zustand'
 import { type DateRange, dateRangePreset } from '#src/core/date-presets.ts'
 import { todayIso } from '#src/core/dates.ts'
+import { monthNames } from '#src/core/month-names.ts'
 import { presentTime } from '#src/core/server-clock.ts'
 
 /** The one period of attendance, staff dashboard, payroll and staff audit, until the application loads again. */
@@ -14,21 +15,6 @@ export const hrFilterStore = create<{ filter: DateRange; setFilter: (filter: Dat
 /** The month, as `YYYY-MM`, whose pay a period stands for: the one in which it begins. */
 export const hrPeriodKey = (range: DateRange, now: Date = presentTime()): string =>
   ((range.preset !== 'all' && range.start) || todayIso(now)).slice(0, 7)
-
-const monthNames = [
-  'يناير',
-  'فبراير',
-  'مارس',
-  'أبريل',
-  'مايو',
-  'يونيو',
-  'يوليو',
-  'أغسطس',
-  'سبتمبر',
-  'أكتوبر',
-  'نوفمبر',
-  'ديسمبر',
-]
 
 /** `2027-01` → `يناير 2027` */
 export function monthLabel(key: string): string {

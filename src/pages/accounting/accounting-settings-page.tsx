@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react'
 import { useIsAdmin } from '#src/access/use-access.ts'
 import { addDays } from '#src/core/date-presets.ts'
 import { formatDate, todayIso } from '#src/core/dates.ts'
+import { monthNames } from '#src/core/month-names.ts'
 import { parseNumber } from '#src/core/numbers.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { useApi } from '#src/core/runtime.tsx'
@@ -50,21 +51,6 @@ export default function AccountingSettingsPage() {
 }
 
 const pageTitle = 'إعدادات المحاسبة'
-
-const months = [
-  'يناير',
-  'فبراير',
-  'مارس',
-  'أبريل',
-  'مايو',
-  'يونيو',
-  'يوليو',
-  'أغسطس',
-  'سبتمبر',
-  'أكتوبر',
-  'نوفمبر',
-  'ديسمبر',
-]
 
 const agingBases = [
   { value: 'posting', label: 'تاريخ الفاتورة' },
@@ -233,7 +219,7 @@ function SettingsForm({ loaded }: { loaded: AcctSettings }) {
             <Section title="السنة المالية">
               <SelectField
                 label="أول شهر في السنة المالية"
-                options={months.map((label, index) => ({ value: String(index + 1), label }))}
+                options={monthNames.map((label, index) => ({ value: String(index + 1), label }))}
                 {...form.field('startMonth')}
               />
               <p className="text-secondary text-sm">
