@@ -2,6 +2,7 @@ import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
 
 const services = ['{src,server,tests}/**/*.service.test.ts']
+const upgrade = ['tests/upgrade/**/*.test.ts']
 
 export default defineConfig({
   plugins: [react({ jsxImportSource: '#jsx' })],
@@ -16,7 +17,7 @@ export default defineConfig({
         test: {
           name: 'rules',
           include: ['{src,server,tests,print-agent}/**/*.test.{ts,tsx}'],
-          exclude: services,
+          exclude: [...services, ...upgrade],
         },
       },
       {
@@ -27,6 +28,10 @@ export default defineConfig({
           globalSetup: 'tests/harness/run.ts',
           hookTimeout: 60_000,
         },
+      },
+      {
+        extends: true,
+        test: { name: 'upgrade', include: upgrade, testTimeout: 900_000 },
       },
     ],
   },

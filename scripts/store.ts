@@ -121,19 +121,21 @@ const settings = readSettings([], process.env)
 if (!command || settings === 'help') {
   console.log(help)
 } else {
-  const { database, close } = await readyDatabase(settings, {
-    onLost(error) {
-      throw error
-    },
-  })
   try {
-    openServerSecret(settings.dataFolder)
-    console.log(await command(database, words))
+    const { database, close } = await readyDatabase(settings, {
+      onLost(error) {
+        throw error
+      },
+    })
+    try {
+      openServerSecret(settings.dataFolder)
+      console.log(await command(database, words))
+    } finally {
+      await close()
+    }
   } catch (error) {
     const { code, message } = error as Error & { code?: string }
     console.error(code === '23505' ? 'There is a store with this --slug already.' : message)
     process.exitCode = 1
-  } finally {
-    await close()
   }
 }

@@ -6,7 +6,8 @@ import { prepareToolchain, root } from './toolchain.mjs'
 
 await prepareToolchain()
 
-const steps = ['lint', 'types', 'translation', 'rules', 'services', 'kit', 'journeys']
+const always = ['lint', 'types', 'translation', 'rules', 'services', 'kit', 'journeys']
+const steps = [...always, 'upgrade']
 const wanted = process.argv.slice(2).filter((word) => steps.includes(word))
 /** Parts of file names: `services suppliers` runs the service tests whose path holds the word. */
 const files = process.argv.slice(2).filter((word) => !steps.includes(word))
@@ -45,12 +46,14 @@ const rows = [
   { services: vitest('services') },
   { kit: playwright('--config=tests/kit') },
   { journeys: playwright() },
+  // Runs when it is named: it makes weeks of trade with the last release.
+  { upgrade: vitest('upgrade') },
 ]
 
 let passed = 0
 let failed = 0
 for (const row of rows) {
-  const chosen = Object.entries(row).filter(([name]) => !wanted.length || wanted.includes(name))
+  const chosen = Object.entries(row).filter(([name]) => (wanted.length ? wanted : always).includes(name))
   await Promise.all(chosen.map(([name, step]) => carryOut(name, step)))
 }
 console.log(`${passed} passed, ${failed} failed`)

@@ -1,14 +1,15 @@
-import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
 import pg from 'pg'
+import { StartProblem } from '../start-problem.ts'
 
 const schemaFolder = new URL('../schema/', import.meta.url)
+const upgradesFolder = new URL('upgrades/', schemaFolder)
 /** Any number will do, as long as every server asks for the same lock. */
 const migrationLock = 719_204_001
 
 /**
- * Brings the database up to date: each numbered file of `server/schema/` runs once, in its own transaction.
- * Several servers may start at the same time; one of them migrates, the others wait for it.
+ * Brings the database up to date. A new one gets the schema as it stands today; one that exists gets the upgrades that it
+ * lacks, each once and in a transaction of its own. Several servers may start at the same time: one does it, the others wait.
  */
 export async function migrate(url: string): Promise<void> {
   const client = new pg.Client({
@@ -18,40 +19,108 @@ export async function migrate(url: string): Promise<void> {
   await client.connect()
   try {
     await client.query(`select pg_advisory_lock(${migrationLock})`)
-    const known = await appliedFiles(client)
-    const files = readdirSync(schemaFolder)
-      .filter((name) => /^\d+-.+\.sql$/.test(name))
-      .sort()
-      .map((name) => ({ name, text: readFileSync(new URL(name, schemaFolder), 'utf8') }))
-    for (const { name, text } of files) {
-      const checksum = createHash('sha256').update(text).digest('hex')
-      const before = known.get(name)
-      if (before === checksum) continue
-      if (before) throw new Error(olderData(name))
-      await client.query('begin')
-      await client.query(text)
-      await client.query('reset role')
-      await client.query('insert into platform.migrations (name, checksum) values ($1, $2)', [name, checksum])
-      await client.query('commit')
+    const upgrades = sqlFiles(upgradesFolder)
+    const had = await upgradesHad(client)
+    if (had) {
+      const later = had.filter((name) => !upgrades.includes(name))
+      if (later.length > 0) throw new StartProblem(changedLater(later))
+      await renewSorting(client)
+      for (const name of upgrades) if (!had.includes(name)) await upgrade(client, name)
+    } else {
+      await inTransaction(client, async () => {
+        await client.query(ground)
+        for (const name of sqlFiles(schemaFolder)) await runFile(client, new URL(name, schemaFolder))
+        for (const name of upgrades) await note(client, name)
+      })
     }
   } finally {
     await client.end()
   }
 }
 
-async function appliedFiles(client: pg.Client): Promise<Map<string, string>> {
-  await client.query(rightsAndSchemas)
-  const { rows } = await client.query<{ name: string; checksum: string }>(
-    'select name, checksum from platform.migrations',
+/** The names of the upgrades that this database has had; nothing when it is new. */
+async function upgradesHad(client: pg.Client): Promise<string[] | undefined> {
+  const { rows } = await client.query<{ upgrades: boolean; migrations: boolean }>(
+    `select to_regclass('platform.upgrades') is not null as upgrades, to_regclass('platform.migrations') is not null as migrations`,
   )
-  return new Map(rows.map(({ name, checksum }) => [name, checksum]))
+  if (rows[0]?.migrations) throw new StartProblem(tooOld)
+  if (!rows[0]?.upgrades) return undefined
+  return (await client.query<{ name: string }>('select name from platform.upgrades')).rows.map(
+    ({ name }) => name,
+  )
 }
 
-const olderData = (file: string) =>
-  `The database was made by an older version (${file} has changed since). ` +
-  'Until the first release a data folder is not converted: move "data" aside, or name an empty database in DATABASE_URL, and start again. Nothing was changed.'
+/** Other servers may be selling meanwhile: when an upgrade and a sale wait for each other, the upgrade tries again. */
+async function upgrade(client: pg.Client, name: string): Promise<void> {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return await inTransaction(client, async () => {
+        await client.query('set local role vantu_platform; set local search_path = store, app')
+        await runFile(client, new URL(name, upgradesFolder))
+        await note(client, name)
+      })
+    } catch (error) {
+      if (attempt === 5 || (error as { code?: string }).code !== '40P01') throw error
+    }
+  }
+}
 
-const rightsAndSchemas = `
+/**
+ * A newer PostgreSQL may bring other rules for sorting text. Indexes that were written by the old ones miss rows, and let
+ * in a second one of what must be unique.
+ */
+async function renewSorting(client: pg.Client): Promise<void> {
+  const { rows } = await client.query<{ name: string }>(
+    `select quote_ident(datname) as name from pg_database
+      where datname = current_database() and datcollversion <> pg_database_collation_actual_version(oid)`,
+  )
+  if (!rows[0]) return
+  console.log('This PostgreSQL sorts text by newer rules: writing the indexes anew …')
+  try {
+    await client.query(`reindex database ${rows[0].name}`)
+    await client.query(`alter database ${rows[0].name} refresh collation version`)
+  } catch (error) {
+    const { code, message, detail } = error as pg.DatabaseError
+    if (code !== '23505') throw error
+    // It came in while the rules differed. The shop sells on, and the next start tries again.
+    console.error(
+      `Something that must be unique is there twice. Change one of the two: ${message}. ${detail}`,
+    )
+  }
+}
+
+async function inTransaction(client: pg.Client, work: () => Promise<void>): Promise<void> {
+  await client.query('begin')
+  try {
+    await work()
+    await client.query('commit')
+  } catch (error) {
+    await client.query('rollback')
+    throw error
+  }
+}
+
+async function runFile(client: pg.Client, file: URL): Promise<void> {
+  await client.query(readFileSync(file, 'utf8'))
+  await client.query('reset role; reset search_path')
+}
+
+const note = (client: pg.Client, name: string) =>
+  client.query('insert into platform.upgrades (name) values ($1)', [name])
+
+const sqlFiles = (folder: URL): string[] =>
+  readdirSync(folder)
+    .filter((name) => name.endsWith('.sql'))
+    .sort()
+
+const tooOld =
+  'This database was made before the first release and can\'t be taken over: move "data" aside, or name an empty database in DATABASE_URL, and start again. Nothing was changed.'
+
+const changedLater = (names: string[]) =>
+  `A later version of this system has changed this database (${names.join(', ')}). ` +
+  'Start that version, or put back the copy of the data that was made before it. Nothing was changed.'
+
+const ground = `
 do $$
 declare
   role_name text;
@@ -67,12 +136,12 @@ begin
   execute format('grant create on database %I to vantu_platform', current_database());
 end
 $$;
-create schema if not exists platform authorization vantu_platform;
-create schema if not exists store authorization vantu_platform;
-create schema if not exists app authorization vantu_platform;
-create table if not exists platform.migrations (
+create schema platform authorization vantu_platform;
+create schema store authorization vantu_platform;
+create schema app authorization vantu_platform;
+-- What this database has had of server/schema/upgrades/.
+create table platform.upgrades (
   name text primary key,
-  checksum text not null,
   applied_at timestamptz not null default now()
 );
 `

@@ -64,13 +64,13 @@ export interface RunningServer {
   end(signal: 'SIGTERM' | 'SIGKILL'): Promise<void>
 }
 
-/** Starts the server's program and waits until it answers. */
-export async function runServer(settings: Record<string, string>): Promise<RunningServer> {
+/** Starts the server's program, or that of another checkout, and waits until it answers. */
+export async function runServer(settings: Record<string, string>, checkout = root): Promise<RunningServer> {
   const port = settings.PORT ?? String(await freePort())
-  const server = spawn(join(root, 'node_modules/.bin/node'), [join(root, 'server/main.ts')], {
+  const server = spawn(join(checkout, 'node_modules/.bin/node'), [join(checkout, 'server/main.ts')], {
     env: {
       PATH: process.env.PATH,
-      NODE_COMPILE_CACHE: join(root, '.cache/node'),
+      NODE_COMPILE_CACHE: join(checkout, '.cache/node'),
       HOST: '127.0.0.1',
       PORT: port,
       // No test may reach the real authority.
