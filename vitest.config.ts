@@ -8,7 +8,7 @@ export default defineConfig({
   plugins: [react({ jsxImportSource: '#jsx' })],
   test: {
     // A busy machine is slower, not wrong.
-    testTimeout: 30_000,
+    testTimeout: 120_000,
     // A till stands in the time zone of its store: elsewhere its days are others for some hours.
     env: { TZ: 'Asia/Riyadh' },
     projects: [
@@ -26,7 +26,7 @@ export default defineConfig({
           name: 'services',
           include: services,
           globalSetup: 'tests/harness/run.ts',
-          hookTimeout: 60_000,
+          hookTimeout: 120_000,
         },
       },
       {

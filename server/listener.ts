@@ -9,7 +9,7 @@ import { eInvoicing } from './einvoice/issue.ts'
 import { startSending } from './einvoice/sender.ts'
 import { createApp } from './http/app.ts'
 import { identityRoutes } from './identity/routes.ts'
-import { startRecurring } from './posting/recurring-runner.ts'
+import { startRecurring } from './recurring-runner.ts'
 import type { Settings } from './settings.ts'
 
 const root = fileURLToPath(new URL('..', import.meta.url))

@@ -25,6 +25,10 @@ const borders: Record<string, readonly string[]> = {
   server: ['src/access', 'src/core', 'src/domain'],
   'print-agent': [],
 }
+/** The rooms of `server/posting/`, from the top of the house to its ground: each imports only from those below it. */
+const rooms = ['sale', 'orders', 'prices', 'buying', 'money', 'goods', 'books'].map(
+  (room) => `server/posting/${room}/`,
+)
 /** Each folder in these stands alone: what two of them share lives in `src/domain`. */
 const apart = /^src\/(?:pages|capabilities|addons)\/[^/]+/
 
@@ -57,6 +61,16 @@ it('keeps the borders between the folders', () => {
     return !borders[folder]?.some((name) => to.startsWith(`${name}/`))
   })
   expect(crossed.map(({ from, to }) => `${from} imports ${to}`)).toEqual([])
+})
+
+it('keeps the order of the rooms that post', () => {
+  const roomOf = (path: string) => rooms.findIndex((room) => path.startsWith(room))
+  const climbing = imports.filter(({ from, to }) => {
+    if (!from.startsWith('server/posting/')) return false
+    return roomOf(from) < 0 ? roomOf(to) >= 0 : roomOf(to) >= 0 && roomOf(to) < roomOf(from)
+  })
+  expect(climbing.map(({ from, to }) => `${from} imports ${to}`)).toEqual([])
+  expect(imports.some(({ from, to }) => roomOf(from) === 0 && roomOf(to) === rooms.length - 1)).toBe(true)
 })
 
 it('gives the server only files that need no browser', () => {

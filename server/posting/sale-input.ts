@@ -1,6 +1,8 @@
 import { z } from 'zod'
+import { round4 } from '#src/core/rounding.ts'
+import { documentRule } from '#src/domain/cart/rule-discounts.ts'
+import { seenDish } from '#src/domain/sales/seen-dishes.ts'
 import { amountAboveZero, largestAmount } from '../arguments.ts'
-import { foodOrderInput } from './food-order.ts'
 
 // A queued sale has already happened: whatever can be read of it is read, and only what cannot is refused. Amounts that
 // no till can show are no late sale but a broken or invented one.
@@ -23,6 +25,37 @@ const identifier = z
   .catch(null)
   .transform((value) => value ?? null)
 const record = z.record(z.string(), z.unknown()).nullish().catch(null)
+
+/** The restaurant order as the till holds it beside its cart. */
+export const foodOrderInput = z.object({
+  order_id: identifier,
+  /** The order that a cart makes takes the cart's id: sent again after a lost answer, it is still one order. */
+  cart_id: identifier,
+  order_type: z.enum(['takeaway', 'dine_in', 'delivery']),
+  table_id: identifier,
+  guests: z.coerce.number().int().min(0).max(10_000).catch(0),
+  customer_id: identifier,
+  customer_name: text,
+  phone: text,
+  address: text,
+  notes: text,
+  delivery_fee: z.coerce.number().min(0).catch(0),
+  driver_name: text,
+  /**
+   * The order as this till last saw it. What differs by now is another waiter's doing, and stays. For an order that isn't
+   * there yet: the table was free.
+   */
+  seen: z
+    .object({
+      order_type: z.string(),
+      table_id: identifier,
+      items: z.array(seenDish),
+    })
+    .nullish()
+    .catch(null),
+})
+
+export type FoodOrderInput = z.output<typeof foodOrderInput>
 
 export const saleInput = z.object({
   id: z.guid(),
@@ -127,3 +160,31 @@ export function storable<Input>(input: Input): Input {
     typeof value === 'string' ? value.replaceAll('\0', '').toWellFormed() : value,
   )
 }
+
+/** Refuses a sale made online; of one that has already happened it keeps the reason. */
+export type Objection = (reason: string, code?: string, details?: unknown) => void
+
+/** What a sale or a line says that promotions have taken off: together no more than its whole discount. */
+export function claimedRules({ meta, discount }: Pick<SaleInput, 'meta' | 'discount'>): RuleDiscountInput[] {
+  let left = discount
+  return ruleDiscounts(meta?.rule_discounts).flatMap((rule) => {
+    if (rule.rule_id === documentRule) return []
+    const amount = Math.min(rule.amount, left)
+    left -= amount
+    return { ...rule, amount }
+  })
+}
+
+/**
+ * What nobody pays of a sale, and on whose account it can't go either. Less than one unit of the currency is change that
+ * was missing.
+ */
+export function leftOpen(sale: SaleInput): number {
+  if (sale.customer_id || sale.payment_method === 'split' || sale.payment_method === 'credit') return 0
+  const open = round4(sale.total - sale.credit_party_amount - sale.paid)
+  return open >= 1 ? open : 0
+}
+
+/** A part that goes on the customer's own account is a deposit that is used up, or else a sale on credit. */
+export const isOwnAccount = (sale: SaleInput): boolean =>
+  sale.credit_party_id !== null && sale.credit_party_id === sale.customer_id

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { amountAboveZero } from '../arguments.ts'
 import type { Db } from '../database/connection.ts'
-import { account, postEntry } from '../posting/ledger.ts'
+import { account, postEntry } from '../posting/books/ledger.ts'
 import { procedure } from '../procedure.ts'
 import { Refusal } from '../refusal.ts'
 

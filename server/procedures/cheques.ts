@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { amountAboveZero, text } from '../arguments.ts'
-import { clearCheque, depositCheque, recordCheque, undoCheque } from '../posting/cheques.ts'
+import { clearCheque, depositCheque, recordCheque, undoCheque } from '../posting/money/cheques.ts'
 import { procedure } from '../procedure.ts'
 
 const written = {

@@ -1,9 +1,9 @@
 import { z } from 'zod'
 import { formatQtyCompact } from '#src/core/numbers.ts'
 import { recordActivity } from '../activity.ts'
-import { customerPayment, noCustomer, takeCustomerPayment } from '../posting/customer-payment.ts'
-import { heldDeposit } from '../posting/deposits.ts'
-import { movePoints } from '../posting/loyalty.ts'
+import { customerPayment, noCustomer, takeCustomerPayment } from '../posting/money/customer-payment.ts'
+import { heldDeposit } from '../posting/money/deposits.ts'
+import { movePoints } from '../posting/sale/loyalty.ts'
 import { procedure } from '../procedure.ts'
 import { Refusal } from '../refusal.ts'
 

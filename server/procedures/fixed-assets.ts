@@ -9,9 +9,9 @@ import {
   monthsSince,
   planDepreciation,
   postInstalment,
-} from '../posting/depreciation.ts'
-import { account, assertOpenDay, postEntry, reverseEntry } from '../posting/ledger.ts'
-import { moneyAccounts } from '../posting/tenders.ts'
+} from '../posting/books/depreciation.ts'
+import { account, assertOpenDay, postEntry, reverseEntry } from '../posting/books/ledger.ts'
+import { moneyAccounts } from '../posting/money/tenders.ts'
 import { procedure } from '../procedure.ts'
 import { notFound, Refusal } from '../refusal.ts'
 

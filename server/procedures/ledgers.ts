@@ -3,7 +3,7 @@ import { text } from '../arguments.ts'
 import { partOf } from '../conditions.ts'
 import type { Db } from '../database/connection.ts'
 import { period } from '../period.ts'
-import { closingSources } from '../posting/numbers.ts'
+import { closingSources } from '../posting/books/numbers.ts'
 import { procedure } from '../procedure.ts'
 import { entriesWithText } from './journal.ts'
 

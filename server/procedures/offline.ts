@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { tellOfClock } from '../posting/device-clock.ts'
+import { tellOfClock } from '../posting/sale/device-clock.ts'
 import { JsonText, procedure } from '../procedure.ts'
 
 /**

@@ -3,8 +3,8 @@ import { searchTerm } from '#src/core/search-filter.ts'
 import { amountAboveZero, text } from '../arguments.ts'
 import { Conditions } from '../conditions.ts'
 import { period } from '../period.ts'
-import { allocatePayment, releasePayment } from '../posting/allocation.ts'
-import { account } from '../posting/ledger.ts'
+import { account } from '../posting/books/ledger.ts'
+import { allocatePayment, releasePayment } from '../posting/money/allocation.ts'
 import { procedure } from '../procedure.ts'
 
 const partyAccount = z.enum([account.receivables, account.payables])

@@ -7,7 +7,7 @@ import {
   newPreorder,
   preordersByDay,
   produceOrdered,
-} from '../posting/preorders.ts'
+} from '../posting/orders/preorders.ts'
 import { procedure } from '../procedure.ts'
 
 export const preorder_create = procedure({

@@ -3,8 +3,9 @@ import { z } from 'zod'
 import { round4 } from '#src/core/rounding.ts'
 import { amount, amountAboveZero, text } from '../arguments.ts'
 import { momentOf } from '../caller.ts'
-import { createOrder, receiveOrder } from '../posting/purchasing.ts'
-import { paySupplier, returnToSupplier } from '../posting/suppliers.ts'
+import { createOrder, receiveOrder } from '../posting/buying/purchasing.ts'
+import { returnToSupplier } from '../posting/buying/supplier-returns.ts'
+import { paySupplier } from '../posting/money/pay-supplier.ts'
 import { procedure } from '../procedure.ts'
 
 const moment = z.iso.datetime({ offset: true }).nullish()

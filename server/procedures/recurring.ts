@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { dueTemplates, runNextDue, runRecurring } from '../posting/recurring.ts'
+import { dueTemplates, runNextDue, runRecurring } from '../posting/books/recurring.ts'
 import { procedure } from '../procedure.ts'
 import { Refusal } from '../refusal.ts'
 

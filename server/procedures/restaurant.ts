@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { period } from '../period.ts'
-import { foodOrderInput, saveFoodOrder } from '../posting/food-order.ts'
+import { saveFoodOrder } from '../posting/orders/food-order.ts'
 import {
   cancelOrder,
   changeOrder,
@@ -10,10 +10,11 @@ import {
   newOrder,
   openOrder,
   orderChanges,
-} from '../posting/order-changes.ts'
-import { nameInvoiceOnOrder } from '../posting/order-payment.ts'
-import { lockOrder } from '../posting/order-state.ts'
-import { grantPrices } from '../posting/source-documents.ts'
+} from '../posting/orders/order-changes.ts'
+import { nameInvoiceOnOrder } from '../posting/orders/order-payment.ts'
+import { lockOrder } from '../posting/orders/order-state.ts'
+import { grantPrices } from '../posting/prices/source-documents.ts'
+import { foodOrderInput } from '../posting/sale-input.ts'
 import { JsonText, procedure } from '../procedure.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { beginReport, reports } from '../reporting.ts'
@@ -90,7 +91,7 @@ export const pos_upsert_food_order = procedure({
       })
     }
     const { priced, ...answer } = saved
-    if (sale) nameInvoiceOnOrder(db, sale.id)
+    if (sale) nameInvoiceOnOrder(db, saved.order_id, sale.id)
     // The sale of the order will be believed these prices.
     else await grantPrices(db, caller, 'order', priced, args.p_cart_id)
     return answer

@@ -5,7 +5,7 @@ import { type Caller, can } from '../caller.ts'
 import { Conditions, partOf } from '../conditions.ts'
 import type { Db } from '../database/connection.ts'
 import { period } from '../period.ts'
-import { decideTransfer } from '../posting/transfer-decision.ts'
+import { decideTransfer } from '../posting/sale/transfer-decision.ts'
 import { procedure } from '../procedure.ts'
 
 const text = z

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { amountAboveZero, text } from '../arguments.ts'
 import { period } from '../period.ts'
-import { cancelSession, startSession, stopSession } from '../posting/table-sessions.ts'
+import { cancelSession, startSession, stopSession } from '../posting/orders/table-sessions.ts'
 import { procedure } from '../procedure.ts'
 import { beginReport, reports } from '../reporting.ts'
 

@@ -5,14 +5,14 @@ import { recordActivity } from '../activity.ts'
 import { amount } from '../arguments.ts'
 import { isManager, momentOf } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
-import { tellOfLooseCash } from '../posting/loose-cash.ts'
+import { tellOfLooseCash } from '../posting/money/loose-cash.ts'
 import {
   clockTolerance,
   correctClosedShift,
   settleShift,
   shiftFigures,
   tellShortage,
-} from '../posting/shifts.ts'
+} from '../posting/money/shifts.ts'
 import { procedure } from '../procedure.ts'
 import { forbidden, notFound, Refusal } from '../refusal.ts'
 import { postingFor } from '../rights.ts'

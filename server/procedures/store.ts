@@ -9,7 +9,7 @@ import { isManager } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { FileAnswer } from '../file-answer.ts'
 import { isReportedByClients } from '../identity/activity-keys.ts'
-import { nextNumber } from '../posting/numbers.ts'
+import { nextNumber } from '../posting/books/numbers.ts'
 import { procedure } from '../procedure.ts'
 import { forbidden, notFound } from '../refusal.ts'
 

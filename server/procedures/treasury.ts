@@ -6,17 +6,17 @@ import { type Caller, momentOf } from '../caller.ts'
 import { Conditions, partOf } from '../conditions.ts'
 import type { Db } from '../database/connection.ts'
 import { period } from '../period.ts'
+import { account, firstOpenDay, lockParties } from '../posting/books/ledger.ts'
+import { assertTypedAccounts } from '../posting/books/typed-accounts.ts'
 import {
   assertSameAmount,
   deletedDocument,
   lockDocument,
   type PostedBefore,
   takeBackDocument,
-} from '../posting/deleted-documents.ts'
-import { account, firstOpenDay, lockParties } from '../posting/ledger.ts'
-import { bookMoney } from '../posting/party-payment.ts'
-import { assertTypedAccounts } from '../posting/typed-accounts.ts'
-import { bookVoucher } from '../posting/vouchers.ts'
+} from '../posting/money/deleted-documents.ts'
+import { bookMoney } from '../posting/money/party-payment.ts'
+import { bookVoucher } from '../posting/money/vouchers.ts'
 import { procedure } from '../procedure.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { postingFor } from '../rights.ts'

@@ -1,7 +1,7 @@
 // untranslated file: the goods, customers and suppliers of a made-up grocery are data.
 import type { Database, Db } from '../database/connection.ts'
 import { hashSecret } from '../identity/passwords.ts'
-import { openStock } from '../posting/stock-value.ts'
+import { openStock } from '../posting/goods/stock-value.ts'
 import { addMember, createStore, drawPassword } from './stores.ts'
 
 export interface DemoPerson {

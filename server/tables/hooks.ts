@@ -1,11 +1,17 @@
 import { recordActivity } from '../activity.ts'
 import { type Caller, isManager } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
-import { enterCounts } from '../posting/counts.ts'
-import { nextNumber } from '../posting/numbers.ts'
-import { assertTemplateLines } from '../posting/recurring.ts'
-import { type DocumentKind, grantPrices, grantSpecialPrices } from '../posting/source-documents.ts'
-import { assertNoStockedService, bookDeletedStock, openStock, revalueStock } from '../posting/stock-value.ts'
+import { nextNumber } from '../posting/books/numbers.ts'
+import { assertTemplateLines } from '../posting/books/recurring.ts'
+import type { DocumentKind } from '../posting/document-kinds.ts'
+import { enterCounts } from '../posting/goods/counts.ts'
+import {
+  assertNoStockedService,
+  bookDeletedStock,
+  openStock,
+  revalueStock,
+} from '../posting/goods/stock-value.ts'
+import { grantPrices, grantSpecialPrices } from '../posting/prices/source-documents.ts'
 import { forbidden, Refusal } from '../refusal.ts'
 import { publishDefaultRate } from './default-tax-rate.ts'
 import { keepPictures } from './pictures.ts'

@@ -9,7 +9,7 @@ import { faultsInBooks } from '#tests/harness/books.ts'
 import { seeded } from '#tests/harness/seeded.ts'
 import { database, newStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf } from '#tests/harness/till.ts'
-import { startRecurring } from '../posting/recurring-runner.ts'
+import { startRecurring } from '../recurring-runner.ts'
 
 const oneDay = 86_400_000
 const months = ['2026-07', '2026-08', '2026-09']

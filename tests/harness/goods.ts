@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { account, postEntry } from '#server/posting/ledger.ts'
-import { bookCostDifference, type Movement, moveStock } from '#server/posting/stock.ts'
+import { account, postEntry } from '#server/posting/books/ledger.ts'
+import { bookCostDifference, type Movement, moveStock } from '#server/posting/goods/stock.ts'
 import { database, type TestStore } from './store.ts'
 
 /** Moves goods with their entry, as every document of purchasing and stock does; what they are worth is owed to somebody. */

@@ -1,0 +1,174 @@
+import { round4 } from '#src/core/rounding.ts'
+import { recordActivity } from '../../activity.ts'
+import type { Db } from '../../database/connection.ts'
+import { account, firstOpenDay, postEntry } from '../books/ledger.ts'
+import { tellOfLooseCash } from './loose-cash.ts'
+import { followShortage } from './shortages.ts'
+import { moneyAccounts } from './tenders.ts'
+
+/** Two clocks a few minutes apart must not lose the drawer. */
+export const clockTolerance = '10 minutes'
+
+/**
+ * The shift whose drawer took the money of a document at a moment. Online that is the one that its cashier has open,
+ * whatever the document says, or had open when it was first sent and the answer was lost.
+ *
+ * What has `waited` on a device names its shift. A closed one has been counted: it takes only what was made before its
+ * end. One that is named before its own opening has arrived gets a placeholder, which the opening then fills. Money never
+ * counts in somebody else's drawer, whatever the document says.
+ *
+ * The shift can't be closed before this posting has ended: what it brings would be missing in the expected cash.
+ */
+export async function shiftFor(
+  db: Db,
+  document: { shiftId: string | null; userId: string | null; at: string; waited?: boolean },
+): Promise<string | null> {
+  const { shiftId, userId, at, waited = true } = document
+  if (shiftId && userId && waited) {
+    // One that is closed already gets corrected, by one posting at a time.
+    const named =
+      (await db.row<{ user_id: string; takes: boolean }>`
+        select user_id, true as takes from shifts where id = ${shiftId} and status = 'open' for share`) ??
+      (await db.row<{ user_id: string; takes: boolean }>`
+        select user_id, closed_at + ${clockTolerance}::interval >= ${at} as takes
+          from shifts where id = ${shiftId} for update`)
+    if (!named) {
+      await db.query(
+        `insert into shifts (id, user_id, opened_at, is_placeholder) values ($1, $2, $3, true)
+         on conflict (tenant_id, id) do nothing`,
+        [shiftId, userId, at],
+      )
+    }
+    if (!named || (named.user_id === userId && named.takes)) return shiftId
+  }
+  const open = await db.value<string>`
+    select id from shifts
+     where user_id = ${userId} and not is_placeholder
+       and (status = 'open' and not ${waited}
+            or opened_at <= ${at}::timestamptz + ${clockTolerance}::interval and (status = 'open' or closed_at >= ${at}))
+     order by opened_at <= ${at} desc, id is not distinct from ${shiftId}::uuid desc, status = 'open' and not ${waited} desc,
+              opened_at desc limit 1 for share`
+  return open ?? null
+}
+
+export interface ShiftFigures {
+  total_sales: number
+  total_refunds: number
+  total_expenses: number
+  cash_sales: number
+  cash_refunds: number
+  cash_customer_payments: number
+  cash_supplier_payments: number
+  expected_cash: number
+}
+
+/** The figures of a shift, from its documents and the money that changed hands in it. */
+export async function shiftFigures(db: Db, shiftId: string): Promise<ShiftFigures | undefined> {
+  return db.row<ShiftFigures>`
+    with money as (
+      select coalesce(sum(amount) filter (where method = 'cash' and source_type in ('sale', 'void')), 0) as sales,
+             coalesce(-sum(amount) filter (where method = 'cash' and source_type = 'refund'), 0) as refunds,
+             coalesce(-sum(amount) filter (where source_type = 'expense'), 0) as expenses,
+             coalesce(sum(amount) filter (where method = 'cash' and source_type in ('customer_payment', 'receipt_voucher')), 0)
+               as received,
+             coalesce(-sum(amount) filter (where method = 'cash' and source_type in ('supplier_payment', 'payment_voucher',
+               'salary', 'employee_advance', 'other')), 0) as paid_out,
+             coalesce(sum(amount) filter (where method = 'cash'), 0) as cash
+        from tenders where shift_id = ${shiftId}
+    )
+    select (select coalesce(sum(total), 0) from sales where shift_id = s.id and status = 'completed') as total_sales,
+           (select coalesce(sum(total), 0) from refunds where shift_id = s.id) as total_refunds,
+           money.expenses as total_expenses, money.sales as cash_sales, money.refunds as cash_refunds,
+           money.received as cash_customer_payments, money.paid_out as cash_supplier_payments,
+           s.opening_balance + money.cash as expected_cash
+      from shifts s cross join money where s.id = ${shiftId}`
+}
+
+/** Writes the totals of a shift that ends, or of one that a late document has changed after its end. */
+export async function settleShift(db: Db, shiftId: string): Promise<{ isShorter: boolean }> {
+  // Locked before it is counted: another late document may be correcting it at this moment.
+  const before = await db.row<{
+    difference: number | null
+    expected_balance: number | null
+    user_id: string
+  }>`
+    select difference, expected_balance, user_id from shifts where id = ${shiftId} for update`
+  const figures = before && (await shiftFigures(db, shiftId))
+  if (!figures) return { isShorter: false }
+  const shift = await db.row<{ difference: number | null; is_counted: boolean }>`
+    update shifts
+       set total_sales = ${figures.total_sales}, total_refunds = ${figures.total_refunds},
+           total_expenses = ${figures.total_expenses}, expected_balance = ${figures.expected_cash},
+           difference = closing_balance - ${figures.expected_cash}::numeric
+     where id = ${shiftId}
+    returning difference, closing_balance is not null as is_counted`
+  if (!shift?.is_counted) {
+    const amount = round4(figures.expected_cash - (before.expected_balance ?? 0))
+    if (amount > 0) await tellOfLooseCash(db, { userId: before.user_id, amount })
+  }
+  await bookDifference(
+    db,
+    { id: shiftId, userId: before.user_id },
+    before.difference ?? 0,
+    shift?.difference ?? 0,
+  )
+  await followShortage(db, shiftId)
+  return { isShorter: (shift?.difference ?? 0) < (before.difference ?? 0) }
+}
+
+/**
+ * Tells those who manage what a drawer lacks. Less than one unit of the currency either way is counted as right, unless
+ * its cashier is charged for it.
+ */
+export async function tellShortage(db: Db, shiftId: string): Promise<void> {
+  const short = await db.row<{ name: string; missing: number; isCharged: boolean }>`
+    select coalesce(u.display_name, s.user_name, '') as name, app.money(-s.difference) as missing, l.id is not null as "isCharged"
+      from shifts s left join staff u on u.user_id = s.user_id left join employee_ledger l on l.shift_id = s.id
+     where s.id = ${shiftId} and (app.money(-s.difference) > 1 or l.id is not null)`
+  if (!short) return
+  const { name, missing, isCharged } = short
+  await recordActivity(db, {
+    action: 'shift_shortage',
+    entityType: 'shift',
+    entityId: shiftId,
+    details: `${name} — عجز: ${missing}`,
+  })
+  await db.rows`
+    insert into merchant_notifications (kind, source, severity, title, body)
+    values ('shift_shortage', 'system', 'warning', 'عجز في وردية', ${isCharged ? `${name}: ${missing} — خُصم من مستحقاته` : `${name}: ${missing}`})`
+}
+
+/** Books only what has changed since the last time, so that the entries always add up to the difference. */
+async function bookDifference(
+  db: Db,
+  shift: { id: string; userId: string },
+  before: number,
+  after: number,
+): Promise<void> {
+  const change = round4(after - before)
+  if (change === 0) return
+  const shortage = (difference: number) => Math.max(0, -difference)
+  const surplus = (difference: number) => Math.max(0, difference)
+  const cash = (await moneyAccounts(db)).get('cash') ?? account.cash
+  await postEntry(db, {
+    sourceType: 'shift_difference',
+    sourceId: shift.id,
+    // The drawer has been counted: a locked day must not keep the shift open.
+    date: await firstOpenDay(db),
+    description: change < 0 ? 'عجز وردية' : 'زيادة وردية',
+    journalType: 'cash',
+    userId: shift.userId,
+    lines: [
+      { account: cash, balances: true },
+      { account: account.operatingExpenses, debit: shortage(after) - shortage(before) },
+      { account: account.otherRevenue, credit: surplus(after) - surplus(before) },
+    ],
+  })
+}
+
+/** A closed shift that a late document has touched gets its totals and its difference corrected. */
+export async function correctClosedShift(db: Db, shiftId: string | null): Promise<void> {
+  if (!shiftId) return
+  const closed = await db.value<boolean>`select status = 'closed' from shifts where id = ${shiftId}`
+  if (closed && (await settleShift(db, shiftId)).isShorter) await tellShortage(db, shiftId)
+}

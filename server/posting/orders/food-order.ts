@@ -1,0 +1,292 @@
+import { randomUUID } from 'node:crypto'
+import { round4 } from '#src/core/rounding.ts'
+import { lineMergeKey } from '#src/domain/cart/adding.ts'
+import { crumb } from '#src/domain/orders/sold-dishes.ts'
+import {
+  changesByOthers,
+  type DishChange,
+  type SeenDish,
+  withDishChanges,
+} from '#src/domain/sales/seen-dishes.ts'
+import type { Db } from '../../database/connection.ts'
+import { Refusal } from '../../refusal.ts'
+import { nextNumber } from '../books/numbers.ts'
+import type { FoodOrderInput } from '../sale-input.ts'
+import { type DroppedDish, logDropped, sendDishes } from './order-dishes.ts'
+import { type PayingSale, payDishes } from './order-payment.ts'
+import {
+  isFinished,
+  type KnownOrder,
+  lockOrder,
+  lockTable,
+  ordersOnTable,
+  refreshOrder,
+} from './order-state.ts'
+
+export interface FoodOrderLine {
+  product_id: string | null
+  product_name: string
+  quantity: number
+  unit_price: number
+  notes: string | null
+  course?: number
+  meta: Readonly<Record<string, unknown>>
+}
+
+export interface OrderItem extends FoodOrderLine {
+  id: string
+  status: string
+  paid_qty: number
+}
+
+export interface SavedFoodOrder {
+  order_id: string
+  order_number: string
+  order_type: string
+  status: string
+  table_id: string | null
+  table_name: string | null
+  /** The items that the till's lines are by now. */
+  items: SeenDish[]
+  /** What had been paid or taken back before: the till's lines must follow. */
+  changes: DishChange[]
+  /** Of the items, those that are new or have another price. */
+  priced: string[]
+  /** What else is on the order and not paid yet: another waiter's items, or those of the table it was merged into. */
+  others: OrderItem[]
+}
+
+/**
+ * Brings an order up to what the till holds, or makes it; the kitchen has it from then on. Its sale settles the items and,
+ * when nothing else is open, closes the order and frees the table. Null where the order was cancelled meanwhile, or has
+ * been paid before a sale from a device's queue: then it stays as it is.
+ */
+export async function saveFoodOrder(
+  db: Db,
+  order: FoodOrderInput,
+  lines: readonly FoodOrderLine[],
+  sale: PayingSale | null = null,
+): Promise<SavedFoodOrder | null> {
+  const cartId = sale?.id ?? order.cart_id ?? randomUUID()
+  const asked = order.order_id ?? cartId
+  const known = (await lockOrder(db, asked)) ?? (await orderBegunElsewhere(db, order, cartId, sale === null))
+  const isMerged = known !== undefined && known.id !== asked
+  const id = known?.id ?? asked
+  // A cart that doesn't know its order has lost the answer that named it, and others may have ordered since.
+  const seen = order.seen?.items ?? (order.order_id ? undefined : [])
+  const items = await presentItems(db, known?.id, { seen, cartId }, lines)
+  if (!sale?.offline_synced) {
+    if (known?.status === 'closed') throw paidAlready(known, items)
+    if (sale && items.changes.length > 0) throw changedElsewhere(items)
+  }
+  if (known && (isFinished(known) || (isMerged && order.order_id && !order.seen))) return null
+
+  if (!isMerged) await writeHeader(db, id, order, known)
+  const { written, dropped } = await writeItems(db, id, items, { cartId, isSold: sale !== null })
+  if (sale) {
+    const dishes = written.map((item) => ({ id: item.id, pieces: item.quantity }))
+    await payDishes(db, id, sale, dishes)
+  }
+  const saved = await refreshOrder(db, id)
+  await logDropped(db, saved, dropped)
+  const { changes, others, gone } = items
+  const prices = new Map(items.own.map((item) => [item.id, item.unit_price]))
+  return {
+    ...saved,
+    items: [...written.map(asSeen), ...gone],
+    changes,
+    priced: written.filter((item) => prices.get(item.id) !== item.unit_price).map((item) => item.id),
+    others,
+  }
+}
+
+/**
+ * The order that has the dishes which this cart has sent before its answer was lost. Two waiters may also open one free
+ * table: the dishes of the second go onto the order of the first.
+ */
+async function orderBegunElsewhere(
+  db: Db,
+  { order_id, order_type, table_id, seen }: FoodOrderInput,
+  cartId: string,
+  joins: boolean,
+): Promise<KnownOrder | undefined> {
+  if (order_id) return undefined
+  const own = await db.value<string>`select order_id from order_items where cart_id = ${cartId} limit 1`
+  if (own) return lockOrder(db, own)
+  if (!joins || !seen || order_type !== 'dine_in' || !table_id) return undefined
+  await lockTable(db, table_id)
+  const [first] = await ordersOnTable(db, table_id)
+  return first && lockOrder(db, first.id)
+}
+
+const paidAlready = ({ order_number: number, invoice_number: invoice }: KnownOrder, items: PresentItems) =>
+  new Refusal(
+    invoice
+      ? `الطلب ${number} مدفوع بالفاتورة ${invoice} من جهاز آخر — خرجت أصنافه من السلة`
+      : `الطلب ${number} أُغلق من جهاز آخر — خرجت أصنافه من السلة`,
+    { status: 409, code: 'order_closed', details: whatChanged(items) },
+  )
+
+const changedElsewhere = (items: PresentItems) =>
+  new Refusal('أصناف من هذا الطلب دُفعت أو أُلغيت من جهاز آخر وخرجت من السلة — راجع المبلغ ثم أكّد الدفع', {
+    status: 409,
+    code: 'order_changed',
+    details: whatChanged(items),
+  })
+
+const whatChanged = ({ changes, own, gone }: PresentItems) => ({
+  changes,
+  items: [...own.map(asSeen), ...gone],
+})
+
+async function writeHeader(db: Db, id: string, order: FoodOrderInput, known?: KnownOrder): Promise<void> {
+  const { seen } = order
+  // Only what this till has changed: the table may have been moved from the page of the orders.
+  const isUnmoved =
+    order.order_id && seen && seen.order_type === order.order_type && seen.table_id === order.table_id
+  const place = known && isUnmoved && { order_type: known.order_type, table_id: known.table_id }
+  const header = JSON.stringify({
+    ...order,
+    ...place,
+    id,
+    customer_id: order.customer_id ?? known?.customer_id,
+    order_number: known?.order_number ?? (await nextNumber(db, 'ORD')),
+  })
+  await db.rows`
+    insert into orders (id, order_number, order_type, table_id, customer_id, customer_name, phone, address, guests, notes,
+                        delivery_fee, driver_name)
+    select o.id, o.order_number, o.order_type, (select t.id from dining_tables t where t.id = o.table_id),
+           (select c.id from customers c where c.id = o.customer_id), o.customer_name, o.phone, o.address, o.guests, o.notes,
+           o.delivery_fee, o.driver_name
+      from jsonb_populate_record(null::orders, ${header}::jsonb) o
+    on conflict (tenant_id, id) do update
+      set order_type = excluded.order_type, table_id = excluded.table_id, customer_id = excluded.customer_id,
+          customer_name = excluded.customer_name, phone = excluded.phone, address = excluded.address,
+          guests = excluded.guests, notes = excluded.notes, delivery_fee = excluded.delivery_fee,
+          driver_name = excluded.driver_name`
+}
+
+interface PresentItems {
+  /** Unpaid, and known to the till; with so many pieces as are left to pay. */
+  own: OrderItem[]
+  others: OrderItem[]
+  /** From this cart and paid by another: the till keeps them in mind with no pieces, or they would count as lost again. */
+  gone: SeenDish[]
+  changes: DishChange[]
+  /** The till's lines with the changes in them. */
+  lines: FoodOrderLine[]
+}
+
+/** Compares the till's lines with the order, which others may have changed. */
+async function presentItems(
+  db: Db,
+  orderId: string | undefined,
+  { seen, cartId }: { seen: readonly SeenDish[] | undefined; cartId: string },
+  lines: readonly FoodOrderLine[],
+): Promise<PresentItems> {
+  const items = orderId
+    ? // What the kitchen has begun comes first: pieces that are taken back are those that it has yet to begin.
+      await db.rows<OrderItem & { cart_id: string | null }>`
+    select id, product_id, product_name, quantity - paid_qty as quantity, paid_qty, unit_price, notes, cart_id, status,
+           coalesce(meta, '{}') as meta
+      from order_items where order_id = ${orderId} order by status = 'pending', created_at, id for update`
+    : []
+  const open = items.filter((item) => item.quantity > crumb)
+  if (!seen) return { own: open, others: [], gone: [], changes: [], lines: [...lines] }
+  const known = new Map(seen.map((item) => [item.id, item]))
+  // The till has seen what it has sent itself, also when no answer told it so.
+  for (const item of items) {
+    if (item.cart_id === cartId && !known.has(item.id)) known.set(item.id, asSeen(item))
+  }
+  const own = open.filter((item) => known.has(item.id))
+  const changes = changesByOthers(lines.map(asDish), [...known.values()], own.map(asDish))
+  return {
+    own,
+    others: open.filter((item) => !known.has(item.id)),
+    gone: items
+      .filter((item) => item.cart_id === cartId && !open.includes(item))
+      .map((item) => ({ ...asSeen(item), quantity: 0 })),
+    changes,
+    lines: withDishChanges(lines, changes, dishOf),
+  }
+}
+
+async function writeItems(
+  db: Db,
+  orderId: string,
+  { own, lines }: PresentItems,
+  { cartId, isSold }: { cartId: string; isSold: boolean },
+): Promise<{ written: OrderItem[]; dropped: DroppedDish[] }> {
+  const { kept, added: wanted } = planOrderItems(own, lines)
+  const added = wanted.map((line) => ({
+    course: 1,
+    ...line,
+    id: randomUUID(),
+    status: 'pending',
+    paid_qty: 0,
+  }))
+  await db.rows`
+    with own as (
+      select * from jsonb_to_recordset(${JSON.stringify(own.map(({ id }) => ({ id })))}::jsonb) as o (id uuid)
+    ), kept as (
+      select * from jsonb_to_recordset(${JSON.stringify(kept)}::jsonb)
+        as k (id uuid, quantity numeric, unit_price numeric, meta jsonb)
+    ), gone as (
+      delete from order_items i using own
+       where i.id = own.id and i.order_id = ${orderId} and i.paid_qty = 0 and i.id not in (select id from kept)
+    ), left_over as (
+      update order_items i
+         set quantity = i.paid_qty + coalesce(k.quantity, 0), unit_price = coalesce(k.unit_price, i.unit_price),
+             meta = coalesce(i.meta, '{}') || coalesce(k.meta, '{}'), updated_at = app.now()
+        from own left join kept k on k.id = own.id
+       where i.id = own.id and i.order_id = ${orderId} and (k.id is not null or i.paid_qty > 0)
+    )
+    insert into order_items (id, order_id, product_id, product_name, quantity, unit_price, notes, course, cart_id, meta)
+    select a.id, ${orderId}, (select p.id from products p where p.id = a.product_id), a.product_name, a.quantity,
+           a.unit_price, a.notes, a.course, ${cartId}, a.meta
+      from jsonb_to_recordset(${JSON.stringify(added)}::jsonb) as a (id uuid, product_id uuid, product_name text,
+             quantity numeric, unit_price numeric, notes text, course int, meta jsonb)`
+  const written = [...kept, ...added]
+  // Its sale sends them by itself.
+  if (!isSold) await sendDishes(db, orderId, { items: written.map(({ id }) => id) })
+  const left = new Map(kept.map((item) => [item.id, item.quantity]))
+  const dropped = own
+    .filter((item) => item.status !== 'pending')
+    .map((item) => ({ name: item.product_name, pieces: item.quantity - (left.get(item.id) ?? 0) }))
+  return { written, dropped }
+}
+
+const dishOf = ({ product_id, product_name, meta, notes }: FoodOrderLine): string =>
+  lineMergeKey(product_id ?? product_name, meta, notes)
+const asDish = (line: FoodOrderLine) => ({ dish: dishOf(line), quantity: line.quantity })
+const asSeen = (item: OrderItem): SeenDish => ({ id: item.id, ...asDish(item) })
+
+/**
+ * Which items of the order stay, with how many pieces, and which come to it. What the kitchen has begun stays the item
+ * that it is: further pieces of the same dish are an item of their own.
+ */
+function planOrderItems(
+  items: readonly OrderItem[],
+  lines: readonly FoodOrderLine[],
+): { kept: OrderItem[]; added: FoodOrderLine[] } {
+  const portions = lines.map((line) => ({ line, dish: dishOf(line), left: line.quantity }))
+  const kept = items.flatMap((item) => {
+    const alike = portions.filter(({ dish, left }) => left > 0.0001 && dish === dishOf(item))
+    // Two tills may have the same dish at two prices.
+    const ownPrice = alike.filter(({ line }) => line.unit_price === item.unit_price)
+    let quantity = 0
+    let worth = 0
+    for (const portion of new Set([...ownPrice, ...alike])) {
+      const part = Math.min(item.quantity - quantity, portion.left)
+      portion.left -= part
+      quantity += part
+      worth += part * portion.line.unit_price
+    }
+    const [first] = alike
+    return first && quantity > 0
+      ? { ...item, quantity, unit_price: round4(worth / quantity), meta: first.line.meta }
+      : []
+  })
+  const added = portions.filter(({ left }) => left > 0.0001)
+  return { kept, added: added.map(({ line, left }) => ({ ...line, quantity: left })) }
+}

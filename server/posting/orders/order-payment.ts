@@ -1,0 +1,255 @@
+import { randomUUID } from 'node:crypto'
+import { crumb, dishesInLine, type SoldDish } from '#src/domain/orders/sold-dishes.ts'
+import type { Db } from '../../database/connection.ts'
+import type { Objection, SaleInput, SaleItemInput } from '../sale-input.ts'
+import { type KnownOrder, lockOrder, refreshOrder } from './order-state.ts'
+
+/** An order whose dishes a cart from the page of the orders sells, locked for as long as its posting takes. */
+export interface OrderToPay {
+  order: KnownOrder
+  dishes: SoldDish[]
+  /** What was added at the till: the kitchen has yet to hear of it. */
+  added: SaleItemInput[]
+}
+
+/**
+ * The dishes that a handed-over cart pays for, wherever their order was merged. What somebody else has paid or cancelled
+ * meanwhile speaks against the sale. Call it before customers are locked.
+ */
+export async function orderOfSale(
+  db: Db,
+  { source_document: source, food_order }: SaleInput,
+  items: readonly SaleItemInput[],
+  object: Objection,
+): Promise<OrderToPay | null> {
+  // The till's own cart is compared with its order later: `saveFoodOrder`.
+  if (food_order?.order_id) await lockOrder(db, food_order.order_id)
+  if (source?.kind !== 'order' || food_order) return null
+  const order = await lockOrder(db, source.id)
+  if (!order) return null
+  const present = await db.rows<{
+    id: string
+    product_id: string | null
+    product_name: string
+    open: number
+  }>`
+    select id, product_id, product_name, quantity - paid_qty as open from order_items where order_id = ${order.id}`
+  const open = new Map(present.map((dish) => [dish.id, dish.open]))
+  const productOf = new Map(present.map((dish) => [dish.id, dish.product_id]))
+  const added: SaleItemInput[] = []
+  const dishes: SoldDish[] = []
+  const missing: { id: string; pieces: number }[] = []
+  for (const item of items) {
+    const quantity = item.quantity + item.free_qty
+    // Only what is sold is paid: a tea is no lamb, whatever its line says.
+    const named = dishesInLine(item.meta, quantity).filter(
+      ({ id }) => (productOf.get(id) ?? item.product_id) === item.product_id,
+    )
+    for (const dish of named) {
+      const left = open.get(dish.id) ?? 0
+      // The last part of a split may ask for a hair more than the first ones have left.
+      const pieces = Math.min(dish.pieces, left)
+      if (dish.pieces - pieces > crumb) missing.push({ id: dish.id, pieces: dish.pieces - pieces })
+      open.set(dish.id, left - pieces)
+      // The other guests of a merged order have nothing to do with this one's split.
+      const share = order.id === source.id ? dish.share : undefined
+      if (pieces > crumb) dishes.push({ ...dish, pieces, share })
+    }
+    const more = quantity - named.reduce((sum, dish) => sum + dish.pieces, 0)
+    if (more > crumb) added.push({ ...item, quantity: more, free_qty: 0 })
+  }
+  const names = present.filter(({ id }) => missing.some((dish) => dish.id === id))
+  if (missing.length > 0) {
+    const what = names.map((dish) => `«${dish.product_name}»`).join('، ') || 'أصناف'
+    const reason = `${what} من الطلب ${order.order_number} دُفعت أو أُلغيت من جهاز آخر — خرجت من السلة، راجع المبلغ ثم أكّد الدفع`
+    object(reason, 'dishes_changed', { dishes: missing })
+  }
+  const share = dishes.find((dish) => dish.share)?.share
+  if (share && (await hasPart(db, order.id, share.part))) {
+    object(
+      `الفاتورة ${share.part} من ${share.parts} للطلب ${order.order_number} دُفعت من جهاز آخر — أعد فتح التقسيم من شاشة الطلبات`,
+      'order_changed',
+    )
+  }
+  return { order, dishes, added }
+}
+
+const hasPart = (db: Db, orderId: string, part: number) =>
+  db.value<boolean>`
+    select exists (select from orders o cross join jsonb_array_elements(coalesce(o.meta -> 'sales', '[]')) s
+                    where o.id = ${orderId} and o.meta ? 'split_parts' and (s ->> 'part')::numeric = ${part})`
+
+/** Once the sale is written: settles the pieces that it sold, no more. */
+export async function payOrder(
+  db: Db,
+  { order, dishes, added }: OrderToPay,
+  sale: PayingSale,
+): Promise<void> {
+  const more = added.map((item) => ({
+    id: randomUUID(),
+    product_id: item.product_id,
+    product_name: item.product_name,
+    quantity: item.quantity,
+    unit_price: item.unit_price,
+    notes: typeof item.meta?.note === 'string' ? item.meta.note : null,
+    meta: { ...item.meta, dishes: undefined },
+  }))
+  if (more.length > 0) {
+    await db.rows`
+      insert into order_items (id, order_id, product_id, product_name, quantity, unit_price, notes, meta)
+      select a.id, ${order.id}, (select p.id from products p where p.id = a.product_id), a.product_name, a.quantity,
+             a.unit_price, a.notes, a.meta
+        from jsonb_populate_recordset(null::order_items, ${JSON.stringify(more)}::jsonb) a`
+  }
+  await payDishes(db, order.id, sale, [
+    ...dishes,
+    ...more.map(({ id, quantity }) => ({ id, pieces: quantity })),
+  ])
+  await refreshOrder(db, order.id)
+}
+
+export interface PayingSale {
+  id: string
+  total: number
+  /** From a queue: its guests paid when it was made. */
+  offline_synced?: boolean
+  created_at?: string | undefined
+}
+
+/**
+ * Writes down which sale has paid how many pieces. Paying sends a dish to the kitchen that hasn't had it; what a queue
+ * brings after more than an hour was eaten long ago.
+ */
+export async function payDishes(
+  db: Db,
+  orderId: string,
+  sale: PayingSale,
+  dishes: readonly SoldDish[],
+): Promise<void> {
+  if (dishes.length === 0) return
+  const paidAt = sale.offline_synced && sale.created_at
+  const isEaten =
+    paidAt && (await db.value<boolean>`select ${paidAt}::timestamptz < app.now() - interval '1 hour'`)
+  await settlePieces(db, orderId, sale.id, dishes, isEaten === true)
+  await noteSale(db, orderId, sale, dishes.find((dish) => dish.share)?.share)
+}
+
+async function settlePieces(
+  db: Db,
+  orderId: string,
+  saleId: string,
+  dishes: readonly SoldDish[],
+  isEaten: boolean,
+): Promise<void> {
+  const paid = [...Map.groupBy(dishes, ({ id }) => id)].map(([id, alike]) => ({
+    id,
+    pieces: alike.reduce((sum, dish) => sum + dish.pieces, 0),
+    of: alike[0]?.share?.of ?? null,
+  }))
+  await db.rows`
+    with asked as (
+      select p.id, case when left_over.pieces - p.pieces < 0.0001 then left_over.pieces else p.pieces end as pieces,
+             left_over.pieces - p.pieces < 0.0001 as is_all, p.of
+        from jsonb_to_recordset(${JSON.stringify(paid)}::jsonb) as p (id uuid, pieces numeric, of numeric)
+        join order_items i on i.id = p.id
+       cross join lateral (select i.quantity - i.paid_qty as pieces) left_over
+       where i.order_id = ${orderId} and left_over.pieces > 0
+    ), noted as (
+      insert into paid_dishes (sale_id, item_id, quantity) select ${saleId}, id, pieces from asked
+      on conflict (tenant_id, sale_id, item_id) do update set quantity = paid_dishes.quantity + excluded.quantity
+    )
+    update order_items i
+       set paid_qty = i.paid_qty + a.pieces, split_qty = coalesce(i.split_qty, least(a.of, i.quantity)),
+           status = case when i.status <> 'pending' then i.status when ${isEaten} then 'ready' else 'preparing' end,
+           sent_at = coalesce(i.sent_at, case when not ${isEaten} then app.now() end),
+           meta = case when a.is_all
+                    then coalesce(i.meta, '{}') || jsonb_build_object('sale_id', ${saleId}::text) else i.meta end,
+           updated_at = app.now()
+      from asked a where i.id = a.id`
+}
+
+interface OrderMeta {
+  sales?: { sale_id?: string; part?: number | null }[]
+  split_parts?: number
+}
+
+/** The page of the orders lists every sale that paid a part. */
+async function noteSale(db: Db, orderId: string, sale: PayingSale, share: SoldDish['share']): Promise<void> {
+  const meta = await metaOf(db, orderId)
+  const sales = [...(meta.sales ?? []), { sale_id: sale.id, total: sale.total, part: share?.part ?? null }]
+  const parts = meta.split_parts ?? share?.parts ?? 0
+  if (partsPaid(sales) === parts) await settleCrumbs(db, orderId, sale.id, parts)
+  await writeMeta(db, orderId, { ...meta, sales, split_parts: parts })
+}
+
+const metaOf = async (db: Db, orderId: string): Promise<OrderMeta> =>
+  (await db.value<OrderMeta>`select meta from orders where id = ${orderId}`) ?? {}
+
+const partsPaid = (sales: OrderMeta['sales'] = []): number =>
+  new Set(sales.map(({ part }) => part).filter(Boolean)).size
+
+/** Two tills without a line may both have sold a part that leaves a thousandth for another one. */
+async function settleCrumbs(db: Db, orderId: string, saleId: string, parts: number): Promise<void> {
+  const crumbs = await db.rows<SoldDish>`
+    select id, least(split_qty, quantity) - paid_qty as pieces from order_items
+     where order_id = ${orderId} and least(split_qty, quantity) - paid_qty between 0.00001 and 0.001 * ${parts}::int`
+  if (crumbs.length > 0) await settlePieces(db, orderId, saleId, crumbs, false)
+}
+
+/** An equal split is over when all of its parts are paid, or none is: the rest is paid in any other way. */
+async function writeMeta(db: Db, orderId: string, meta: OrderMeta): Promise<void> {
+  const { split_parts: parts = 0, ...rest } = meta
+  const done = partsPaid(meta.sales)
+  const isUnderWay = done > 0 && done < parts
+  const kept = JSON.stringify(isUnderWay ? { ...rest, split_parts: parts } : rest)
+  await db.rows`update orders set meta = ${kept}::jsonb where id = ${orderId}`
+  if (parts > 0 && !isUnderWay) {
+    await db.rows`update order_items set split_qty = null where order_id = ${orderId} and split_qty is not null`
+  }
+}
+
+/** Puts the number of the sale's invoice beside what it paid; call it once `invoiceNumber` has been asked for. */
+export function nameInvoiceOnOrder(db: Db, orderId: string, saleId: string): void {
+  db.atEnd(
+    () => db.rows`
+      with paid as (
+        update orders o set meta = jsonb_set(o.meta, '{sales,-1,invoice_number}', to_jsonb(s.invoice_number))
+          from sales s where s.id = ${saleId} and o.id = ${orderId} and o.meta #>> '{sales,-1,sale_id}' = s.id::text
+        returning o.id, s.invoice_number
+      )
+      update order_items i set meta = i.meta || jsonb_build_object('invoice_number', paid.invoice_number)
+        from paid where i.order_id = paid.id and i.meta ->> 'sale_id' = ${saleId}`,
+  )
+}
+
+/** The orders of which a sale has paid dishes. Before customers are locked: documents come first. */
+export async function lockOrdersOf(db: Db, saleId: string): Promise<string[]> {
+  const orders = await db.rows<{ id: string }>`
+    select distinct i.order_id as id from paid_dishes d join order_items i on i.id = d.item_id
+     where d.sale_id = ${saleId} order by 1`
+  const locked: string[] = []
+  for (const { id } of orders) locked.push((await lockOrder(db, id))?.id ?? id)
+  return [...new Set(locked)]
+}
+
+/**
+ * The sale was taken back: the pieces that it paid are to be paid again, as cooked as they are, and their order is open
+ * again if that was within a day.
+ */
+export async function unpayDishes(db: Db, saleId: string): Promise<void> {
+  const orders = await lockOrdersOf(db, saleId)
+  for (const id of orders) {
+    await db.rows`
+      with undone as (
+        delete from paid_dishes d using order_items i
+         where d.sale_id = ${saleId} and i.id = d.item_id and i.order_id = ${id}
+        returning d.item_id, d.quantity
+      )
+      update order_items i set paid_qty = greatest(0, i.paid_qty - u.quantity), meta = i.meta - 'sale_id' - 'invoice_number'
+        from undone u where i.id = u.item_id`
+    const meta = await metaOf(db, id)
+    const sales = (meta.sales ?? []).filter((sale) => sale.sale_id !== saleId)
+    await writeMeta(db, id, { ...meta, sales })
+    await refreshOrder(db, id, { reopens: true })
+  }
+}

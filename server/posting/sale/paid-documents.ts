@@ -1,0 +1,220 @@
+import { z } from 'zod'
+import type { Activity } from '../../activity.ts'
+import type { Db } from '../../database/connection.ts'
+import { invoiceMark } from '../books/numbers.ts'
+import { type PaidDocument, paidKinds } from '../document-kinds.ts'
+import { heldDeposit } from '../money/deposits.ts'
+import { lockOrdersOf } from '../orders/order-payment.ts'
+import { documentLines, type SourceLine } from '../prices/source-documents.ts'
+import { isOwnAccount, type Objection, type SaleInput, type SaleItemInput } from '../sale-input.ts'
+
+/** A document that a sale pays as a whole, locked for as long as its posting takes. */
+export interface NamedDocument {
+  kind: string
+  id: string
+  rule: PaidDocument
+  /** As people call it. */
+  label: string
+  /** Somebody else's sale has paid it already. */
+  isPaid: boolean
+}
+
+const identifier = z.guid()
+const moment = z.iso.datetime({ offset: true })
+
+/**
+ * The documents that the sale pays: the one that handed its cart over, and those that its `meta` names. What was paid or
+ * cancelled meanwhile speaks against the sale. Call it before customers are locked.
+ */
+export async function documentsOfSale(db: Db, sale: SaleInput, object: Objection): Promise<NamedDocument[]> {
+  const named = namedDocuments(sale)
+  const documents: NamedDocument[] = []
+  const refused: { reason: string; kind: string; id: string }[] = []
+  for (const { kind, id, rule } of named) {
+    // By itself: whoever had to wait must see what the other sale has written.
+    await lockDocument(db, rule, id)
+    const seen = rule.seen && moment.safeParse(sale.meta?.[rule.seen]).data
+    const found = await db.query<{
+      number: string | null
+      status: string
+      invoice: string | null
+      changed: boolean
+    }>(
+      `select d.${rule.number} as number, d.status, ${seen ? 'coalesce(d.updated_at, d.created_at) > $2::timestamptz' : 'false'} as changed, (
+         select coalesce(s.invoice_number, s.offline_ref, '') from paid_documents p join sales s on s.id = p.sale_id
+          where p.document_id = d.id and p.stands order by p.created_at limit 1) as invoice
+         from ${rule.table} d where d.id = $1`,
+      seen ? [id, seen] : [id],
+    )
+    const [document] = found
+    if (!document) continue
+    const label = rule.label(document.number ?? '').trim()
+    const { invoice, status } = document
+    documents.push({ kind, id, rule, label, isPaid: invoice !== null })
+    if (invoice !== null && !rule.repeats) {
+      refused.push({ kind, id, reason: `سبق دفع ${label} بالفاتورة ${invoice}` })
+    } else if (rule.refuses?.includes(status)) {
+      refused.push({ kind, id, reason: `سبق إلغاء ${label}` })
+    } else if (document.changed) {
+      object(`عُدّلت ${label} بعد أن أخذتها السلة — خذها إلى السلة من جديد`, 'document_changed')
+    }
+  }
+  const spent = refused.length === 0 && (await spentDeposit(db, sale, documents))
+  if (spent) object(spent, 'deposit_spent')
+  if (refused.length > 0) {
+    const reason = refused.map((document) => document.reason).join('، ')
+    object(reason, 'document_paid', { documents: refused.map(({ kind, id }) => ({ kind, id })) })
+  }
+  return documents
+}
+
+/** A part on the customer's own account is the document's deposit, which may have been paid back or used up meanwhile. */
+async function spentDeposit(
+  db: Db,
+  sale: SaleInput,
+  documents: readonly NamedDocument[],
+): Promise<string | null> {
+  const document = documents.find(
+    ({ id, rule }) => rule.takesDeposits !== undefined && id === sale.source_document?.id,
+  )
+  if (!document || !isOwnAccount(sale) || sale.credit_party_amount < 0.01) return null
+  const held = await heldDeposit(db, document.id)
+  if (sale.credit_party_amount <= held + 0.005) return null
+  return `لم يبقَ من عربون ${document.label} إلا ${held} — افتحه من شاشته من جديد، أو أوقف خصم العربون`
+}
+
+/** In the order of their identifiers, so that two sales never wait for each other. */
+function namedDocuments({ source_document: source, meta }: SaleInput) {
+  const named = [...paidKinds].flatMap(([kind, rule]) => {
+    const ofCart = rule.by.cart && source?.kind === kind ? source.id : null
+    const ofMeta = rule.by.meta ? identifier.safeParse(meta?.[rule.by.meta]).data : null
+    return [...new Set([ofCart, ofMeta])].flatMap((id) => (id ? { kind, id, rule } : []))
+  })
+  return named.sort((a, b) => a.id.localeCompare(b.id))
+}
+
+/**
+ * Marks the documents as paid by this sale, once it is written; the first sale stays named on a document that has several.
+ * Answers what the activity log should say of those that were sold in part or for less.
+ */
+export async function closeDocuments(
+  db: Db,
+  documents: readonly NamedDocument[],
+  sale: SaleInput,
+  items: readonly SaleItemInput[],
+  { at, decimals }: { at: string; decimals: number },
+): Promise<Activity[]> {
+  const short: Activity[] = []
+  for (const { kind, id, rule, label, isPaid } of documents) {
+    const sold = soldOfDocument(await documentLines(db, kind, id), items, sale)
+    await db.query(
+      `insert into paid_documents (sale_id, kind, document_id, earned) values ($1, $2, $3, round($4::numeric, 4))`,
+      [sale.id, kind, id, sold.paid],
+    )
+    if (!isPaid) {
+      const { status, at: column } = rule.closed
+      await db.query(
+        `update ${rule.table} set sale_id = $2, status = $3${column ? `, ${column} = $4::timestamptz` : ''} where id = $1`,
+        [id, sale.id, status, ...(column ? [at] : [])],
+      )
+    }
+    const isCheap = !rule.atPresentPrices && sold.worth - sold.paid > 1.01 * 10 ** -decimals
+    if (!isCheap && !sold.lacksPieces) continue
+    const sums = [sold.worth, sold.paid].map((sum) => sum.toFixed(decimals))
+    const details = `${invoiceMark}: ${label} قيمته ${sums[0]} وبيع منه بمبلغ ${sums[1]}`
+    short.push({ action: 'document_paid_short', details })
+  }
+  return short
+}
+
+/** What the document's lines are worth and what the sale asks for them, both before tax. */
+export function soldOfDocument(
+  lines: readonly SourceLine[],
+  items: readonly SaleItemInput[],
+  { subtotal, discount }: Pick<SaleInput, 'subtotal' | 'discount'>,
+): { worth: number; paid: number; lacksPieces: boolean } {
+  const left = items.map((item) => ({ item, quantity: item.quantity + item.free_qty }))
+  const afterDiscount = subtotal > 0 ? Math.max(0, 1 - discount / subtotal) : 1
+  const sold = { worth: 0, paid: 0, lacksPieces: false }
+  for (const line of lines) {
+    sold.worth += line.unit_price * line.quantity - line.discount
+    let open = line.quantity
+    // Of a product that stands there at several prices, the pieces nearest to the document's are the document's.
+    const alike = left
+      .filter(({ item }) => item.product_id === line.product_id)
+      .sort((a, b) => priceGap(a.item, line) - priceGap(b.item, line))
+    for (const piece of alike) {
+      const part = Math.min(open, piece.quantity)
+      if (part <= 0) continue
+      piece.quantity -= part
+      open -= part
+      sold.paid += (piece.item.total * part * afterDiscount) / (piece.item.quantity + piece.item.free_qty)
+    }
+    if (open > 0.0001) sold.lacksPieces = true
+  }
+  return sold
+}
+
+const priceGap = (item: SaleItemInput, line: SourceLine) => Math.abs(item.unit_price - line.unit_price)
+
+/** Before customers are locked: documents come first. */
+export async function lockDocumentsOf(db: Db, saleId: string): Promise<void> {
+  await lockOrdersOf(db, saleId)
+  for (const { kind, document_id: id } of await paidBy(db, saleId)) {
+    const rule = paidKinds.get(kind)
+    if (rule) await lockDocument(db, rule, id)
+  }
+}
+
+const lockDocument = (db: Db, { table }: PaidDocument, id: string) =>
+  db.query(`select 1 from ${table} where id = $1 for no key update`, [id])
+
+/**
+ * The sale was taken back. What it had paid is open again, unless another sale that stands has paid it too: then that one
+ * takes its place.
+ */
+export async function reopenDocuments(db: Db, saleId: string): Promise<void> {
+  await lockDocumentsOf(db, saleId)
+  await reopen(db, saleId, () => true)
+}
+
+/**
+ * The same for a sale of which the last piece has come back, and for those kinds alone that this opens. Its documents are
+ * locked already.
+ */
+export async function reopenRefunded(db: Db, saleId: string): Promise<void> {
+  const isWhole = await db.value<boolean>`
+    select not exists (
+      select from sale_items i where i.sale_id = ${saleId}
+         and i.quantity > 0.0001 + coalesce((select sum(quantity) from refund_items r where r.sale_item_id = i.id), 0))`
+  if (isWhole) await reopen(db, saleId, (rule) => rule.opensWithRefund === true)
+}
+
+async function reopen(db: Db, saleId: string, opens: (rule: PaidDocument) => boolean): Promise<void> {
+  for (const { kind, document_id: id } of await paidBy(db, saleId)) {
+    const rule = paidKinds.get(kind)
+    if (!rule || !opens(rule)) continue
+    await db.query(
+      `update paid_documents set stands = false where sale_id = $1 and kind = $2 and document_id = $3`,
+      [saleId, kind, id],
+    )
+    const other = await db.value<string>`
+      select sale_id from paid_documents where document_id = ${id} and stands order by created_at limit 1`
+    const { closed, open } = rule
+    // What somebody has made of it since stays.
+    const isOpen = `$3::uuid is null and status = '${closed.status}'`
+    const reopened = [
+      open && `status = case when ${isOpen} then '${open}' else status end`,
+      open && closed.at && `${closed.at} = case when ${isOpen} then null else ${closed.at} end`,
+    ].filter(Boolean)
+    await db.query(
+      `update ${rule.table} set ${['sale_id = $3::uuid', ...reopened].join(', ')}
+        where id = $1 and sale_id = $2`,
+      [id, saleId, other ?? null],
+    )
+  }
+}
+
+const paidBy = (db: Db, saleId: string) =>
+  db.rows<{ kind: string; document_id: string }>`
+    select kind, document_id from paid_documents where sale_id = ${saleId} and stands order by document_id::text`

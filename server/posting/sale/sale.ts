@@ -1,0 +1,340 @@
+import { round4, roundMoney } from '#src/core/rounding.ts'
+import { expiryRefusal } from '#src/domain/catalogue/expiry.ts'
+import { rxBlockReason } from '#src/domain/catalogue/medical.ts'
+import type { Activity } from '../../activity.ts'
+import type { Caller } from '../../caller.ts'
+import type { Db } from '../../database/connection.ts'
+import { Refusal } from '../../refusal.ts'
+import { firstOpenDay } from '../books/ledger.ts'
+import { countWarranties, invoiceNumber } from '../books/numbers.ts'
+import { correctCounts } from '../goods/counts.ts'
+import { looseCashOfSale } from '../money/loose-cash.ts'
+import { correctClosedShift, shiftFor } from '../money/shifts.ts'
+import { type Tender, takeTender } from '../money/tenders.ts'
+import { type FoodOrderLine, saveFoodOrder } from '../orders/food-order.ts'
+import { nameInvoiceOnOrder, type OrderToPay, orderOfSale, payOrder } from '../orders/order-payment.ts'
+import { spendDiscountApproval } from '../prices/price-rights.ts'
+import { measureSale, missingApproval } from '../prices/sale-measure.ts'
+import { leftOpen, type SaleInput, type SaleItemInput } from '../sale-input.ts'
+import { tellOfClock } from './device-clock.ts'
+import { payExchange } from './exchange.ts'
+import { movePoints } from './loyalty.ts'
+import { activitiesOfSale, type Objections, objectionsTo } from './objections.ts'
+import { closeDocuments, documentsOfSale, type NamedDocument } from './paid-documents.ts'
+import { type PostedSale, saleReply, transferDigits } from './posted-sale.ts'
+import { assertNotRefused } from './refused.ts'
+import { postedBefore } from './repeated-sale.ts'
+import { bookDeposit, bookSale } from './sale-booking.ts'
+import { type SaleContext, saleContext } from './sale-context.ts'
+import { type Goods, moveSold, sellSerials, takeGoods } from './sale-goods.ts'
+import { earnedPoints, saleObjections } from './sale-rules.ts'
+import { warrantiesOf, withWarranties } from './warranties.ts'
+import { writeSale } from './write-sale.ts'
+
+/**
+ * Posts one sale with everything that follows from it. Made online it is refused when something speaks against it; from
+ * a device's queue it has already happened, and the same objections become warnings.
+ */
+export async function postSale(
+  db: Db,
+  caller: Caller,
+  sale: SaleInput,
+  items: readonly SaleItemInput[],
+): Promise<PostedSale> {
+  await lockSale(db, sale)
+  const before = await postedBefore(db, sale, items)
+  if (before) return before
+  await assertPostable(db, sale, items)
+
+  const objections = objectionsTo(sale)
+  const documents = await documentsOfSale(db, sale, objections.object)
+  const dishes = await orderOfSale(db, sale, items, objections.object)
+  const context = await saleContext(db, caller, sale, items)
+  sale = inWholeCoins(sale, context)
+  await admitPeople(db, sale, context)
+  const given = checkPrices(sale, items, context, objections)
+  await tellOfOldSale(db, sale, context)
+  const { tenders, ...payer } = await payExchange(db, sale, context, objections.object)
+  sale = { ...sale, ...payer }
+
+  const goods = await checkGoods(db, sale, items, documents, context, objections)
+  const booking = { ...context, ...(await dayAndShift(db, sale, context, objections)) }
+  await handOver(db, sale, items, goods, booking, objections)
+  const onRecord = await closeDocuments(db, documents, sale, items, context)
+  await spendApproval(db, sale, given, context, objections)
+  await countCouponAndPoints(db, sale, context)
+  const loose = await takePayment(db, sale, tenders, booking)
+  const orderId = await settleOrder(db, sale, items, dishes, objections)
+
+  const { warnings } = objections
+  const number = invoiceNumber(db, sale.id, [...activitiesOfSale(sale, warnings), ...onRecord, ...loose])
+  if (orderId) nameInvoiceOnOrder(db, orderId, sale.id)
+  const { status, shiftId } = booking
+  const reasons = warnings.map(({ reason }) => reason)
+  return saleReply(sale, { number, status, shiftId, warnings: reasons, duplicate: false })
+}
+
+async function lockSale(db: Db, sale: SaleInput): Promise<void> {
+  // The whole shop waits for the invoice counter, and need not wait for the disk as well.
+  db.unlockEarly()
+  // Two windows may send the same sale at the same moment.
+  // Every statement of a sale finds its rows by their keys: planning each of them anew costs more than running it.
+  await db.row`select pg_advisory_xact_lock(hashtextextended(${sale.id}, 0)),
+                      set_config('plan_cache_mode', 'force_generic_plan', true)`
+}
+
+async function assertPostable(db: Db, sale: SaleInput, items: readonly SaleItemInput[]): Promise<void> {
+  // Sales of the till are sent again until they are booked; the other half of an exchange never is.
+  if (sale.exchange_refund_id) await assertNotRefused(db, sale.id)
+  if (items.length === 0) throw new Refusal('السلة فارغة — لا يوجد ما يُباع', { code: 'empty_cart' })
+}
+
+/** The till's own function: rounded in another way, a sum that lies on the half would differ from the receipt. */
+function inWholeCoins(sale: SaleInput, { decimals }: SaleContext): SaleInput {
+  const money = (amount: number) => roundMoney(amount, decimals)
+  return {
+    ...sale,
+    total: money(sale.total),
+    tax: money(sale.tax),
+    extra_fee: money(sale.extra_fee),
+    credit_party_amount: money(sale.credit_party_amount),
+  }
+}
+
+/** A customer whom a device has made comes after the sale when their own record is still under way. */
+async function admitPeople(db: Db, sale: SaleInput, { cashier, missingParties }: SaleContext): Promise<void> {
+  if (cashier === null) throw new Refusal('هذه الفاتورة تخص متجراً آخر', { status: 403, code: 'other_store' })
+  for (const id of missingParties) {
+    if (!sale.offline_synced) throw new Refusal('العميل غير موجود', { status: 409, code: '23503' })
+    await db.query(
+      `insert into customers (id, name, is_placeholder) values ($1, $2, true) on conflict (tenant_id, id) do nothing`,
+      [id, 'عميل بانتظار المزامنة'],
+    )
+  }
+}
+
+/** Answers what the cashier has given away, for which somebody may have to answer. */
+function checkPrices(
+  sale: SaleInput,
+  items: readonly SaleItemInput[],
+  { facts, isServed }: SaleContext,
+  { object, warn }: Objections,
+): number {
+  for (const { reason, details } of saleObjections(sale, items, facts)) object(reason, undefined, details)
+  const measured = measureSale(sale, items, facts)
+  if (measured.objection) {
+    const { reason, fault, code, details, due } = measured.objection
+    if (!sale.offline_synced) throw new Refusal(reason, { code, details })
+    warn(due > sale.total ? `الإجمالي ${sale.total} بدل ${due} — ${fault}` : fault, 'underpriced')
+  }
+  for (const { product_id: id, product_name: name } of items) {
+    if (id && facts.prices.products.has(id)) continue
+    const isOrdered = isServed && facts.source?.lines.some((line) => line.product_id === id)
+    const complain = isOrdered ? warn : object
+    complain(`المنتج «${name}» لم يعد موجوداً`)
+  }
+  return measured.given + leftOpen(sale)
+}
+
+async function tellOfOldSale(db: Db, sale: SaleInput, { facts, cashier, day }: SaleContext): Promise<void> {
+  if (!sale.offline_synced || facts.daysOff <= 1) return
+  const text = `${cashier}: وصلت اليوم فواتير مؤرخة ${day} — إن لم يكن الجهاز بلا اتصال منذ ذلك اليوم فساعته خاطئة`
+  await tellOfClock(db, 'فواتير بتاريخ قديم', text)
+}
+
+/** What leaves the shelf, and whether it may: by its stock, its prescription and its date. */
+async function checkGoods(
+  db: Db,
+  sale: SaleInput,
+  items: readonly SaleItemInput[],
+  documents: readonly NamedDocument[],
+  { facts, isServed, asksPrescription, checksExpiry, soldAt }: SaleContext,
+  { object, warn }: Objections,
+): Promise<Goods> {
+  const complain = isServed ? warn : object
+  const goods = await takeGoods(db, items, facts.prices, sale.offline_synced || isServed, complain)
+  if (asksPrescription && !documents.some(({ kind }) => kind === 'prescription')) {
+    const unprescribed = items.filter(
+      ({ product_id: id }) => id && goods.products.get(id)?.needs_prescription,
+    )
+    const names = new Set(unprescribed.map((item) => item.product_name))
+    if (names.size > 0) object(rxBlockReason([...names]), 'needs_prescription')
+  }
+  if (checksExpiry) {
+    for (const id of new Set(items.map((item) => item.product_id ?? ''))) {
+      const product = goods.products.get(id)
+      const expired = product && expiryRefusal(product, new Date(soldAt))
+      if (expired) complain(expired, 'expired_product')
+    }
+  }
+  return goods
+}
+
+interface Booking extends SaleContext {
+  /** The day of its entries: the first open one, where its own is closed. */
+  bookingDay: string
+  /** Whose drawer has its cash. */
+  shiftId: string | null
+  status: 'pending' | 'completed'
+}
+
+async function dayAndShift(
+  db: Db,
+  sale: SaleInput,
+  { day, userId, rungAt, isClaimed, isAhead, isPending }: SaleContext,
+  { object, warn }: Objections,
+): Promise<Pick<Booking, 'bookingDay' | 'shiftId' | 'status'>> {
+  const bookingDay = await firstOpenDay(db, day)
+  if (bookingDay !== day) object('الفترة المالية مقفلة — لا يمكن الترحيل بهذا التاريخ', 'period_locked')
+  const shiftId = isClaimed
+    ? null
+    : await shiftFor(db, { shiftId: sale.shift_id, userId, at: rungAt, waited: sale.offline_synced })
+  if (isAhead) warn(clockAhead)
+  if (isClaimed) warn(unsigned)
+  else if (sale.shift_id && shiftId !== sale.shift_id) warn(shiftId ? closedShift : noShift)
+  return { bookingDay, shiftId, status: isPending ? 'pending' : 'completed' }
+}
+
+const clockAhead = 'ساعة الجهاز متقدمة — سُجّلت الفاتورة بوقت وصولها إلى الخادم'
+const closedShift = 'الوردية التي على هذا الجهاز أُغلقت — احتُسبت الفاتورة في ورديتك المفتوحة'
+const unsigned = 'أرسل هذه الفاتورة غير من باعها، وليس عليها توقيعه — لم يُحتسب نقدها في أي درج'
+const noShift = 'الوردية التي على هذا الجهاز أُغلقت — افتح وردية جديدة، فنقد هذه الفاتورة لم يُحتسب في أي درج'
+
+/** The goods leave, and the sale stands in the books with what they cost and are promised with. */
+async function handOver(
+  db: Db,
+  sale: SaleInput,
+  items: readonly SaleItemInput[],
+  { draws, products, costs }: Goods,
+  { userId, branchId, at, isServed, ...booking }: Booking,
+  { object, warn }: Objections,
+): Promise<void> {
+  if (sale.offline_synced) await correctCounts(db, at, branchId, draws)
+  const alreadyHappened = sale.offline_synced || isServed
+  const source = { type: 'sale', sourceId: sale.id, userId, at, alreadyHappened, isLocked: true }
+  const stock = await moveSold(db, source, branchId, draws)
+  const warranties = warrantiesOf(sale, items, products, booking.day)
+  const row = {
+    ...sale,
+    status: booking.status,
+    user_id: userId,
+    posted_by: booking.postedBy,
+    shift_id: booking.shiftId,
+    branch_id: branchId,
+    coupon_id: booking.facts.coupon?.id ?? null,
+    source_id: sale.source_document?.id ?? null,
+    day: booking.day,
+    booked_on: booking.isPending ? null : booking.bookingDay,
+    created_at: at,
+    rung_at: booking.rungAt,
+    // What left the stock account, in whole coins.
+    cogs: -stock.reduce((sum, product) => sum + product.value, 0),
+    meta: withWarranties(sale, items, warranties),
+  }
+  await writeSale(db, row, items, { draws, products, costs }, warranties)
+  const ends = [...warranties.values()].map(({ until }) => until)
+  countWarranties(db, ends, 1)
+  for (const product of stock) {
+    if (product.stock_qty >= 0) continue
+    warn(`رصيد المنتج «${product.name}» أصبح سالباً: ${product.stock_qty}`, 'out_of_stock')
+  }
+  await sellSerials(db, sale, items, warranties, object)
+}
+
+async function spendApproval(
+  db: Db,
+  sale: SaleInput,
+  given: number,
+  { facts }: SaleContext,
+  { object }: Objections,
+): Promise<void> {
+  if (facts.approved === null || given <= 0) return
+  if ((await spendDiscountApproval(db, [sale.id])) === null) object(missingApproval)
+}
+
+async function countCouponAndPoints(db: Db, sale: SaleInput, { facts }: SaleContext): Promise<void> {
+  if (facts.coupon)
+    await db.query('update coupons set used_count = used_count + 1 where id = $1', [facts.coupon.id])
+  if (!sale.customer_id) return
+  const points = [
+    { kind: 'redeem', points: -sale.loyalty_redeem },
+    { kind: 'earn', points: earnedPoints(sale, facts) },
+  ]
+  for (const entry of points) {
+    if (entry.points !== 0) await movePoints(db, { ...entry, customerId: sale.customer_id, saleId: sale.id })
+  }
+}
+
+/** The money and its entries. Answers what the log should say of cash that no drawer answers for. */
+async function takePayment(
+  db: Db,
+  sale: SaleInput,
+  tenders: readonly Tender[],
+  { userId, isClaimed, isPending, shiftId, day, bookingDay, at }: Booking,
+): Promise<Activity[]> {
+  const cash = tenders.filter((tender) => tender.method === 'cash')
+  await takeTender(
+    db,
+    { sourceType: 'sale', sourceId: sale.id, userId, shiftId, day, at },
+    // The bank transfer counts when somebody has found it on the account; cash is in the drawer at once.
+    isPending ? cash : tenders,
+  )
+  if (isPending) {
+    await awaitTransfer(db, sale, tenders, day)
+    await bookDeposit(db, sale.id, bookingDay)
+  } else await bookSale(db, sale.id, bookingDay)
+  await correctClosedShift(db, shiftId)
+  const unpaid = sale.customer_id ? 0 : round4(sale.total - sale.credit_party_amount - sumOf(tenders))
+  return looseCashOfSale(db, { userId, isClaimed, shiftId, cash: sumOf(cash), unpaid })
+}
+
+const sumOf = (tenders: readonly Tender[]) => round4(tenders.reduce((sum, tender) => sum + tender.amount, 0))
+
+async function awaitTransfer(
+  db: Db,
+  sale: SaleInput,
+  tenders: readonly Tender[],
+  day: string,
+): Promise<void> {
+  const awaited = tenders.filter((tender) => tender.method !== 'cash')
+  await db.query(
+    `insert into transfer_reconciliations (sale_id, payment_method, amount, trx_last4, day)
+     values ($1, $2, round($3::numeric, 4), $4, $5)`,
+    [
+      sale.id,
+      sale.payment_method === 'split' ? 'split_bankak' : 'bankak',
+      sumOf(awaited),
+      transferDigits(sale) ?? '',
+      day,
+    ],
+  )
+}
+
+/** The parked cart goes, and what the sale has paid of a restaurant's order is settled there. Answers that order. */
+async function settleOrder(
+  db: Db,
+  sale: SaleInput,
+  items: readonly SaleItemInput[],
+  dishes: OrderToPay | null,
+  { warn }: Objections,
+): Promise<string | null> {
+  if (sale.held_id) await db.query(`delete from sales where id = $1 and status = 'held'`, [sale.held_id])
+  if (dishes) await payOrder(db, dishes, sale)
+  if (!sale.food_order) return dishes?.order.id ?? null
+  const order = await saveFoodOrder(db, sale.food_order, items.map(orderLine), sale)
+  if (!order) warn(finishedOrder)
+  else if (order.changes.length > 0) warn(changedOrder)
+  return order?.order_id ?? null
+}
+
+const finishedOrder = 'طلب المطعم أُغلق قبل هذه الفاتورة من مكان آخر — راجعه في شاشة الطلبات'
+const changedOrder = 'أصناف من طلب المطعم دُفعت أو أُلغيت من مكان آخر قبل هذه الفاتورة — راجعه في شاشة الطلبات'
+
+const orderLine = (item: SaleItemInput): FoodOrderLine => ({
+  ...item,
+  // The kitchen makes what is given on top, too.
+  quantity: item.quantity + item.free_qty,
+  unit_price: round4((item.unit_price * item.quantity) / (item.quantity + item.free_qty)),
+  notes: typeof item.meta?.note === 'string' ? item.meta.note : null,
+  meta: item.meta ?? {},
+})
