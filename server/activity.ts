@@ -1,8 +1,8 @@
+import type { ActivityAction } from '#src/domain/activity/activity-actions.ts'
 import type { Db } from './database/connection.ts'
 
 export interface Activity {
-  /** One of the action keys that the activity log has a label for. */
-  action: string
+  action: ActivityAction
   entityType?: string | null
   entityId?: string | null
   /** Arabic, for people. */

@@ -1,7 +1,7 @@
 import type { AuthenticationResponseJSON, RegistrationResponseJSON } from '@simplewebauthn/server'
 import { Hono } from 'hono'
 import { z } from 'zod'
-import { recordActivity } from '../activity.ts'
+import { type Activity, recordActivity } from '../activity.ts'
 import type { Db } from '../database/connection.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { isOwnPage, storeOf } from './addresses.ts'
@@ -232,6 +232,11 @@ async function relyingParty(db: Db, identity: Identity, visit: Visit): Promise<s
   })
 }
 
-export function recordKey(db: Db, userId: string, action: string, details: string): Promise<void> {
+export function recordKey(
+  db: Db,
+  userId: string,
+  action: Activity['action'],
+  details: string,
+): Promise<void> {
   return recordActivity(db, { action, entityType: 'user', entityId: userId, details })
 }

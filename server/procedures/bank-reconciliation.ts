@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { recordActivity } from '../activity.ts'
+import { type Activity, recordActivity } from '../activity.ts'
 import { largestAmount, text } from '../arguments.ts'
 import type { Db } from '../database/connection.ts'
 import { firstOpenDay, postEntry } from '../posting/books/ledger.ts'
@@ -324,7 +324,7 @@ async function openLine(db: Db, id: string): Promise<{ statement: Statement; lin
 const describe = ({ description, line_date: day, amount }: StatementLine) =>
   [description, day, amount].filter((part) => part !== null).join(' · ')
 
-const record = (db: Db, action: string, { id, title }: Statement, what: string | null) =>
+const record = (db: Db, action: Activity['action'], { id, title }: Statement, what: string | null) =>
   recordActivity(db, {
     action,
     entityType: 'bank_statement',

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { opensOnDebit, takesOpeningBalance } from '#src/domain/accounting/opening-accounts.ts'
-import { recordActivity } from '../activity.ts'
+import { type Activity, recordActivity } from '../activity.ts'
 import { amount } from '../arguments.ts'
 import type { Db } from '../database/connection.ts'
 import { account, postEntry, reverseEntry } from '../posting/books/ledger.ts'
@@ -118,7 +118,7 @@ async function lockPeriod(db: Db, id: string): Promise<Period> {
   return period
 }
 
-const record = (db: Db, action: string, { id, name }: Period) =>
+const record = (db: Db, action: Activity['action'], { id, name }: Period) =>
   recordActivity(db, { action, entityType: 'fiscal_period', entityId: id, details: name })
 
 /** What the store had when its books began, each account on its own side; the capital takes the difference. */

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { roundMoney } from '#src/core/rounding.ts'
-import { recordActivity } from '../activity.ts'
+import { type Activity, recordActivity } from '../activity.ts'
 import { amount, amountAboveZero, text } from '../arguments.ts'
 import type { Db } from '../database/connection.ts'
 import {
@@ -251,7 +251,7 @@ const moneyAccount = async (db: Db, method: z.output<typeof paidBy>) =>
 
 const record = (
   db: Db,
-  action: string,
+  action: Activity['action'],
   { id, code, name }: Pick<Asset, 'id' | 'code' | 'name'>,
   sum: number,
 ) =>

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { recordActivity } from '../activity.ts'
+import { type Activity, recordActivity } from '../activity.ts'
 import { amount } from '../arguments.ts'
 import type { Caller } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
@@ -177,7 +177,7 @@ async function renameDevice(db: Db, caller: Caller, device: Device, name: string
   return deviceOf(db, caller, device.id)
 }
 
-const recordDevice = (db: Db, action: string, device: Device, details = nameOf(device)) =>
+const recordDevice = (db: Db, action: Activity['action'], device: Device, details = nameOf(device)) =>
   recordActivity(db, { action, entityType: 'device', entityId: device.id, details })
 
 export const my_device = procedure({

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { roleLabel } from '#src/access/roles.ts'
-import { recordActivity } from '../activity.ts'
+import { type Activity, recordActivity } from '../activity.ts'
 import { largestAmount } from '../arguments.ts'
 import { type Caller, isAdmin } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
@@ -189,7 +189,7 @@ async function memberToChange(db: Db, caller: Caller, userId: string): Promise<S
   return member
 }
 
-const recordStaff = (db: Db, action: string, userId: string, details: string) =>
+const recordStaff = (db: Db, action: Activity['action'], userId: string, details: string) =>
   recordActivity(db, { action, entityType: 'user', entityId: userId, details })
 
 async function recordPay(

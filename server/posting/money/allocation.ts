@@ -1,4 +1,4 @@
-import { recordActivity } from '../../activity.ts'
+import { type Activity, recordActivity } from '../../activity.ts'
 import type { Db } from '../../database/connection.ts'
 import { notFound, Refusal } from '../../refusal.ts'
 import { account, lockParties, settle, unsettle } from '../books/ledger.ts'
@@ -75,7 +75,7 @@ const paymentOf = (db: Db, entryId: string, accountCode: string | null = null) =
      and not exists (select from journal_entries r where r.reversal_of = e.id)
    group by l.party_id, l.party_type`
 
-async function record(db: Db, action: string, { partyId, partyType }: Payment, amount: number) {
+async function record(db: Db, action: Activity['action'], { partyId, partyType }: Payment, amount: number) {
   const name = await db.value<string>`
     select coalesce((select name from customers where id = ${partyId}), (select name from suppliers where id = ${partyId}))`
   await recordActivity(db, {

@@ -28,7 +28,7 @@ export async function looseCashOfSale(
   const cash = sale.shiftId === null ? Math.max(0, sale.cash) : 0
   if (cash + unpaid <= 0 || (unpaid <= 0 && !(await opensShifts(db)))) return []
   await tellOfLooseCash(db, { userId, isClaimed, amount: cash + unpaid })
-  const line = (action: string, amount: number) =>
+  const line = (action: Activity['action'], amount: number): Activity[] =>
     amount > 0 ? [{ action, details: `${invoiceMark} — ${amount}` }] : []
   return [...line('cash_without_shift', cash), ...line('sale_underpaid', unpaid)]
 }

@@ -26,10 +26,10 @@ export function objectionsTo(sale: SaleInput): Objections {
 /** What a sale from the queue would have been refused for, and the key under which the activity log keeps it. */
 export interface Warning {
   reason: string
-  action: string
+  action: Activity['action']
 }
 
-const warningActions: Readonly<Record<string, string>> = {
+const warningActions: Readonly<Record<string, Activity['action']>> = {
   out_of_stock: 'stock_negative_offline',
   expired: 'expired_batch_offline',
   expired_product: 'expired_sale_offline',

@@ -1,7 +1,6 @@
 import { getLanguage, inLanguage } from '#src/core/language/language.ts'
 
-/** What the store's log says of each action. A search by these names finds their keys in this order. */
-export const activityActionLabels: Readonly<Record<string, string>> = {
+const labels = {
   delete: 'حذف',
   login: 'تسجيل دخول',
   logout: 'تسجيل خروج',
@@ -137,6 +136,12 @@ export const activityActionLabels: Readonly<Record<string, string>> = {
   loyalty_adjust: 'تعديل نقاط الولاء',
   stock_transferred: 'تحويل مخزون',
 }
+
+/** What the server may write into the log: whatever has a name for people here. */
+export type ActivityAction = keyof typeof labels
+
+/** What the store's log says of each action. A search by these names finds their keys in this order. */
+export const activityActionLabels: Readonly<Record<string, string>> = labels
 
 export const activityActionLabel = (key: string): string =>
   Object.hasOwn(activityActionLabels, key) ? (activityActionLabels[key] ?? key) : key
