@@ -305,8 +305,13 @@ function brokenEntries() {
       const values = key.split('{}').length - 1
       let next = 0
       const used = [...english.matchAll(/\{#?(\d*)[:}]/g)].map(([, number]) => Number(number) || ++next)
+      // One that leaves a value out must number the others, or it takes the wrong ones.
+      const isGuessed = next > 0 && new Set(used).size < values
       const broken =
-        key !== normaliseSpaces(key) || !/[\u0600-\u06FF]/.test(key) || Math.max(0, ...used) > values
+        key !== normaliseSpaces(key) ||
+        !/[\u0600-\u06FF]/.test(key) ||
+        Math.max(0, ...used) > values ||
+        isGuessed
       return broken ? [`english/${name}: this entry can never be shown right: ${key}`] : []
     }),
   )

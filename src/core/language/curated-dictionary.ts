@@ -884,7 +884,7 @@ export const curatedDictionary: Record<string, string> = {
   نوفمبر: 'November',
   ديسمبر: 'December',
 
-  // Devices, colours and names
+  // Devices, colors and names
   الجهاز: 'Device',
   جهاز: 'Device',
   '(هذا الجهاز)': '(this device)',

@@ -83,6 +83,11 @@ describe('one text', () => {
     ['a counted phrase: two', 'منذ دقيقتين', '2 minutes ago'],
     ['a counted phrase: few', 'منذ 5 دقائق', '5 minutes ago'],
     ['an amount with its currency', 'الحد 1,250.00 ج.س', 'Limit 1,250.00 SDG'],
+    [
+      'each line is a text of its own',
+      'فواتير: 1\nورديات: 2\nكلام مجهول',
+      'Invoices: 1\nShifts: 2\nكلام مجهول',
+    ],
     ['an amount after its currency', 'الحد ج.س 1,250.00', 'Limit SDG 1,250.00'],
   ])('%s', (_rule, arabic, english) => {
     expect(translateUiText(arabic)).toBe(english)
@@ -107,6 +112,18 @@ describe('the properties of an element', () => {
       'p',
       { children: ['فاتورة', ' خفي'] },
       { children: ['Invoice', ' خفي'] },
+    ],
+    [
+      'an entry does not swallow the sentence behind it',
+      'p',
+      { children: ['خصم 5%', ' — ', 'فاتورة'] },
+      { children: ['Discount 5%', ' — ', 'Invoice'] },
+    ],
+    [
+      'a name inside an entry that was written for both',
+      'p',
+      { children: ['دفعة إلى ', 'سعيد'] },
+      { children: 'Payment to سعيد' },
     ],
     ['an option keeps its value', 'option', { children: 'فاتورة' }, { children: 'Invoice', value: 'فاتورة' }],
     [

@@ -89,8 +89,8 @@ export function translateChildren(value: unknown, depth: number): unknown {
     value.every((member) => typeof member === 'string' || typeof member === 'number')
   ) {
     const joined = value.join('')
-    const translated = translateUiText(joined)
-    if (translated !== joined) return translated
+    const written = translateTogether(value.map(String), joined)
+    if (written !== joined) return written
   }
   let changed: unknown[] | undefined
   value.forEach((member, index) => {
@@ -106,9 +106,19 @@ export function translateChildren(value: unknown, depth: number): unknown {
 export function translateUiText(text: string): string {
   if (text === '' || text.length > longestText || !containsArabic(text)) return text
   if (text === '،') return ','
+  return remembered(text, () => translateWholeText(text))
+}
+
+/** The same for texts that stand side by side, where somebody wrote the English of all of them together. */
+function translateTogether(pieces: readonly string[], joined: string): string {
+  if (joined.length > longestText || !containsArabic(joined)) return joined
+  return remembered(pieces.join('\0'), () => writtenForAll(pieces, joined) ?? joined)
+}
+
+function remembered(text: string, translate: () => string): string {
   const known = translationCache.get(text)
   if (known !== undefined) return known
-  const result = translateWholeText(text)
+  const result = translate()
   if (translationCache.size >= largestCache) {
     for (const oldest of translationCache.keys()) {
       translationCache.delete(oldest)
@@ -119,15 +129,43 @@ export function translateUiText(text: string): string {
   return result
 }
 
+/**
+ * An entry that leaves more Arabic than the pieces would by themselves was written for another text, and has taken the next
+ * sentence for a value.
+ */
+function writtenForAll(pieces: readonly string[], joined: string): string | undefined {
+  const written = writtenFor(joined)
+  if (written === undefined || !containsArabic(written)) return written
+  return arabicIn(written) <= arabicIn(pieces.map(translateUiText).join('')) ? written : undefined
+}
+
+const arabicIn = (text: string): number => text.match(/[\u0600-\u06FF]/g)?.length ?? 0
+
+/** As somebody wrote it for exactly this text, values and the punctuation around it included. */
+function writtenFor(text: string): string | undefined {
+  const whole = normaliseSpaces(text)
+  const written = lookUp(whole) ?? fromTemplates(whole)
+  if (written !== undefined) return inPlaceOf(text, written)
+  const { lead, core, trail } = splitAffixes(text)
+  const bare = core === whole ? undefined : (lookUp(core) ?? fromTemplates(core))
+  return bare === undefined ? undefined : lead + bare + trail
+}
+
+const inPlaceOf = (text: string, english: string) =>
+  /^\s*/.exec(text)?.[0] + english + (/\S(\s*)$/.exec(text)?.[1] ?? '')
+
 function translateWholeText(text: string): string {
+  if (text.includes('\n')) {
+    const lines = text.split('\n')
+    return writtenForAll(lines, text) ?? lines.map(translateUiText).join('\n')
+  }
   const whole = normaliseSpaces(text)
   // A message written out for exactly this text, values and punctuation included, comes before the general rules,
   // unless it leaves Arabic where they leave none.
   const written = lookUp(whole) ?? fromTemplates(whole)
-  const inPlace = (english: string) => /^\s*/.exec(text)?.[0] + english + (/\S(\s*)$/.exec(text)?.[1] ?? '')
-  if (written !== undefined && !containsArabic(written)) return inPlace(written)
+  if (written !== undefined && !containsArabic(written)) return inPlaceOf(text, written)
   const composed = translateCore(text)
-  return written !== undefined && containsArabic(composed) ? inPlace(written) : composed
+  return written !== undefined && containsArabic(composed) ? inPlaceOf(text, written) : composed
 }
 
 function translateCore(text: string): string {

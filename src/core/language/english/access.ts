@@ -133,7 +133,7 @@ export const texts: Record<string, string> = {
   'الحجوزات والطلبات المسبقة بعربون': 'Preorders with a deposit',
   'أصناف التحضير الفوري والخدمات (بلا مخزون)': 'Items made to order and services (no stock)',
   'الأحجام والمقاسات المتعددة للصنف': 'Sizes',
-  'الألوان مع المقاسات': 'Colours with sizes',
+  'الألوان مع المقاسات': 'Colors with sizes',
   'تعدد وحدات البيع (حبة / كرتون / مل)': 'Several units of sale (piece / carton / ml)',
   'تواريخ الانتهاء والصلاحية (FEFO)': 'Expiry dates (FEFO)',
   'باركود الميزان الإلكتروني': 'Scale barcodes',

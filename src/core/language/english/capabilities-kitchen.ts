@@ -6,7 +6,7 @@ export const texts: Record<string, string> = {
   'بدء الإنتاج': 'Start production',
   'بدء التحضير': 'Start cooking',
   'بنود جاهزة': 'Items made',
-  'تتلوّن البطاقة': 'The card changes colour',
+  'تتلوّن البطاقة': 'The card changes color',
   'تتلوّن بالأحمر وتُحسب متأخّرة في التقرير': 'Turns red and counts as late in the report',
   'تغيّرت حالة الطلب المسبق من جهاز آخر': 'The preorder was changed on another device',
   'تلوين بعد {} د · متأخّر بعد {} د · تحديث كل {} ث':

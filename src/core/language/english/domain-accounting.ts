@@ -6,9 +6,9 @@ export const texts: Record<string, string> = {
   'تعديل حساب': 'Edit account',
   'حساب جديد': 'New account',
   'حذف حساب': 'Delete account',
-  'تعديل مركز التكلفة': 'Edit cost centre',
-  'مركز تكلفة جديد': 'New cost centre',
-  'حذف مركز التكلفة': 'Delete cost centre',
+  'تعديل مركز التكلفة': 'Edit cost center',
+  'مركز تكلفة جديد': 'New cost center',
+  'حذف مركز التكلفة': 'Delete cost center',
   // Chart of accounts
   خصوم: 'Liabilities',
   'كود الحساب مطلوب': 'Enter the account code',
@@ -25,12 +25,12 @@ export const texts: Record<string, string> = {
   'الأب {} غير موجود': 'No parent {}',
   '{}: تعذّر ترتيبه — الأب {} مفقود': '{}: could not be placed — parent {} is missing',
 
-  // Cost centres
-  'كود مركز التكلفة مطلوب': 'Enter the cost centre code',
-  'كود مركز التكلفة {} مستخدم مسبقاً': 'Cost centre code {} is already in use',
-  'لم يُرجِع الخادم المركز المُنشأ': 'The server did not return the new cost centre',
+  // Cost centers
+  'كود مركز التكلفة مطلوب': 'Enter the cost center code',
+  'كود مركز التكلفة {} مستخدم مسبقاً': 'Cost center code {} is already in use',
+  'لم يُرجِع الخادم المركز المُنشأ': 'The server did not return the new cost center',
   'لا يمكن حذف مركز تكلفة عليه حركات — يمكنك تعطيله':
-    'A cost centre with movements can’t be deleted — you can disable it',
+    'A cost center with movements can’t be deleted — you can disable it',
 
   // Entries written by hand
   'العميل / المورد': 'Customer / supplier',

@@ -143,7 +143,7 @@ export const texts: Record<string, string> = {
   'حذف جهاز': 'Device removed',
   'تعذّر فتح الوردية': 'Could not open the shift',
   'تعذّر إغلاق الوردية': 'Could not close the shift',
-  'اللون / المقاس': 'Colour / Size',
+  'اللون / المقاس': 'Color / Size',
   'منذ يوم': '1 day ago',
   'منذ {} أيام': '{} days ago',
 }

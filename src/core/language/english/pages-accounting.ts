@@ -32,20 +32,20 @@ export const texts: Record<string, string> = {
   'كل الحسابات الظاهرة': 'All accounts shown',
   المستوى: 'Level',
 
-  // Cost centres
-  'تم تحديث المركز': 'Cost centre updated',
-  'تمت إضافة المركز': 'Cost centre added',
-  'تعذّر حفظ المركز': 'The cost centre could not be saved',
-  'مركز نشط': 'Active cost centre',
+  // Cost centers
+  'تم تحديث المركز': 'Cost center updated',
+  'تمت إضافة المركز': 'Cost center added',
+  'تعذّر حفظ المركز': 'The cost center could not be saved',
+  'مركز نشط': 'Active cost center',
   'حذف «{} — {}» نهائياً؟ الحذف متاح فقط للمراكز التي لا حركات عليها؛ وإلا يمكنك تعطيله بدل حذفه.':
-    'Delete “{} — {}” for good? Only cost centres without movements can be deleted; others can be disabled.',
-  'تم حذف المركز {}': 'Cost centre {} deleted',
-  'مركز جديد': 'New cost centre',
+    'Delete “{} — {}” for good? Only cost centers without movements can be deleted; others can be disabled.',
+  'تم حذف المركز {}': 'Cost center {} deleted',
+  'مركز جديد': 'New cost center',
   'لا حركات موسومة بمركز تكلفة بعد — اختر مركزاً عند إنشاء القيد أو السند لتظهر الأرقام هنا':
-    'Nothing is marked with a cost centre yet — choose one when you write an entry or voucher, and the figures show here',
-  'لا حركات موسومة ضمن هذه الفترة': 'Nothing is marked with a cost centre in this period',
-  المركز: 'Cost centre',
-  'لا توجد مراكز تكلفة — أضف فرعاً أو مشروعاً': 'No cost centres — add a branch or a project',
+    'Nothing is marked with a cost center yet — choose one when you write an entry or voucher, and the figures show here',
+  'لا حركات موسومة ضمن هذه الفترة': 'Nothing is marked with a cost center in this period',
+  المركز: 'Cost center',
+  'لا توجد مراكز تكلفة — أضف فرعاً أو مشروعاً': 'No cost centers — add a branch or a project',
 
   // General ledger
 

@@ -1,5 +1,5 @@
 export const texts: Record<string, string> = {
-  'تمت إضافة {} {} دفعة واحدة بنجاح — منها {} بلا رصيد': '{} added at once, {} of them without stock',
+  'تمت إضافة {} {} دفعة واحدة بنجاح — منها {} بلا رصيد': '{1} added at once, {3} of them without stock',
   'الكاشير يبيع ما له رصيد فقط: الكمية الفارغة تعني بلا رصيد.':
     'The till sells only what is in stock: an empty quantity means none.',
   'لم يُستورد': 'Not imported',
@@ -15,7 +15,7 @@ export const texts: Record<string, string> = {
   'لا توجد منتجات للتصدير': 'No products to export',
   'تم تنزيل ملف Excel ({} منتج) — يمكنك تعديله وإعادة استيراده':
     'Excel file with {} {1:product|products} downloaded — change it and import it again',
-  'لون/مقاس': 'Colour/size',
+  'لون/مقاس': 'Color/size',
   'الموسم / الماركة': 'Season / brand',
   '+{} وحدة': '+{} {1:unit|units}',
   'تقرير المنتجات': 'Product report',
@@ -69,13 +69,13 @@ export const texts: Record<string, string> = {
   '+ سنتان': '+ 2 years',
 
   // Variants
-  '{} والألوان': '{} and colours',
+  '{} والألوان': '{} and colors',
   'سيتم إنشاء {} منتج': '{} {1:product|products} will be made',
   'اختر الألوان ثم {} — يُنشأ منتج مستقل لكل تركيبة بباركود فريد':
-    'Choose colours, then {} — each combination becomes a product with a barcode of its own',
+    'Choose colors, then {} — each combination becomes a product with a barcode of its own',
   'اختر {} — يُنشأ صنف مستقل بسعره الخاص لكل خيار (اتركها فارغة إذا كان الصنف بخيار واحد)':
     'Choose {} — each becomes an item with a price of its own (leave empty for an item without choices)',
-  'إضافة لون مخصص': 'Add a colour',
+  'إضافة لون مخصص': 'Add a color',
   'إضافة {} مخصص': 'Add a custom {}',
   التنويعة: 'Variant',
   التنويعات: 'Variants',
@@ -173,15 +173,15 @@ export const texts: Record<string, string> = {
   'الكلفة التقديرية: {} (سعر التكلفة × الكمية)': 'Estimated cost: {} (cost price × quantity)',
   'مصفوفة المقاسات': 'Size matrix',
   'مصفوفة {}': 'Matrix of {}',
-  'مصفوفة {} والألوان —': 'Matrix: {} and colours —',
+  'مصفوفة {} والألوان —': 'Matrix: {} and colors —',
   '{} تنويعة · الرصيد الإجمالي {} — انقر خلية لتعديل الرصيد أو السعر.':
     '{} {1:variant|variants} · {} in stock — press a cell to change its stock or price.',
-  '{} \\ اللون': '{} \\ colour',
+  '{} \\ اللون': '{} \\ color',
   'أدخل سعراً صحيحاً': 'Enter a valid price',
   'تم تحديث «{}»': '“{}” updated',
   'الحالي {} — الفرق يُسجَّل تعديل مخزون بسبب «{}»':
     'Now {} — the difference is recorded as a stock adjustment with the reason “{}”',
-  'المبيعات حسب المقاس/اللون': 'Sales by size/colour',
+  'المبيعات حسب المقاس/اللون': 'Sales by size/color',
   'العيّنات والتسترات': 'Samples and testers',
   'تبويبات تقارير الأصناف': 'Item report tabs',
   الكلفة: 'Cost',
@@ -191,7 +191,7 @@ export const texts: Record<string, string> = {
   'لا عيّنات مسجَّلة في هذه الفترة — سجّلها من «عيّنة/تستر» في قائمة المنتجات':
     'No samples in this period — record them with “Sample / tester” in the product list',
   '{} تسجيل · الكلفة الإجمالية {}': '{} {1:record|records} · total cost {}',
-  'اللون / {}': 'Colour / {}',
+  'اللون / {}': 'Color / {}',
   الحصة: 'Share',
   'المبيعات حسب {}': 'Sales by {}',
   التجميع: 'Grouping',
@@ -229,9 +229,9 @@ export const texts: Record<string, string> = {
   'الصف #{} («{}»): سعر التكلفة غير صحيح': 'Row #{} (“{}”): the cost price is not valid',
   'الصف #{} («{}»): الكمية غير صحيحة': 'Row #{} (“{}”): the quantity is not valid',
   'الباركود "{}" مستخدم مسبقاً أو مكرر في الجدول': 'The barcode "{}" is taken or stands in the table twice',
-  'تمت إضافة {} {} دفعة واحدة بنجاح': '{} added at once',
+  'تمت إضافة {} {} دفعة واحدة بنجاح': '{1} added at once',
   'إدخال سريع للأصناف بالجدول': 'Quick entry of items in a table',
-  'حفظ {} {}': 'Save {}',
+  'حفظ {} {}': 'Save {1}',
   'حفظ الأصناف': 'Save items',
   '+ 5 صفوف إضافية': '+ 5 more rows',
   'اكتب اسم الـ{} وسعر البيع فقط في كل سطر لإدخال بضاعتك بسرعة فائقة — بقية الحقول اختيارية.':

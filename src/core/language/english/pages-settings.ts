@@ -39,7 +39,7 @@ export const texts: Record<string, string> = {
   'يُضبط من المنصة؛ ميزات المتجر من لوحة المالك':
     'Set by the platform; the store’s features in the owner’s panel',
   'الميزات الأساسية فقط': 'Basic features only',
-  'ألوان/مقاسات': 'colours/sizes',
+  'ألوان/مقاسات': 'colors/sizes',
   صلاحية: 'expiry dates',
   'الدولة والمنطقة الضريبية': 'Country and tax region',
   'العملة الأساسية تتبع دولة المتجر حفاظاً على توازن الدفاتر المحاسبية؛ لقبول عملات إضافية استعمل «أسعار الصرف» في تبويب الفواتير.':
@@ -78,9 +78,9 @@ export const texts: Record<string, string> = {
   'مثال: نقاط لكل 100 = 1 وقيمة النقطة = 0.5 → فاتورة 1000 تكسب 10 نقاط تساوي خصم 5 عند الاستبدال. اترك قيمة النقطة 0 لإخفاء زر الاستبدال في الكاشير.':
     'Example: with 1 point for every 100 and 0.5 a point, an invoice of 1000 earns 10 points, worth a discount of 5. Leave the value at 0 to hide redeeming at the till.',
   'خيارات محاسبية متقدمة (مراكز التكلفة والعملات الأجنبية)':
-    'More for accounting (cost centres and foreign currencies)',
+    'More for accounting (cost centers and foreign currencies)',
   'اكتب اسم كل مركز في سطر مستقل (فرع/قسم/مشروع) — تظهر عند تسجيل المصاريف وفي التقارير':
-    'One cost centre a line (branch, department, project) — offered with expenses and in reports',
+    'One cost center a line (branch, department, project) — offered with expenses and in reports',
   'فرع الشمال': 'North branch',
   'لقبول الدفع بعملة أخرى في الكاشير: حدّد كم تساوي وحدة العملة الأجنبية من عملة نشاطك':
     'To take other currencies at the till, say what one unit of each is worth in your own',
@@ -120,7 +120,7 @@ export const texts: Record<string, string> = {
   'مطاعم وتحضير': 'Food service',
   طبي: 'Medical',
   'خدمي/محاسبي': 'Services/accounting',
-  'الألوان والمقاسات': 'Colours & sizes',
+  'الألوان والمقاسات': 'Colors & sizes',
   'التسعير المتدرج': 'Tiered prices',
   'تحويل الوحدات': 'Units of sale',
   'باركود الوزن': 'Weight barcodes',
@@ -224,7 +224,7 @@ export const texts: Record<string, string> = {
     'Small, medium and large, measures or weights, each with its own price',
 
   'جدول ألوان ومقاسات مزدوج للملابس والأزياء والأحذية':
-    'A table of colours and sizes for clothes, fashion and shoes',
+    'A table of colors and sizes for clothes, fashion and shoes',
 
   'بيع وشراء نفس الصنف بأكثر من وحدة بمعامل تحويل تلقائي':
     'Sells and buys the same item in several units, converted by itself',

@@ -94,7 +94,7 @@ export const texts: Record<string, string> = {
     'The server asks for your password again. Everything is as you left it',
   'قُفلت الشاشة يدوياً': 'Locked by hand',
   'قُفلت الشاشة بعد {} من الخمول': 'Locked after {#} without activity',
-  'قُفلت الشاشة بعد {} {} من الخمول': 'Locked after {} {1:minute|minutes} without activity',
+  'قُفلت الشاشة بعد {} {} من الخمول': 'Locked after {1} {1:minute|minutes} without activity',
   'بلا اتصال — يُفكّ القفل بالبصمة المحلية لكلمة المرور على هذا الجهاز.':
     'Offline — unlock with the password saved on this device.',
   'بلا اتصال — لا بصمة محلية بعد؛ يلزم اتصال بالخادم لفكّ القفل.':
