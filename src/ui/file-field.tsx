@@ -145,12 +145,15 @@ function useTaking(work: (file: File) => Promise<unknown>) {
 
 /**
  * The text of a file. Arabic spreadsheets often save in the old Windows code page, which is not UTF-8, and some banks in
- * UTF-16, which says so at its start.
+ * UTF-16, which says so at its start. A workbook is no text, whatever its name ends in.
  */
 export async function readTextFile(file: Blob): Promise<string> {
   const bytes = await file.arrayBuffer().catch(() => {
     throw new Error('تعذّر قراءة الملف')
   })
+  // What .xlsx and .xls files begin with.
+  const start = String.fromCharCode(...new Uint8Array(bytes.slice(0, 4)))
+  if (start === 'PK\x03\x04' || start === '\xd0\xcf\x11\xe0') throw new Error(workbook)
   const [first, second] = new Uint8Array(bytes)
   if (first === 0xff && second === 0xfe) return new TextDecoder('utf-16le').decode(bytes)
   if (first === 0xfe && second === 0xff) return new TextDecoder('utf-16be').decode(bytes)
@@ -160,3 +163,6 @@ export async function readTextFile(file: Blob): Promise<string> {
     return new TextDecoder('windows-1256').decode(bytes)
   }
 }
+
+const workbook =
+  'هذا ملف Excel وليس CSV — افتحه في Excel، واختر «حفظ باسم» ثم النوع «CSV UTF-8»، وارفع الملف الجديد'

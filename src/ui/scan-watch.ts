@@ -49,14 +49,19 @@ export function createScanWatch(): (at: number, key: string) => KeyRun {
   let last = Number.NEGATIVE_INFINITY
   let keys = 0
   let text = ''
+  let scanned = Number.NEGATIVE_INFINITY
   return (at, key) => {
     const gap = at - last
     const isInCode = keys >= scannedKeys
     const isFirst = gap > (isInCode ? longPause : pause)
     const isEnter = key === 'Enter'
+    // Some scanners end a code with two of them. Nobody has read yet what the first one did.
+    if (isEnter && at - scanned <= pause) return { isFirst: false, isScan: true, text: '' }
     last = isEnter ? Number.NEGATIVE_INFINITY : at
     text = (isFirst ? '' : text) + (isEnter ? '' : key)
     keys = gap <= (isInCode ? longPause : scannerPace) ? keys + 1 : 1
-    return { isFirst, isScan: keys >= scannedKeys, text }
+    const isScan = keys >= scannedKeys
+    scanned = isScan && isEnter ? at : Number.NEGATIVE_INFINITY
+    return { isFirst, isScan, text }
   }
 }

@@ -16,6 +16,7 @@ import { productsApi } from './products.ts'
 import { type QuickProduct, quickProductErrors, quickProductInput } from './quick-product.ts'
 import { defaultUnit, type PosProduct, posProduct } from './records.ts'
 import { invalidateProductQueries } from './refresh-products.ts'
+import { useTaxWords } from './use-tax-words.ts'
 
 export type QuickProductDialogProps = {
   open: boolean
@@ -53,6 +54,7 @@ function OpenDialog({
   const queries = useQueryClient()
   const options = useProductFormOptions()
   const hasBarcodes = useFeatures().barcode !== false
+  const { beforeTax } = useTaxWords()
   const term = useBusinessLabel()('product', 'صنف')
   const sellsServices = serviceTrades.includes(useBusinessType().id)
 
@@ -110,7 +112,7 @@ function OpenDialog({
         {...form.field('name')}
       />
       <div className="grid grid-cols-2 gap-3">
-        <AmountField label="سعر البيع" placeholder="0.00" {...form.field('sellPrice')} />
+        <AmountField label="سعر البيع" hint={beforeTax} placeholder="0.00" {...form.field('sellPrice')} />
         <AmountField label="سعر التكلفة (اختياري)" placeholder="0.00" {...form.field('cost')} />
       </div>
       {hasBarcodes && (

@@ -1,6 +1,9 @@
 import { usePosTaxSettings } from '../settings/pos-settings.ts'
 import { usePosTaxRates } from './use-catalogue.ts'
 
+/** For lists of prices that somebody copies from the shelf, where customers read them with the tax. */
+export const pricesBeforeTax = 'الأسعار هنا قبل الضريبة، والكاشير يضيفها عند البيع.'
+
 /** Says of an amount whether the tax is in it. A store without tax needs neither word. */
 export function useTaxWords(): { withTax?: string; beforeTax?: string } {
   const { data: rates = [] } = usePosTaxRates()

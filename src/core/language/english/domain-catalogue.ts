@@ -1,6 +1,8 @@
 export const texts: Record<string, string> = {
   'قبل الضريبة': 'Before VAT',
   'شامل الضريبة': 'incl. VAT',
+  'الأسعار هنا قبل الضريبة، والكاشير يضيفها عند البيع.':
+    'Prices here are before VAT; the till adds it when you sell.',
 
   علبة: 'Box',
   حبة: 'Piece',

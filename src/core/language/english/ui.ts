@@ -1,5 +1,7 @@
 export const texts: Record<string, string> = {
   'تعذّر قراءة الملف': 'The file could not be read',
+  'هذا ملف Excel وليس CSV — افتحه في Excel، واختر «حفظ باسم» ثم النوع «CSV UTF-8»، وارفع الملف الجديد':
+    'This is an Excel file, not CSV — open it in Excel, choose “Save as” and the type “CSV UTF-8”, and upload the new file',
   'اختر الحساب': 'Choose an account',
   'اختر التاريخ': 'Choose a date',
   'جارٍ التحميل': 'Loading',

@@ -287,6 +287,16 @@ it.each([
   expect(times.map((at) => watch(at, '1')).at(-1)?.isScan).toBe(isScanner)
 })
 
+it('counts the second Enter of a scanner to its code, and the next one to whoever presses it', () => {
+  const watch = createScanWatch()
+  const scan = [...'628100', 'Enter', 'Enter'].map((key, place) => watch(place * 8, key))
+  expect(scan.at(-2)).toMatchObject({ isScan: true, text: '628100' })
+  expect(scan.at(-1)).toMatchObject({ isScan: true, text: '' })
+  expect(watch(900, 'Enter').isScan).toBe(false)
+  // Fingers may press it twice.
+  expect([watch(2_000, 'Enter'), watch(2_100, 'Enter')].some(({ isScan }) => isScan)).toBe(false)
+})
+
 it('takes a code out of what somebody left in the box before it, also when the scanner stumbles', () => {
   const typed = (keys: string, from: number, pace: number) =>
     [...keys].map((key, place) => ({ key, timeStamp: from + place * pace }))

@@ -10,6 +10,7 @@ import { useProductFormOptions } from '#src/domain/catalogue/product-form-option
 import { productsApi } from '#src/domain/catalogue/products.ts'
 import { defaultUnit } from '#src/domain/catalogue/records.ts'
 import { productQueries } from '#src/domain/catalogue/refresh-products.ts'
+import { pricesBeforeTax, useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
 import { Button } from '#src/ui/button.tsx'
 import { SelectField, ToggleSwitch } from '#src/ui/fields.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
@@ -83,6 +84,7 @@ export function QuickBulkEntryDialog({ onClose }: { onClose: () => void }) {
     onDone: onClose,
   })
 
+  const { beforeTax } = useTaxWords()
   const tableRef = useRef<HTMLDivElement>(null)
   useEffect(() => tableRef.current?.querySelector('input')?.focus(), [])
 
@@ -109,6 +111,7 @@ export function QuickBulkEntryDialog({ onClose }: { onClose: () => void }) {
     >
       <p className="text-secondary text-sm">
         {`اكتب اسم الـ${term} وسعر البيع فقط في كل سطر لإدخال بضاعتك بسرعة فائقة — بقية الحقول اختيارية.`}
+        {beforeTax && ` ${pricesBeforeTax}`}
         {!isService && ' الكاشير يبيع ما له رصيد فقط: الكمية الفارغة تعني بلا رصيد.'}
       </p>
       <div className="grid gap-x-4 gap-y-3 sm:grid-cols-2">

@@ -3,6 +3,7 @@ import { categoriesApi } from '#src/domain/catalogue/categories.ts'
 import { useProductFeatures } from '#src/domain/catalogue/product-features.ts'
 import { useProductFormOptions } from '#src/domain/catalogue/product-form-options.ts'
 import { productsApi } from '#src/domain/catalogue/products.ts'
+import { pricesBeforeTax, useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
 import { Button } from '#src/ui/button.tsx'
 import { Card } from '#src/ui/card.tsx'
 import { downloadBlob, toCsv } from '#src/ui/csv.ts'
@@ -18,6 +19,7 @@ import { buildProductTemplate } from './product-columns.ts'
 export function ImportStart({ onFile }: { onFile: (file: AnalyzedFile) => void }) {
   const api = useApi()
   const features = useProductFeatures()
+  const { beforeTax } = useTaxWords()
   const { variantColors } = useProductFormOptions()
   const analyze = useAction({
     async call(file: File): Promise<AnalyzedFile> {
@@ -31,7 +33,7 @@ export function ImportStart({ onFile }: { onFile: (file: AnalyzedFile) => void }
       return { name: file.name, analysis: analyzeProductImport(text, { idByBarcode, idByName }, names) }
     },
     onDone: onFile,
-    onError: () => toast.error('تعذّر تحليل الملف'),
+    failure: 'تعذّر تحليل الملف',
   })
   return (
     <Card className="mx-auto flex w-full max-w-2xl flex-col gap-5 p-5 sm:p-8">
@@ -47,6 +49,7 @@ export function ImportStart({ onFile }: { onFile: (file: AnalyzedFile) => void }
           <p className="text-hint text-xs">
             النسخة الحالية تقرأ ملفات CSV (احفظ ورقة Excel بصيغة CSV UTF-8).
           </p>
+          {beforeTax && <p className="text-hint text-xs">{pricesBeforeTax}</p>}
         </div>
       </div>
       {analyze.busy ? (
