@@ -27,7 +27,8 @@ export function SummaryRow({ label, value, bold, sub, tone, className }: Summary
         className,
       )}
     >
-      <span className="min-w-0 truncate">{label}</span>
+      {/* The dots of a ي lie below the line: a cut that saves room at the end must leave them. */}
+      <span className="-my-1 min-w-0 truncate py-1">{label}</span>
       <span className={classNames('num shrink-0', tone && inkOfFigure(tone, value))}>{value}</span>
     </div>
   )

@@ -29,7 +29,7 @@ export const toneInk: Record<Tone, string> = {
 export const inkOfFigure = (tone: Tone, value: unknown): string => {
   const isZero =
     (typeof value === 'string' || typeof value === 'number') && /^[^1-9]*0[^1-9]*$/.test(`${value}`)
-  return toneInk[tone === 'danger' && isZero ? 'muted' : tone]
+  return toneInk[(tone === 'danger' || tone === 'warning') && isZero ? 'muted' : tone]
 }
 
 /** Frames of tinted blocks, and the icons that tell their kinds apart. */

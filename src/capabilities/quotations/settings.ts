@@ -1,8 +1,7 @@
 import { numberOrDefault, type StoredSettings } from '#src/core/settings/setting-kinds.ts'
 
 // untranslated: printed on quotations, which are Arabic
-export const defaultQuotationTerms =
-  'الأسعار شاملة الضريبة وصالحة حتى التاريخ المذكور. التسليم بعد تأكيد الطلب.'
+export const defaultQuotationTerms = 'الأسعار صالحة حتى التاريخ المذكور. التسليم بعد تأكيد الطلب.'
 
 /** What the store's settings say about its quotations. */
 export const quotationSettings = (stored: StoredSettings) => ({

@@ -51,7 +51,7 @@ export default function LoyaltyPage() {
     <Page>
       <PageHeader
         title="نقاط الولاء"
-        subtitle="هذه القيم تُعدَّل من الإعدادات ← تبويب «الجملة والفواتير»"
+        subtitle="هذه القيم تُعدَّل من الإعدادات ← تبويب «الفواتير»"
         actions={
           <>
             <ExportButton

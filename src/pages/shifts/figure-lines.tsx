@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { classNames } from '#src/ui/class-names.ts'
-import { toneInk } from '#src/ui/tones.ts'
+import { inkOfFigure } from '#src/ui/tones.ts'
 
 const dots = {
   primary: 'bg-primary',
@@ -23,7 +23,7 @@ export function DotStatRow({ label, value, tone = 'primary', bold = false }: Dot
     <div className={classNames('flex items-center gap-2 py-1 text-sm', bold && 'font-bold')}>
       <span aria-hidden className={classNames('size-2 shrink-0 rounded-full', dots[tone])} />
       <span className="min-w-0 flex-1">{label}</span>
-      <span className={classNames('num', toneInk[tone])}>{value}</span>
+      <span className={classNames('num', inkOfFigure(tone, value))}>{value}</span>
     </div>
   )
 }

@@ -32,8 +32,7 @@ export const texts: Record<string, string> = {
   'تم إضافة الكوبون': 'Coupon added',
 
   // Loyalty
-  'هذه القيم تُعدَّل من الإعدادات ← تبويب «الجملة والفواتير»':
-    'Change these in Settings → “Wholesale & Invoices”',
+  'هذه القيم تُعدَّل من الإعدادات ← تبويب «الفواتير»': 'Change these in Settings → “Invoices”',
   'حالة البرنامج': 'Program',
   الكسب: 'Earning',
   '{} نقطة لكل 100': '{} {1:point|points} per 100',

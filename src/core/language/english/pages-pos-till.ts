@@ -124,7 +124,7 @@ export const texts: Record<string, string> = {
   'حالة الاتصال والأوفلاين': 'Connection',
   'فاتورة جديدة': 'New sale',
   'انقطعت طباعة إيصال الفاتورة {} بمبلغ {}': 'Printing the receipt of invoice {} for {} was cut off',
-  'لم تُطبع {}: {}': 'Not printed: {#} ({})',
+  'بقي بلا طباعة {}: {}': 'Not printed: {#} ({})',
 }
 
 export const counts: string[][] = [['إيصال', 'إيصالان', 'إيصالات', 'receipt', 'receipts']]

@@ -62,5 +62,5 @@ function unprintedText(papers: readonly Paper[], money: (amount: number) => stri
   }
   const numbers = papers.map(({ receipt }) => receipt.invoiceNumber)
   const named = numbers.length > 3 ? `${numbers.slice(-3).join('، ')}…` : numbers.join('، ')
-  return `لم تُطبع ${arabicCountPhrase(papers.length, 'إيصال', 'إيصالان', 'إيصالات')}: ${named}`
+  return `بقي بلا طباعة ${arabicCountPhrase(papers.length, 'إيصال', 'إيصالان', 'إيصالات')}: ${named}`
 }

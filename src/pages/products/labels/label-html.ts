@@ -74,6 +74,8 @@ export function buildLabelSheetHtml(
 <style>${documentFontFaces}
 body { margin: 0; color: #000; font-family: "Cairo", "SaudiRiyal", Tahoma, Arial, sans-serif; line-height: 1.25; }
 .label { box-sizing: border-box; width: ${width}mm; height: ${height}mm; padding: ${padding}mm; overflow: hidden; display: flex; flex-direction: column; align-items: center; justify-content: center; }
+/* A line that ends its text with dots cuts what hangs below it. */
+.store, .name { line-height: 1.7; }
 .store { font-size: 7pt; font-weight: 700; }
 .name { max-width: 100%; overflow: hidden; white-space: nowrap; text-overflow: ellipsis; text-align: center; font-size: ${isSmall ? 7 : 8}pt; font-weight: 600; }
 .bars { flex: 1 1 0; min-height: 6mm; width: 100%; display: flex; justify-content: center; }
