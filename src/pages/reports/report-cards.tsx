@@ -1,4 +1,5 @@
 import { useMoney } from '#src/core/app-store.ts'
+import { useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
 import { BestSellers, BlockCard, NothingYet, StatTile, timesText } from '#src/domain/reports/blocks.tsx'
 import { lastSaleAgoText, profitBreakdown, type ReportOverview } from '#src/domain/reports/reports.ts'
 import { KpiCard } from '#src/ui/card.tsx'
@@ -14,9 +15,10 @@ type CardProps = { overview: ReportOverview }
 export function ReportKpiCards({ overview }: CardProps) {
   const money = useMoney()
   const { netSales, netProfit } = profitBreakdown(overview)
+  const { beforeTax } = useTaxWords()
   return (
     <div className="grid grid-cols-2 gap-2.5 lg:grid-cols-4">
-      <KpiCard icon="trendingUp" label="المبيعات" value={money.format(netSales)} />
+      <KpiCard icon="trendingUp" label="المبيعات" value={money.format(netSales)} hint={beforeTax} />
       <KpiCard
         icon="wallet"
         label="صافي الربح"

@@ -4,6 +4,7 @@ import { useCountry } from '#src/core/current-country.ts'
 import { dateRangeLabel, dateRangePreset } from '#src/core/date-presets.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { useViewport } from '#src/core/use-viewport.ts'
+import { useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
 import { BlockPair, PaymentMix, WeekSales } from '#src/domain/reports/blocks.tsx'
 import { periodContext } from '#src/domain/reports/period-context.ts'
 import { profitBreakdown, type ReportOverview, reportsApi } from '#src/domain/reports/reports.ts'
@@ -42,6 +43,7 @@ export default function ReportsPage() {
   const { isSudan } = useCountry()
   const { narrow } = useViewport()
   const { logo } = usePrintedStore()
+  const { beforeTax } = useTaxWords()
   const caption = dateRangeLabel(period)
   const refetch = () => void query.refetch()
 
@@ -49,7 +51,15 @@ export default function ReportsPage() {
     call: async (shown: ReportOverview) => {
       const details = await reportsApi.pdfDetails(api, period)
       await printDocumentHtml(
-        buildReportsSummaryHtml({ overview: shown, details, money, caption, sellsWholesale, logo }),
+        buildReportsSummaryHtml({
+          overview: shown,
+          details,
+          money,
+          caption,
+          sellsWholesale,
+          beforeTax,
+          logo,
+        }),
       )
     },
     failure: 'فشل إنشاء تقرير PDF',
@@ -83,6 +93,7 @@ export default function ReportsPage() {
                   rows: reportSummaryRows(overview, {
                     money,
                     sellsWholesale,
+                    beforeTax,
                     cardSalesLabel: isSudan ? 'مبيعات بنكك' : 'مبيعات شبكة',
                   }),
                 }

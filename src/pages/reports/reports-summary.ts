@@ -16,17 +16,19 @@ export interface SummaryRowOptions {
   money: MoneyFormatter
   sellsWholesale: boolean
   cardSalesLabel?: string
+  /** What the sales say of their tax. */
+  beforeTax?: string | undefined
 }
 
 /** The lines of the period, for the exported table and for paper. */
 export function reportSummaryRows(
   overview: ReportOverview,
-  { money, sellsWholesale, cardSalesLabel = 'مبيعات شبكة' }: SummaryRowOptions,
+  { money, sellsWholesale, cardSalesLabel = 'مبيعات شبكة', beforeTax }: SummaryRowOptions,
 ): [label: string, value: string][] {
   const profit = profitBreakdown(overview)
   const amount = (label: string, value: number): [string, string] => [label, money.format(value)]
   return [
-    amount('المبيعات', profit.netSales),
+    amount(beforeTax ? `المبيعات (${beforeTax})` : 'المبيعات', profit.netSales),
     ['عدد الفواتير', String(overview.invoiceCount)],
     amount('التكلفة', overview.cogs),
     amount('إجمالي الربح', profit.grossProfit),
@@ -66,13 +68,14 @@ export interface ReportsSummary {
   /** Names the period. */
   caption: string
   sellsWholesale: boolean
+  beforeTax?: string | undefined
   logo?: PrintedStore['logo']
 }
 
 /** The whole period on paper: the lines of the summary beside what sold, and below them who and what stood behind it. */
 // untranslated: reports are Arabic documents, whatever the language of the screen
 export function buildReportsSummaryHtml(report: ReportsSummary, now: Date = new Date()): string {
-  const { overview, details, money, caption, sellsWholesale, logo } = report
+  const { overview, details, money, caption, sellsWholesale, beforeTax, logo } = report
   const amount = (value: number) => money.format(value)
   const whole = (value: number) => String(Math.round(value))
   const sum = <Column extends string>(rows: readonly Record<Column, number>[], column: Column) =>
@@ -195,7 +198,7 @@ section { break-inside: avoid; }`,
     body: `${documentHead(store, `<h1>${title}</h1><p>${figures(`الفترة: ${caption}`)}</p>`)}
 <div class="pair">
 <div class="lines">${sections([
-      { heading: 'الملخص', rows: reportSummaryRows(overview, { money, sellsWholesale }) },
+      { heading: 'الملخص', rows: reportSummaryRows(overview, { money, sellsWholesale, beforeTax }) },
     ])}</div>
 <div>${sections(beside)}</div>
 </div>

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { useMoney } from '#src/core/app-store.ts'
 import type { DateRange } from '#src/core/date-presets.ts'
 import { formatDate, formatDateTime, formatTime } from '#src/core/dates.ts'
+import { useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
 import {
   isShiftOpen,
   type Shift,
@@ -37,6 +38,7 @@ const whole = new Intl.NumberFormat('en-US', { maximumFractionDigits: 0 })
 
 /** The drawers: their sums, the filters and the list. */
 export function ShiftRegisters({ query, shifts, list, onShow, onClose }: ShiftRegistersProps) {
+  const { withTax } = useTaxWords()
   const money = useMoney()
   const totals = shifts && shiftTotals(shifts)
 
@@ -79,8 +81,19 @@ export function ShiftRegisters({ query, shifts, list, onShow, onClose }: ShiftRe
       {totals && (
         <Figures>
           <StatCard icon="clock" tone="success" label="ورديات مفتوحة" value={totals.openCount} />
-          <StatCard icon="payments" label="إجمالي المبيعات" value={whole.format(totals.sales)} />
-          <StatCard icon="undo" tone="danger" label="إجمالي المرتجعات" value={whole.format(totals.refunds)} />
+          <StatCard
+            icon="payments"
+            label="إجمالي المبيعات"
+            value={whole.format(totals.sales)}
+            sub={withTax}
+          />
+          <StatCard
+            icon="undo"
+            tone="danger"
+            label="إجمالي المرتجعات"
+            value={whole.format(totals.refunds)}
+            sub={withTax}
+          />
           <StatCard
             icon="expense"
             tone="warning"
