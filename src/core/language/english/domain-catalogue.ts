@@ -5,7 +5,9 @@ export const texts: Record<string, string> = {
     'Prices here are before VAT; the till adds it when you sell.',
 
   علبة: 'Box',
-  حبة: 'Piece',
+  حبة: 'Each',
+  طبق: 'Tray',
+  'طبق بيض': 'Egg tray',
   'منتهية منذ {} يوم': 'Expired {} {1:day|days} ago',
   'تنتهي خلال {} يوم': 'Expires in {} {1:day|days}',
   'كود الصنف يجب أن يكون {} رقماً يبدأ بـ {}': 'The item code must have {} digits and start with {}',

@@ -34,7 +34,7 @@ export const texts: Record<string, string> = {
 
   // Editor
   'المعلومات الأساسية': 'Basics',
-  'مثال: {} جديد': 'For example: new {}',
+  'مثال: {} جديد': 'Example: New {}',
   'الاسم العلمي / المادة الفعالة': 'Scientific name / active ingredient',
   الأسعار: 'Prices',
   'أدنى كمية جملة': 'Least wholesale quantity',
@@ -236,7 +236,7 @@ export const texts: Record<string, string> = {
   '+ 5 صفوف إضافية': '+ 5 more rows',
   'اكتب اسم الـ{} وسعر البيع فقط في كل سطر لإدخال بضاعتك بسرعة فائقة — بقية الحقول اختيارية.':
     'Type only the {} name and the selling price on each line to enter your goods at top speed — the rest is optional.',
-  'القسم المشترك (اختياري)': 'Category of all (optional)',
+  'القسم المشترك (اختياري)': 'Shared category (optional)',
   'الوحدة الأساسية': 'Base unit',
   'توليد باركود تلقائي للحقول الفارغة': 'Generate barcodes for empty fields',
   'حذف الصف': 'Delete row',

@@ -105,7 +105,7 @@ export const texts: Record<string, string> = {
   'لا يوجد موظفون بعد': 'No employees yet',
   'إجمالي الموظفين': 'Employees',
   المديرون: 'Managers',
-  'الأفضل في الفترة': 'Best seller',
+  'الأفضل في الفترة': 'Top of the period',
   'غير مسوّى {}': 'Unsettled: {}',
   'مسوّى بالكامل ✓': 'All settled ✓',
   'الرواتب المستحقة — {}': 'Salaries due — {}',
