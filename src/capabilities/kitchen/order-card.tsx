@@ -1,6 +1,6 @@
 import { formatQty } from '#src/core/numbers.ts'
 import { readModifierChoices } from '#src/domain/catalogue/modifiers.ts'
-import { byCourse, type DineOrderItem, orderTypes, tableLabel } from '#src/domain/orders/records.ts'
+import { byCourse, type DineOrderItem, orderTypes, shownTable } from '#src/domain/orders/records.ts'
 import { Button, IconButton } from '#src/ui/button.tsx'
 import { classNames } from '#src/ui/class-names.ts'
 import { Icon } from '#src/ui/icon.tsx'
@@ -66,7 +66,7 @@ export function KitchenOrderCard(props: KitchenOrderCardProps) {
         <span className="flex min-w-0 flex-1 flex-col leading-tight">
           <span className="flex min-w-0 items-baseline gap-2">
             {order.dining_tables ? (
-              <Name className="font-black text-2xl 2xl:text-3xl">{tableLabel(order.dining_tables.name)}</Name>
+              <Name className="font-black text-2xl 2xl:text-3xl">{shownTable(order.dining_tables.name)}</Name>
             ) : (
               <span className="font-black text-2xl 2xl:text-3xl">{orderTypes.label(order.order_type)}</span>
             )}

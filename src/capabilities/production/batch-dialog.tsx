@@ -111,7 +111,6 @@ export function BatchDialog({ existing, onClose }: BatchDialogProps) {
         <SelectField label="الحالة" options={batchStatusLabels.options} {...form.field('status')} />
         <QuantityField label="الكمية المخططة" {...form.field('planned')} />
         <SelectField
-          names
           label="الوحدة"
           options={listed([...units, values.unit], defaultUnit)}
           {...form.field('unit')}

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { z } from 'zod'
 import { useAppStore } from '#src/core/app-store.ts'
 import { englishDeviceLabel } from '#src/core/device.ts'
-import { getLanguage } from '#src/core/language/language.ts'
+import { getLanguage, withEnglish } from '#src/core/language/language.ts'
 import { rpcObject } from '#src/core/rpc.ts'
 import { useApi } from '#src/core/runtime.tsx'
 
@@ -37,8 +37,14 @@ export const storeDevice = z.object({
 })
 export type Device = z.output<typeof storeDevice>
 
+/** As the server writes it into the log, too. */
+const unknown = 'جهاز غير معروف'
+
 export function deviceDisplayName({ name, display_name, label }: Partial<Device>): string {
-  return name?.trim() || shownDeviceName(display_name?.trim() || label?.trim() || 'جهاز غير معروف')
+  return (
+    name?.trim() ||
+    shownDeviceName(display_name?.trim() || label?.trim() || withEnglish(unknown, 'Unknown device'))
+  )
 }
 
 /** A name that a person gave stays as it is; what a device calls itself has several parts. */

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { withEnglish } from '#src/core/language/language.ts'
 import { numberOrZero, optionalText } from '#src/core/record-fields.ts'
 import { statusTable } from '#src/ui/status-table.ts'
 
@@ -117,8 +118,12 @@ export const isOpenOrder = ({ status }: Pick<DineOrder, 'status'>): boolean => !
 /** As a filter of a table request. */
 export const openOrderStates = `not.in.(${finalStates.join(',')})`
 
-/** Most tables are called by a number, others "طاولة 7" already. */
-export const tableLabel = (name: string): string => (/^\d/.test(name.trim()) ? `طاولة ${name}` : name)
+/** Most tables are called by a number, others "طاولة 7" already. As it stands on paper. */
+export const tableLabel = (name: string, table = 'طاولة'): string =>
+  /^\d/.test(name.trim()) ? `${table} ${name}` : name
+
+/** The same on a screen, which may be English: only the table's own name stays. */
+export const shownTable = (name: string): string => tableLabel(name, withEnglish('طاولة', 'Table'))
 
 const courseNames = ['مقبّلات', 'رئيسي', 'حلويات']
 

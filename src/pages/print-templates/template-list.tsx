@@ -26,7 +26,9 @@ export function TemplateList({ templates, selectedId, onSelect }: TemplateListPr
         >
           <Icon name={is_default ? 'loyalty' : 'receipt'} size={18} className="shrink-0 text-primary" />
           <span className="min-w-0 flex-1">
-            <Name className="font-bold text-sm">{name}</Name>
+            <Name written className="font-bold text-sm">
+              {name}
+            </Name>
             <span className="block text-secondary text-xs">
               {templateBaseLabels[base]} · <span className="num">{options_json.paperWidth}</span> مم
             </span>

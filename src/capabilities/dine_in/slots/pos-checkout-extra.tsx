@@ -1,6 +1,6 @@
 import { useStore } from 'zustand'
 import { useMoney } from '#src/core/app-store.ts'
-import { orderTypes, tableLabel } from '#src/domain/orders/records.ts'
+import { orderTypes, shownTable } from '#src/domain/orders/records.ts'
 import { serviceChargeAmount, serviceChargeLabel } from '#src/domain/orders/service-charge.ts'
 import { handoffStore } from '#src/domain/sales/cart-handoff.ts'
 import type { SlotProps } from '#src/extensions/slots.ts'
@@ -47,7 +47,7 @@ export default function DineInCheckoutExtra({ ctx }: SlotProps<'pos.checkoutExtr
           {order.table_name && (
             <>
               <span>·</span>
-              <Name>{tableLabel(order.table_name)}</Name>
+              <Name>{shownTable(order.table_name)}</Name>
             </>
           )}
           {order.guests > 0 && <span>{`· ${order.guests} ضيوف`}</span>}
