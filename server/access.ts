@@ -501,7 +501,7 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
     insert: 'chart_of_accounts',
     update: 'chart_of_accounts',
     delete: 'chart_of_accounts',
-    kept: ['is_system'],
+    kept: ['is_system', 'account_subtype'],
     fixed: ['code', 'type', 'parent_code'],
     refuses: [{ on: ['delete'], when: (row) => `${row}.is_system`, say: 'لا يمكن حذف حساب نظامي' }],
   },

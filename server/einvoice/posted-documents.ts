@@ -1,6 +1,7 @@
 import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import { isSaudiVatNumber, plainDigits } from '#src/domain/einvoice/unit.ts'
 import type { Db } from '../database/connection.ts'
+import { feeRate } from '../posting/books/vat.ts'
 import type { DocumentLine, TaxCategory } from './amounts.ts'
 import { type DocumentInput, simplified, standard } from './document-xml.ts'
 
@@ -88,9 +89,9 @@ function lineOf(line: PostedRow['lines'][number]): DocumentLine {
 }
 
 async function postedSale(db: Db, id: string) {
-  const row = await db.row<PostedRow & { extra_fee: number; fee_rate: string | null }>`
+  const row = await db.row<PostedRow & { extra_fee: number; present_rate: string | null }>`
     select s.status, s.invoice_number as number, to_char(s.created_at at time zone app.time_zone(), 'YYYY-MM-DD HH24:MI:SS') as moment,
-           s.total, s.payment_method, s.extra_fee, s.tax, app.setting('tax_rate') as fee_rate,
+           s.total, s.payment_method, s.extra_fee, s.tax, app.setting('tax_rate') as present_rate,
            (select jsonb_build_object('name', name, 'vat_number', vat_number, 'address', address)
               from customers where id = s.customer_id) as buyer,
            (select coalesce(jsonb_agg(line order by position), '[]') from (
@@ -104,25 +105,24 @@ async function postedSale(db: Db, id: string) {
   return { row: { ...row, lines: [...row.lines, ...feeLines(row)] }, changes: null }
 }
 
-/** The sale has one sum of taxes: what its lines do not explain was taken on the fee. */
 function feeLines(sale: {
   extra_fee: number
   tax: number
-  fee_rate: string | null
+  present_rate: string | null
   lines: PostedRow['lines']
 }): PostedRow['lines'] {
   if (sale.extra_fee <= 0) return []
   const onLines = sale.lines.reduce((sum, line) => sum + (line.net * line.rate) / 100, 0)
-  const rate = storeSetting('tax_rate', { tax_rate: sale.fee_rate }, { country: 'SA' })
-  const isTaxed = sale.tax - onLines > (sale.extra_fee * rate) / 200
+  const present = storeSetting('tax_rate', { tax_rate: sale.present_rate }, { country: 'SA' })
   const { extra_fee: net } = sale
+  const rates = [...sale.lines.map((line) => line.rate), present]
   return [
     {
       name: extraFee,
       quantity: 1,
       unit_price: net,
       net,
-      rate: isTaxed ? rate : 0,
+      rate: feeRate({ net, tax: sale.tax - onLines }, rates, 2),
       code: null,
       reason: null,
     },
@@ -131,10 +131,15 @@ function feeLines(sale: {
 
 async function postedRefund(db: Db, id: string) {
   const row = await db.row<
-    PostedRow & { invoice_number: string; reason: string | null; extra_fee: number; fee_rate: string | null }
+    PostedRow & {
+      invoice_number: string
+      reason: string | null
+      extra_fee: number
+      present_rate: string | null
+    }
   >`
     select s.status, r.refund_number as number, to_char(r.created_at at time zone app.time_zone(), 'YYYY-MM-DD HH24:MI:SS') as moment,
-           r.total, r.tax, 'cash' as payment_method, s.invoice_number, r.reason, app.setting('tax_rate') as fee_rate,
+           r.total, r.tax, 'cash' as payment_method, s.invoice_number, r.reason, app.setting('tax_rate') as present_rate,
            (select coalesce(sum(sold.unit_price * i.quantity), 0) * service.share
               from refund_items i join sale_items sold on sold.id = i.sale_item_id where i.refund_id = r.id) as extra_fee,
            (select subtype from zatca_invoices where sale_id = s.id order by icv desc limit 1) as invoice_subtype,

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { recordActivity } from '../activity.ts'
 import type { Db } from '../database/connection.ts'
+import { assertTypedAccounts } from '../posting/books/typed-accounts.ts'
 import { procedure } from '../procedure.ts'
 import { Refusal } from '../refusal.ts'
 
@@ -56,9 +57,9 @@ export const acct_settings_save = procedure({
 
 async function assertMoneyAccounts(db: Db, codes: readonly string[]): Promise<void> {
   const wrong = await db.value<string>`
-    select code from unnest(${codes}::text[]) as code
-     where not app.is_money(code) or code not in (select code from accounts) limit 1`
+    select code from unnest(${codes}::text[]) as code where not app.is_money(code) limit 1`
   if (wrong) throw new Refusal(`الحساب ${wrong} ليس صندوقاً أو حساباً بنكياً`, { code: 'not_money' })
+  await assertTypedAccounts(db, codes)
 }
 
 async function recordLock(db: Db, before: string, lockDate: string): Promise<void> {

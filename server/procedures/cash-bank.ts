@@ -23,7 +23,7 @@ export const cash_bank_accounts = procedure({
     select a.id, a.code, a.name, a.type, a.parent_code, a.is_system, a.is_active, a.account_subtype, a.reconcile,
            coalesce(moved.balance, 0) as balance, coalesce(moved.today_in, 0) as today_in, coalesce(moved.today_out, 0) as today_out,
            -- No statement ever confirms what went through a cash box.
-           case when coalesce(a.account_subtype, case a.code when ${account.cash} then 'cash' end) = 'cash' then 0
+           case when a.account_subtype = 'cash' then 0
                 else coalesce(moved.lines, 0) - (select count(*) from journal_entry_lines l
                        where l.account_code = a.code and l.reconciled_at is not null) end as unreconciled_count,
            b.id as bank_id, b.name as bank_name, b.bank_name as bank_bank_name, b.account_number as bank_account_number, b.iban as bank_iban
@@ -32,9 +32,7 @@ export const cash_bank_accounts = procedure({
         select sum(debit - credit) as balance, sum(lines) as lines, sum(debit) filter (where day = app.today()) as today_in,
                sum(credit) filter (where day = app.today()) as today_out
           from account_days where account_code = a.code) moved on true
-     where a.type = 'asset'
-       and (a.code in (${account.cash}, ${account.bank}) or a.code between '1110' and '1199' and length(a.code) = 4)
-       and (a.is_active or not ${activeOnly})
+     where a.account_subtype in ('cash', 'bank') and (a.is_active or not ${activeOnly})
      order by a.code`,
 })
 

@@ -11,6 +11,8 @@ import { assertNotAhead } from './journal.ts'
 
 export const create_fiscal_period = procedure({
   may: 'fiscal_periods',
+  // Of two that are made at once, the second one learns of the first.
+  books: 'closing',
   args: z.object({
     p_period: z.object({
       name: z.string().trim().min(1),
@@ -24,6 +26,7 @@ export const create_fiscal_period = procedure({
     const other = await db.value<string>`
       select name from fiscal_periods where start_date <= ${end_date} and end_date >= ${start_date} limit 1`
     if (other) throw new Refusal(`الفترة تتداخل مع «${other}»`, { status: 409, code: 'periods_overlap' })
+    await assertNoneClosedAfter(db, end_date)
     const period = await db.row<Period>`
       insert into fiscal_periods (name, start_date, end_date) values (${name}, ${start_date}, ${end_date}) returning *`
     if (period) await record(db, 'period_created', period)
@@ -92,11 +95,7 @@ export const reopen_fiscal_period = procedure({
   run: async (db, { p_period_id: id }) => {
     const period = await lockPeriod(db, id)
     if (!period.is_closed) throw new Refusal('الفترة مفتوحة', { status: 409, code: 'period_open' })
-    const later = await db.value<string>`
-      select name from fiscal_periods where is_closed and start_date > ${period.end_date} order by start_date desc limit 1`
-    if (later) {
-      throw new Refusal(`أعد فتح الفترة اللاحقة «${later}» أولاً`, { status: 409, code: 'later_closed' })
-    }
+    await assertNoneClosedAfter(db, period.end_date)
     if (period.closing_entry_id) {
       await reverseEntry(db, period.closing_entry_id, {
         sourceType: 'reopen',
@@ -111,6 +110,15 @@ export const reopen_fiscal_period = procedure({
     return null
   },
 })
+
+/** All days before the end of a closed period are closed with it. */
+async function assertNoneClosedAfter(db: Db, day: string): Promise<void> {
+  const later = await db.value<string>`
+    select name from fiscal_periods where is_closed and start_date > ${day} order by start_date desc limit 1`
+  if (later) {
+    throw new Refusal(`أعد فتح الفترة اللاحقة «${later}» أولاً`, { status: 409, code: 'later_closed' })
+  }
+}
 
 async function lockPeriod(db: Db, id: string): Promise<Period> {
   const period = await db.row<Period>`select * from fiscal_periods where id = ${id} for update`

@@ -3,9 +3,9 @@ import { text } from '../arguments.ts'
 import { procedure } from '../procedure.ts'
 
 /**
- * What was in stock at the end of a day, at present costs. Goods of a sale that waits for its transfer belong to the stock
- * until that is decided. Of the whole store today it adds up to the stock account, to the last coin: so a unit costs the
- * value by the quantity.
+ * What was in stock at the end of a day, at present costs. Movements count from the day on which the stock account has them;
+ * goods of a sale that waits for its transfer belong to the stock until that is decided. Of the whole store today it adds up
+ * to that account, to the last coin: so a unit costs the value by the quantity.
  */
 export const inventory_valuation = procedure({
   may: 'inventory_valuation',
@@ -23,9 +23,10 @@ export const inventory_valuation = procedure({
                -sum(quantity) filter (where m.branch_id = ${branch}::uuid) as branch_qty
           from sales s join stock_movements m on m.source_id = s.id where s.status = 'pending' group by m.product_id
       ), later as (
-        select product_id, sum(quantity) as qty from stock_movements m
-         where ${day}::date < app.today() and created_at >= app.day_start(${day}::date + 1)
-           and (${branch}::uuid is null or branch_id = ${branch}::uuid)
+        select product_id, sum(quantity) as qty from (
+          select * from stock_movements where booked_on is null and created_at >= app.day_start(${day}::date + 1)
+          union all select * from stock_movements where booked_on > ${day}::date) m
+         where ${day}::date < app.today() and (${branch}::uuid is null or branch_id = ${branch}::uuid)
            and not exists (select from sales s where s.id = m.source_id and s.status = 'pending')
          group by product_id
       ), held as (

@@ -150,8 +150,15 @@ export const reverse_journal_entry = procedure({
   }),
   run: async (db, { p_entry_id: id, p_description, p_posting_date }) => {
     await assertNotAhead(db, p_posting_date)
-    const entry = await db.row<{ is_manual: boolean; source_type: string; entry_number: string }>`
-      select is_manual, source_type, entry_number from journal_entries where id = ${id} for no key update`
+    const entry = await db.row<{
+      is_manual: boolean
+      source_type: string
+      entry_number: string
+      open_day: string | null
+    }>`
+      select is_manual, source_type, entry_number,
+             case when app.first_open_day(posting_date) = posting_date then posting_date end as open_day
+        from journal_entries where id = ${id} for no key update`
     if (!entry) throw notFound('القيد غير موجود')
     if (!isReversible(entry)) {
       throw new Refusal('هذا القيد رحّله مستند — ألغِ المستند نفسه ليُعكس قيده', {
@@ -162,7 +169,8 @@ export const reverse_journal_entry = procedure({
     return reverseEntry(db, id, {
       sourceType: 'reversal',
       sourceId: id,
-      date: p_posting_date,
+      // On its own day, so that no balance in between holds what never was; today once that day is closed.
+      date: p_posting_date ?? entry.open_day,
       description: p_description ?? `عكس قيد ${entry.entry_number}`,
     })
   },

@@ -53,7 +53,7 @@ it('every report answers, and agrees with the others and with the ledger', async
   const week = summary.week_chart as unknown as { value: number }[]
   expect(week.map(({ value }) => value)).toEqual([0, 0, 0, 0, 0, 0, 58])
   expect(await read('report_top_products')).toEqual([{ product_id: tea.id, pn: tea.name, qty: 6, amt: 58 }])
-  expect(await read('report_tax')).toMatchObject({ taxable: 58, vat: 8.7, total: 66.7, count: 2 })
+  expect(await read('report_tax')).toMatchObject({ taxable: 48, vat: 7.2, total: 55.2, count: 2 })
   expect(await read('report_sales')).toEqual([expect.objectContaining({ invoices: 2, total: 58 })])
   expect(await read('report_sales', { p_group: 'day' })).toEqual([
     expect.objectContaining({ invoices: 2, total: 58 }),

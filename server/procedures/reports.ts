@@ -342,10 +342,16 @@ export const report_pdf_details = procedure({
                 join purchase_orders o on o.id = r.purchase_order_id join suppliers s on s.id = o.supplier_id
                group by s.id, s.name, s.balance order by total desc limit 10) t) as top_suppliers,
            (select coalesce(jsonb_agg(t), '[]') from (
-              select category, count(*) as cnt, sum(amount) as total
-                from asked join journal_entries e on e.source_type in ('expense', 'salary') and e.posting_date between first and last
-                join expenses x on x.id = e.source_id and x.entry_id = e.id
-               group by category order by total desc) t) as expense_cats,
+              -- What was deleted since stands in the month that booked it, and is taken off the one that took it back.
+              select coalesce(l.notes, case source when 'salary' then 'رواتب' end) as category,
+                     sum(case when e.reversal_of is null then 1 else -1 end) as cnt, sum(l.debit - l.credit) as total
+                from asked join journal_entries e on e.source_type in ('expense', 'salary', 'reversal')
+                 and e.posting_date between first and last
+               cross join lateral (
+                 select coalesce((select source_type from journal_entries where id = e.reversal_of), e.source_type) as source) k
+                join journal_entry_lines l on l.entry_id = e.id join accounts a on a.code = l.account_code and a.type = 'expense'
+               where source in ('expense', 'salary')
+               group by 1 having sum(l.debit - l.credit) <> 0 order by total desc) t) as expense_cats,
            (select coalesce(jsonb_agg(t), '[]') from (
               select invoice_number, s.created_at, k.name as customer_name, s.total, s.payment_method
                 from asked join sales s on s.booked_on between first and last left join customers k on k.id = s.customer_id

@@ -73,13 +73,18 @@ export const income_statement = procedure({
           from lines l join accounts a on a.parent_code = l.code
       )
       select a.code, a.name as label, coalesce(l.line, case a.type when 'revenue' then 'other' else 'expenses' end) as line,
-             sum(d.debit - d.credit) * case when a.type = 'expense' or l.line = 'discounts' then 1 else -1 end as amount
+             sum(d.debit - d.credit) as amount
         from account_days d join accounts a on a.code = d.account_code join lines l on l.code = a.code
        where a.type in ('revenue', 'expense') and not d.is_closing
          and d.day between coalesce(${from}::date, '-infinity') and coalesce(${to}::date, 'infinity')
        group by a.code, a.name, a.type, l.line having sum(d.debit - d.credit) <> 0 order by a.code`
-    const of = (wanted: ResultLine) =>
-      results.filter(({ line }) => line === wanted).map(({ line: _, ...amount }) => amount)
+    const of = (wanted: ResultLine) => {
+      // By the line of the statement, not by the account's type: a cost that stands below the sales lowers them.
+      const side = wanted === 'sales' || wanted === 'other' ? -1 : 1
+      return results
+        .filter(({ line }) => line === wanted)
+        .map(({ code, label, amount }) => ({ code, label, amount: side * amount }))
+    }
     return {
       sales_revenue: sum(of('sales')),
       other_revenue: sum(of('other')),
@@ -124,7 +129,8 @@ export const cash_flow_statement = procedure({
     const flows = await db.rows<Amount & { activity: 'opening' | 'operating' | 'investing' | 'financing' }>`
       with flows as (
         select case when day < coalesce(${from}::date, '-infinity') then 'opening' else kind end as kind, sum(debit - credit) as amount
-          from account_days where app.is_money(account_code) and day <= coalesce(${to}::date, 'infinity') group by 1
+          from account_days where account_code in (select code from accounts where account_subtype in ('cash', 'bank'))
+           and day <= coalesce(${to}::date, 'infinity') group by 1
       )
       select kind as code, coalesce(a.name, '') as label, amount,
              case when kind = 'opening' then 'opening'

@@ -41,10 +41,11 @@ export const report_tax = procedure({
                coalesce(sum(tax) filter (where kind = any(${returnLines.adjustments}::text[])), 0) as adjustments_tax,
                coalesce(-sum(base) filter (where kind = any(${returnLines.purchases}::text[])), 0) as purchases_base,
                coalesce(-sum(tax) filter (where kind = any(${returnLines.purchases}::text[])), 0) as purchases_tax,
-               coalesce(sum(base) filter (where kind in ('sale', 'void')), 0) as taxable
+               coalesce(sum(base) filter (where kind in ('sale', 'refund', 'void')), 0) as taxable
           from days`,
       db.row`
-        select coalesce(sum(tax), 0) as vat, coalesce(sum(sales + exchange_sales + tax), 0) as total,
+        select coalesce(sum(tax - refunds_tax), 0) as vat,
+               coalesce(sum(sales + exchange_sales + tax - refunds - exchanges - refunds_tax), 0) as total,
                coalesce(sum(invoices), 0) as count
           from trade_days where day between coalesce(${p_from}::date, '-infinity') and coalesce(${p_to}::date, 'infinity')`,
     ])

@@ -231,10 +231,13 @@ create table stock_movements (
   source_label text,
   user_id uuid default app.user_id(),
   created_at timestamptz not null default app.now(),
+  -- The day on which the ledger has them, where that is another than their own.
+  booked_on date,
   primary key (tenant_id, id),
   foreign key (tenant_id, product_id) references products on delete cascade,
   foreign key (tenant_id, branch_id) references branches
 );
+create index movements_booked on stock_movements (tenant_id, booked_on) where booked_on is not null;
 create index movements_of_product on stock_movements (tenant_id, product_id, created_at, sequence);
 create index movements_newest on stock_movements (tenant_id, created_at desc, sequence desc);
 create index movements_of_source on stock_movements (tenant_id, source_id);

@@ -11,6 +11,7 @@ create table accounts (
   parent_code text,
   is_system boolean not null default false,
   is_active boolean not null default true,
+  -- `cash` and `bank` are what money lies in, and nothing else is.
   account_subtype text,
   report_type text,
   reconcile boolean not null default false,
@@ -21,6 +22,22 @@ create table accounts (
   unique (tenant_id, code),
   foreign key (tenant_id, parent_code) references accounts (tenant_id, code)
 );
+
+-- What is opened below a cash box or a bank account is one too.
+create function app.take_subtype() returns trigger language plpgsql as $$
+begin
+  new.account_subtype := coalesce(new.account_subtype, (
+    select account_subtype from store.accounts where tenant_id = new.tenant_id and code = new.parent_code));
+  return new;
+end
+$$;
+create trigger take_subtype before insert on accounts for each row when (new.parent_code is not null)
+  execute function app.take_subtype();
+
+create function app.is_money(code text) returns boolean language sql stable parallel safe as $$
+  select exists (select from store.accounts a
+                  where a.tenant_id = app.store_id() and a.code = is_money.code and a.account_subtype in ('cash', 'bank'))
+$$;
 
 create table cost_centers (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,
@@ -52,15 +69,11 @@ create table fiscal_periods (
   exclude using gist (tenant_id with =, daterange(start_date, end_date, '[]') with &&)
 );
 
--- The day itself, or the first one after it that is neither locked nor inside a closed period.
+-- The day itself, or the first one after it that is open. Closed is all up to the lock date and up to the end of the latest
+-- closed period, whether it lies in a period of its own or in none.
 create function app.first_open_day(wanted date) returns date language sql stable as $$
-  with recursive days (day) as (
-    select greatest(wanted, coalesce(substring(app.setting('acct.lock_date') from '^\d{4}-\d{2}-\d{2}')::date + 1, wanted))
-    union all
-    select p.end_date + 1 from days join store.fiscal_periods p on p.tenant_id = app.store_id() and p.is_closed
-      and days.day between p.start_date and p.end_date
-  )
-  select max(day) from days
+  select greatest(wanted, substring(app.setting('acct.lock_date') from '^\d{4}-\d{2}-\d{2}')::date + 1,
+                  (select max(end_date) + 1 from store.fiscal_periods where tenant_id = app.store_id() and is_closed))
 $$;
 
 create table journal_entries (
@@ -119,6 +132,8 @@ create table journal_entry_lines (
   -- What the totals of a day count the line under. Of money it is the account on the other side, which tells where cash
   -- came from; of VAT the kind of document, and nothing where the return leaves it out.
   kind text,
+  -- Of money that came from or went to several accounts: how much of the line each of them has, above zero on the debit side.
+  flows jsonb,
   -- Of VAT: the percentage, and the net amount that it was taken on.
   tax_rate numeric,
   taxed numeric,
@@ -261,10 +276,6 @@ create table budgets (
   foreign key (tenant_id, account_code) references accounts (tenant_id, code),
   foreign key (tenant_id, cost_center_id) references cost_centers
 );
-
--- Cash boxes and bank accounts: the two that every store has, and those that it has opened itself.
-create function app.is_money(code text) returns boolean language sql immutable parallel safe
-  return code in ('1101', '1102') or code between '1110' and '1199' and length(code) = 4;
 
 -- The 24 accounts that postings name by their codes, and the loss account that stock corrections need.
 create function app.seed_accounts(store uuid) returns void language sql as $$

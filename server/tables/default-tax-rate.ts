@@ -1,4 +1,4 @@
-import { storeSetting } from '#src/core/settings/store-settings-table.ts'
+import { storeSetting, storeSettingsTable } from '#src/core/settings/store-settings-table.ts'
 import type { Db } from '../database/connection.ts'
 import { Refusal } from '../refusal.ts'
 import type { After } from './hooks.ts'
@@ -8,9 +8,10 @@ import type { After } from './hooks.ts'
  * written takes the other along. Answers the text that the setting is kept as.
  */
 export async function takeDefaultRate(db: Db, typed: string): Promise<string> {
+  const fault = storeSettingsTable.tax_rate.fault(typed)
+  if (fault) throw new Refusal(fault)
   const country = await db.value<string>`select country from stores where id = app.store_id()`
   const rate = storeSetting('tax_rate', { tax_rate: typed }, { country })
-  if (rate > 100) throw new Refusal('نسبة الضريبة غير صحيح')
   const found = await db.row<{ id: string; name: string; kind: string; rate: number }>`
     select id, name, kind, rate from tax_rates where is_default limit 1 for update`
   if (!found) {

@@ -65,6 +65,15 @@ it('a Saudi store takes no wrong VAT number, and leaves alone what stands there'
   await save(await newStore({ country: 'KW' }), '12')
 })
 
+it('takes a percentage for the tax rate, and nothing else', async () => {
+  const { owner } = await newStore()
+  const save = (value: string) => owner.insert('settings', { key: 'tax_rate', value }, { upsert: true })
+  for (const typed of ['x', '-5', '101']) {
+    await expect(save(typed)).rejects.toMatchObject({ message: 'نسبة الضريبة غير صحيح' })
+  }
+  expect(await save('٥')).toMatchObject([{ value: '5' }])
+})
+
 it('puts every changed setting on record, with what it was', async () => {
   const store = await newStore()
   const save = (values: Record<string, string>) =>

@@ -69,7 +69,7 @@ export interface LineTableProps<Line extends object> {
   onAdd?: () => void
   /** Under a line, over its whole width. Keep the function as well, in a `useCallback` or outside the component. */
   note?: (line: Keyed<Line>, index: number) => ReactNode
-  /** Sums by column key; they stay in view while the lines scroll. */
+  /** Sums by column key. Under a table they stay in view while the lines scroll. */
   totals?: Readonly<Record<string, ReactNode>>
   numbered?: boolean
   empty?: ReactNode
@@ -169,7 +169,7 @@ export function LineTable<Line extends object>(props: LineTableProps<Line>) {
             {drawn}
           </ol>
           {totals && (
-            <dl className="card sticky bottom-0 mt-2 px-3 py-2">
+            <dl className="card mt-2 px-3 py-2">
               {columns.slice(1).map(
                 ({ key, head }) =>
                   totals[key] !== undefined && (

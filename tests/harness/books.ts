@@ -126,9 +126,12 @@ export async function faultsInBooks(storeId: string, from = database()) {
       select 'a day''s totals of VAT or cash are not their lines', account_code || ' ' || kind from (
         select account_code, kind, day, debit, credit, taxed, lines from store.account_days where tenant_id = ${storeId}
         union all
-        select account_code, coalesce(kind, ''), posting_date, -debit, -credit,
-               case when credit > 0 then -coalesce(taxed, 0) else coalesce(taxed, 0) end, -1
-          from store.journal_entry_lines where tenant_id = ${storeId}) d
+        select account_code, coalesce(part.kind, ''), posting_date, -greatest(part.amount, 0), least(part.amount, 0),
+               case when credit > 0 then -coalesce(taxed, 0) else coalesce(taxed, 0) end, -part.lines
+          from store.journal_entry_lines l cross join lateral (
+            select kind, debit - credit as amount, 1 as lines where flows is null
+            union all select key, value::numeric, (ordinality = 1)::int from jsonb_each_text(flows) with ordinality) part
+         where tenant_id = ${storeId}) d
        group by account_code, kind, day having (sum(debit), sum(credit), sum(taxed), sum(lines)) <> (0, 0, 0, 0)
       union all
       select 'a tax is not its rate of what it was taken on', concat_ws(' ', e.entry_number, kind, taxed, tax_rate, debit + credit)

@@ -90,4 +90,8 @@ test('an accountant brings a chart of accounts along and prints what an account 
   const file = page.waitForEvent('download')
   await page.getByRole('button', { name: /تصدير Excel/ }).click()
   expect((await file).suggestedFilename()).toMatch(/^ledger_5311_/)
+
+  // A bookmark may outlive its account.
+  await page.goto(`${home}/general-ledger?code=5999`)
+  await expect(page.getByText('الحساب 5999 غير موجود')).toBeVisible()
 })

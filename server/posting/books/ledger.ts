@@ -39,6 +39,8 @@ export interface EntryLine {
    * leaves it out of the return; of money the account that it came from or went to.
    */
   kind?: string | null
+  /** Of money that came from or went to several accounts, by their codes. */
+  flows?: Readonly<Record<string, number>> | null
 }
 
 /** What may change the stock account: documents that move goods, and what follows from them. */
@@ -81,20 +83,30 @@ export interface PostedEntry {
  */
 export async function postEntry(db: Db, entry: Entry): Promise<PostedEntry | null> {
   const isClosing = closingSources.includes(entry.sourceType)
+  const isOpening = entry.sourceType === 'opening'
   assertFits(entry)
   const named = partiesIn(entry.lines)
-  const lines = JSON.stringify(withFlow(await withVat(db, entry), entry.sourceType))
+  const lines = JSON.stringify(await withVat(db, entry))
   const posted = await db.row<Omit<PostedEntry, 'entry_number'>>`
     with given as (
       select ordinality, l.account, l."partyType", l."partyId", l."dueDate", l."costCenterId", l.notes, l.balances,
-             l."taxRate", round(l.taxed, coin.decimals) as taxed, l.kind,
+             l."taxRate", round(l.taxed, coin.decimals) as taxed, l.kind, l.flows, coin.decimals,
              round(coalesce(debit, 0) - coalesce(credit, 0), coin.decimals) as amount
         from (select app.decimals() as decimals offset 0) coin cross join rows from (jsonb_to_recordset(${lines}::jsonb)
           as (account text, debit numeric, credit numeric, balances boolean, "partyType" text, "partyId" uuid,
-              "dueDate" date, "costCenterId" uuid, notes text, "taxRate" numeric, taxed numeric, kind text)) with ordinality l
+              "dueDate" date, "costCenterId" uuid, notes text, "taxRate" numeric, taxed numeric, kind text, flows jsonb)) with ordinality l
     ), lines as (
-      select g.*, a.name, g.amount - case when g.balances then (select sum(amount) from given) else 0 end as signed
+      select g.*, a.name, coalesce(a.account_subtype in ('cash', 'bank'), false) as is_money,
+             g.amount - case when g.balances then (select sum(amount) from given) else 0 end as signed
         from given g left join accounts a on a.code = g.account
+    ), others as (
+      -- Where money came from or went to: the other side of the entry, on which VAT goes with what it was taken on.
+      select account, worth, sum(worth) over (order by account) as upto, sum(worth) over () as total from (
+        select account, sum(abs(signed)) as worth, account in ('1105', '2103') as is_vat,
+               bool_and(account in ('1105', '2103')) over () as is_all_vat
+          from lines cross join (select sum(signed) as moved from lines where is_money) money
+         where not is_money and signed * moved < 0 and not ${isOpening}::boolean group by account) o
+       where not is_vat or is_all_vat
     ), buyers as (
       select id from customers where id = any (array(select "partyId" from lines)) order by id for no key update
     ), sellers as (
@@ -118,11 +130,17 @@ export async function postEntry(db: Db, entry: Entry): Promise<PostedEntry | nul
       returning id, total_debit, total_credit, posting_date
     ), written as (
       insert into journal_entry_lines (entry_id, account_code, account_name, posting_date, debit, credit, party_type,
-        party_id, due_date, cost_center_id, notes, amount_residual, kind, tax_rate, taxed)
+        party_id, due_date, cost_center_id, notes, amount_residual, kind, flows, tax_rate, taxed)
       select entry.id, l.account, l.name, entry.posting_date, greatest(l.signed, 0), greatest(-l.signed, 0), l."partyType",
         l."partyId", l."dueDate", l."costCenterId", l.notes,
-        case when l.account in ('1103', '2101') then abs(l.signed) else 0 end, l.kind, l."taxRate", l.taxed
-        from lines l cross join entry where l.signed <> 0 order by l.ordinality
+        case when l.account in ('1103', '2101') then abs(l.signed) else 0 end, coalesce(l.kind, flow.kind),
+        coalesce(l.flows, flow.shares), l."taxRate", l.taxed
+        from lines l cross join entry left join lateral (
+          select case when ${isOpening} then 'opening' else (array_agg(account order by worth desc, account))[1] end as kind,
+                 case when count(*) > 1 then jsonb_object_agg(account,
+                   round(l.signed * upto / total, l.decimals) - round(l.signed * (upto - worth) / total, l.decimals)) end as shares
+            from others) flow on l.is_money and l.kind is null
+       where l.signed <> 0 order by l.ordinality
       returning account_code, debit, credit, party_type, party_id
     ), owed as (
       select party_type, party_id, sum(debit - credit) as amount from written
@@ -187,27 +205,6 @@ function partiesIn(lines: readonly EntryLine[]) {
   return { customer: of('customer'), supplier: of('supplier') }
 }
 
-/** As `app.is_money` of the database. */
-const isMoney = (code: string) => code === account.cash || code === account.bank || /^11[1-9]\d$/.test(code)
-
-/**
- * Notes on the lines of cash and banks what their money came from or went to: the largest line of the other side. From one's own
- * account to another it is nothing.
- */
-function withFlow(lines: readonly EntryLine[], sourceType: string): readonly EntryLine[] {
-  if (!lines.some((line) => isMoney(line.account))) return lines
-  const open = lines.reduce((sum, line) => sum + signed(line), 0)
-  const amountOf = (line: EntryLine) => signed(line) - (line.balances ? open : 0)
-  const moved = lines.reduce((sum, line) => sum + (isMoney(line.account) ? amountOf(line) : 0), 0)
-  let other: EntryLine | undefined
-  for (const line of lines) {
-    if (isMoney(line.account) || isNothing(moved) || amountOf(line) * moved >= 0) continue
-    if (!other || Math.abs(amountOf(line)) > Math.abs(amountOf(other))) other = line
-  }
-  const kind = sourceType === 'opening' ? 'opening' : (other?.account ?? null)
-  return lines.map((line) => (isMoney(line.account) ? { ...line, kind: line.kind ?? kind } : line))
-}
-
 /** Locks customers and suppliers, in the one order in which everybody takes them. */
 export async function lockParties(db: Db, ids: readonly (string | null | undefined)[]): Promise<void> {
   const named = ids.filter((id) => id != null)
@@ -261,7 +258,8 @@ export async function reverseEntry(
   if (original.reversed) throw new Refusal('سبق عكس هذا القيد', { status: 409, code: 'already_reversed' })
   const before = await db.rows<EntryLine>`
     select account_code as account, credit as debit, debit as credit, party_type as "partyType", party_id as "partyId",
-           cost_center_id as "costCenterId", notes, kind, tax_rate as "taxRate", taxed
+           cost_center_id as "costCenterId", notes, kind, tax_rate as "taxRate", taxed,
+           (select jsonb_object_agg(key, -value::numeric) from jsonb_each_text(flows)) as flows
       from journal_entry_lines where entry_id = ${entryId} order by sequence`
   const lines = before.map((line) => ({
     ...line,

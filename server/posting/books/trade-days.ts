@@ -34,11 +34,17 @@ export async function addToDays(
 async function addEntries(db: Db, entries: Counted['entries']): Promise<void> {
   await db.rows`
     insert into account_days (account_code, day, is_closing, kind, slot, debit, credit, lines, taxed)
-    select l.account_code, l.posting_date, e."isClosing", coalesce(l.kind, ''), (select app.day_slot()), sum(l.debit),
-           sum(l.credit), count(*), coalesce(sum(case when l.credit > 0 then l.taxed else -l.taxed end), 0)
+    select l.account_code, l.posting_date, e."isClosing", coalesce(part.kind, ''), (select app.day_slot()), sum(part.debit),
+           sum(part.credit), sum(part.lines), coalesce(sum(case when l.credit > 0 then l.taxed else -l.taxed end), 0)
       from jsonb_to_recordset(${JSON.stringify(entries)}::jsonb) as e (id uuid, "isClosing" boolean)
      cross join lateral (
-       select account_code, posting_date, kind, debit, credit, taxed from journal_entry_lines where entry_id = e.id offset 0) l
+       select account_code, posting_date, kind, flows, debit, credit, taxed from journal_entry_lines
+        where entry_id = e.id offset 0) l
+     cross join lateral (
+       select l.kind, l.debit, l.credit, 1 as lines where l.flows is null
+       union all
+       select account, greatest(amount::numeric, 0), greatest(-amount::numeric, 0), (place = 1)::int
+         from jsonb_each_text(l.flows) with ordinality flow (account, amount, place)) part
      group by 1, 2, 3, 4
     on conflict (tenant_id, account_code, day, is_closing, kind, slot) do update
       set debit = account_days.debit + excluded.debit, credit = account_days.credit + excluded.credit,

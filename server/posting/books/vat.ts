@@ -51,6 +51,21 @@ export function vatLines(
   }))
 }
 
+/**
+ * The rate at which an invoice's fee was taxed: of its taxes only the sum is on record, and `tax` is what its goods leave of it. The
+ * store may have another rate by now, so `rates` are those that the invoice knows and the present one.
+ */
+export function feeRate(
+  { net, tax }: { net: number; tax: number },
+  rates: readonly number[],
+  decimals: number,
+): number {
+  const gap = (rate: number) => Math.abs(tax - (net * rate) / 100)
+  const [nearest = 0] = [0, ...rates].sort((a, b) => gap(a) - gap(b))
+  // More than rounding explains: it was taxed at a rate that nothing else has.
+  return gap(nearest) < 1.1 * 10 ** -decimals ? nearest : Math.round((100 * tax) / net)
+}
+
 function spread(weights: readonly number[], total: number, decimals: number): number[] {
   const sum = weights.reduce((all, weight) => all + weight, 0)
   const parts = weights.map((weight) => (sum > 0 ? roundMoney((total * weight) / sum, decimals) : 0))
@@ -73,9 +88,8 @@ export async function withVat(db: Db, entry: Entry): Promise<readonly EntryLine[
   const codes = entry.lines.map((line) => line.account)
   const [accounts, rate] = await Promise.all([
     db.rows<{ code: string; use: Use }>`
-      select code, case when app.is_money(code) or code in ('1103', '1106', '1107', '2101', '2102', '2104') then 'payment'
-                        when code in ('1105', '2103') then 'vat' when type = 'revenue' or code = '5102' then 'sold'
-                        when type in ('asset', 'expense') then 'bought' else 'other' end as use
+      select code, case when account_subtype in ('cash', 'bank') or code in ('1103', '1106', '1107', '2101', '2102', '2104') then 'payment'
+                        when code in ('1105', '2103') then 'vat' when type = 'revenue' or code = '5102' then 'sold' else type end as use
         from accounts where code = any(${codes}::text[])`,
     db.value<number>`
       select coalesce((select rate from tax_rates where is_default limit 1),
@@ -85,45 +99,78 @@ export async function withVat(db: Db, entry: Entry): Promise<readonly EntryLine[
   return countedVat(entry, uses, rate ?? 0)
 }
 
-type Use = 'payment' | 'vat' | 'sold' | 'bought' | 'other'
+export type Use = 'payment' | 'vat' | 'sold' | 'asset' | 'expense' | 'liability' | 'equity'
 
 const signed = (line: EntryLine) => (line.debit ?? 0) - (line.credit ?? 0)
 
+/** An amount above zero stands on the debit side. */
+type Stated = { line: EntryLine; use: Use; amount: number }
+
+/** They know what their goods are worth, and may correct the tax of an earlier delivery either way. */
+const purchaseSources: readonly string[] = ['purchase', 'supplier_return']
+
 /**
- * VAT counts beside what was sold or bought. Against money or a party alone it counts as tax on something that another
- * entry holds, when it is taken or paid; the other way round the authority is paid, or pays.
+ * Says which VAT of an entry counts, and what it was taken on. Tax that becomes due, or that the store has paid, does wherever it
+ * comes from. On the other side of its account it is taken back or settled with the authority: what else stands there tells.
  */
 export function countedVat(entry: Entry, uses: ReadonlyMap<string, Use>, rate: number): EntryLine[] {
-  const open = entry.lines.reduce((sum, line) => sum + signed(line), 0)
-  const lines = entry.lines.map((line) => ({
-    line,
-    use: uses.get(line.account) ?? 'other',
-    amount: line.balances ? signed(line) - open : signed(line),
-  }))
+  const open = sum(entry.lines.map(signed))
+  const lines = entry.lines.map(
+    (line): Stated => ({
+      line,
+      use: uses.get(line.account) ?? 'liability',
+      amount: line.balances ? signed(line) - open : signed(line),
+    }),
+  )
   const others = lines.filter(({ use, amount }) => use !== 'vat' && Math.abs(amount) > 0.000_05)
-  const isPaymentAlone = others.length > 0 && others.every(({ use }) => use === 'payment')
-  /** What is still left of the net beside each of the two accounts. */
-  const beside = new Map(
-    (['sold', 'bought'] as const).map((use) => [
-      use,
-      others.reduce((sum, other) => sum + (other.use === use ? other.amount : 0), 0),
+  const isPurchase = purchaseSources.includes(entry.sourceType)
+  const goods = sum(others.flatMap(({ use, amount }) => (use === 'payment' ? [] : amount)))
+  /** What is left on each side for a tax to have been taken on. */
+  const left = new Map(
+    [1, -1].map((side) => [
+      side,
+      isPurchase ? Math.max(0, side * goods) : sum(others.map(({ amount }) => Math.max(0, side * amount))),
     ]),
   )
-  return lines.map(({ line, amount }) => {
+  return lines.map((tax) => {
+    const { line, amount } = tax
     if (!isVat(line.account) || line.kind !== undefined || line.taxed !== undefined || amount === 0) {
       return named(line, entry.sourceType)
     }
-    const use = line.account === account.vatPayable ? 'sold' : 'bought'
-    const takes = line.account === account.vatPayable ? amount < 0 : amount > 0
-    if (isPaymentAlone)
-      return takes ? named({ ...line, taxed: null }, entry.sourceType) : { ...line, kind: null }
-    if (!others.some((other) => other.use === use)) return { ...line, kind: null }
-    const sign = Math.sign(amount)
-    const left = Math.max(0, (beside.get(use) ?? 0) * sign)
-    const base = Math.min(left, rate > 0 ? (Math.abs(amount) * 100) / rate : left)
-    beside.set(use, (beside.get(use) ?? 0) - base * sign)
+    const counts = isPurchase ? isTaken(tax) || goods !== 0 : countsAmong(tax, lines, others)
+    if (!counts) return { ...line, kind: null }
+    const side = Math.sign(amount)
+    const beside = left.get(side) ?? 0
+    // Its goods are in another entry.
+    if (beside === 0) return named({ ...line, taxed: null }, entry.sourceType, amount)
+    const base = Math.min(beside, rate > 0 ? (Math.abs(amount) * 100) / rate : beside)
+    left.set(side, beside - base)
     return named({ ...line, taxed: base, taxRate: rate > 0 ? rate : null }, entry.sourceType, amount)
   })
+}
+
+const sum = (amounts: readonly number[]) => amounts.reduce((total, amount) => total + amount, 0)
+
+/** Whether it becomes due to the authority, or is paid in advance on what the store has bought. */
+const isTaken = ({ line, amount }: Stated) => (line.account === account.vatPayable ? amount < 0 : amount > 0)
+
+function countsAmong(tax: Stated, lines: readonly Stated[], others: readonly Stated[]): boolean {
+  const isOutput = tax.line.account === account.vatPayable
+  const subjects: Use[] = isOutput ? ['sold'] : ['asset', 'expense']
+  if (isTaken(tax)) {
+    // An opening balance, or the owner's own money, brings tax along that was declared before.
+    return !others.some(({ use }) => use === 'equity') || others.some(({ use }) => subjects.includes(use))
+  }
+  const back = lines.filter((other) => isVat(other.line.account) && other.amount !== 0 && !isTaken(other))
+  const ofOne = back.filter(({ line }) => line.account === tax.line.account)
+  if (ofOne.length < back.length) return false
+  // A debt that is written off to a loss, or lowered by a supplier's discount, takes its tax along.
+  const debt = isOutput ? account.receivables : account.payables
+  const hasShrunk = others.some(({ line, amount }) => line.account === debt && amount < 0 === isOutput)
+  if (hasShrunk) subjects.push(isOutput ? 'expense' : 'sold')
+  const worth = sum(others.map(({ use, amount }) => (subjects.includes(use) ? Math.abs(amount) : 0)))
+  // Less than the tax is a fee, a fine or a rounding.
+  return worth > sum(ofOne.map(({ amount }) => Math.abs(amount))) - 0.000_05
 }
 
 /** The kind of document that a VAT line belongs to, by its account, its side and what posts it. */

@@ -66,7 +66,11 @@ export async function returnToSupplier(
     select id, ${id}, product_id, product_name, quantity, unit_price, app.money(quantity * unit_price) from goods
     returning product_id`
   assertAllKnown(lines, written)
-  const moved = await moveStock(db, { type: 'supplier_return', sourceId: id, sourceLabel: number }, leaving)
+  const moved = await moveStock(
+    db,
+    { type: 'supplier_return', sourceId: id, sourceLabel: number, day },
+    leaving,
+  )
   const document = { sourceId: id, date: day }
   const entry = await postEntry(db, {
     ...document,

@@ -36,14 +36,15 @@ export async function adjustStock(
   const line = ({ id, productId, quantity }: (typeof rows)[number]) => ({ productId, quantity, lineId: id })
   const coming = rows.filter(({ type }) => type === 'add').map((row) => ({ ...line(row), branchId }))
   const leaving = await leavingGoods(db, branchId, rows.filter(({ type }) => type !== 'add').map(line))
-  const moved = await moveStock(db, { type: 'adjustment', sourceId, sourceLabel: reason }, [
+  const day = await bookingDayOf(db, at)
+  const moved = await moveStock(db, { type: 'adjustment', sourceId, sourceLabel: reason, day }, [
     ...coming,
     ...leaving,
   ])
   await postEntry(db, {
     sourceType: isLoss ? 'inventory_loss' : 'stock_adjustment',
     sourceId,
-    date: await bookingDayOf(db, at),
+    date: day,
     description,
     lines: [
       { account: account.inventory, debit: moved.reduce((sum, { value }) => sum + value, 0) },

@@ -25,6 +25,8 @@ export interface MovementSource {
   sourceLabel?: string | null
   userId?: string | null
   at?: string | null
+  /** On which the ledger books them; the store's today when absent. */
+  day?: string
   /** The goods have already left: a shortage is answered instead of refused. */
   alreadyHappened?: boolean
   /** The caller holds the products' locks already. */
@@ -91,10 +93,12 @@ export async function moveStock(
         from moving
     ), written as (
       insert into stock_movements (product_id, branch_id, batch_id, line_id, type, quantity, unit_cost, value,
-        source_id, source_label, user_id, created_at)
+        source_id, source_label, user_id, created_at, booked_on)
       select product_id, branch_id, batch_id, line_id, ${source.type}, quantity, unit_cost, worth, ${source.sourceId ?? null}::uuid,
              ${source.sourceLabel ?? null}, coalesce(${source.userId ?? null}::uuid, app.user_id()),
-             coalesce(${source.at ?? null}::timestamptz, app.now())
+             coalesce(${source.at ?? null}::timestamptz, app.now()),
+             nullif(coalesce(${source.day ?? null}::date, app.today()),
+                    app.local_date(coalesce(${source.at ?? null}::timestamptz, app.now())))
         from given where quantity <> 0
     ), places as (
       insert into branch_stock (product_id, branch_id, qty)

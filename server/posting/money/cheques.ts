@@ -186,8 +186,7 @@ async function chequeToMove(db: Db, id: string, move: ChequeMove): Promise<Store
 async function bankName(db: Db, code: string): Promise<string> {
   const name = await db.value<string>`
     select name from accounts
-     where code = ${code} and is_active and app.is_money(code)
-       and coalesce(account_subtype, case code when ${account.cash} then 'cash' end, 'bank') <> 'cash'`
+     where code = ${code} and is_active and account_subtype = 'bank'`
   if (!name) throw new Refusal(`الحساب ${code} ليس حساباً بنكياً نشطاً`, { code: 'no_bank_account' })
   return name
 }

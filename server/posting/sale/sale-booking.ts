@@ -2,7 +2,7 @@ import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import type { Db } from '../../database/connection.ts'
 import { account, type EntryLine, postEntry, settle } from '../books/ledger.ts'
 import { countSale, invoiceMark } from '../books/numbers.ts'
-import { type Taxed, vatLines } from '../books/vat.ts'
+import { feeRate, type Taxed, vatLines } from '../books/vat.ts'
 import { depositEntries } from '../money/deposits.ts'
 import { countSalePromotions } from './promotion-days.ts'
 
@@ -134,7 +134,7 @@ export async function bookSale(
   })
 }
 
-/** Its goods, each with its share of the invoice's discount, and the fee: taxed where the lines don't explain all of the tax. */
+/** Its goods, each with its share of the invoice's discount, and the fee. */
 function taxedParts(
   lines: readonly Taxed[],
   sale: {
@@ -144,14 +144,15 @@ function taxedParts(
     extra_fee: number
     tax_rate: string | null
     country: string
+    decimals: number
   },
 ): Taxed[] {
   const kept = sale.subtotal > 0 ? 1 - Math.min(1, sale.discount / sale.subtotal) : 1
   const goods = lines.map(({ rate, net }) => ({ rate, net: net * kept }))
   if (sale.extra_fee <= 0) return goods
   const onGoods = goods.reduce((sum, { rate, net }) => sum + (net * rate) / 100, 0)
-  const { tax_rate, country } = sale
-  const rate = storeSetting('tax_rate', tax_rate === null ? {} : { tax_rate }, { country })
-  const isTaxed = sale.tax - onGoods > (sale.extra_fee * rate) / 200
-  return [...goods, { rate: isTaxed ? rate : 0, net: sale.extra_fee }]
+  const { tax_rate, country, extra_fee: net } = sale
+  const present = storeSetting('tax_rate', tax_rate === null ? {} : { tax_rate }, { country })
+  const rates = [...goods.map((line) => line.rate), present]
+  return [...goods, { rate: feeRate({ net, tax: sale.tax - onGoods }, rates, sale.decimals), net }]
 }

@@ -211,7 +211,15 @@ async function handOver(
 ): Promise<void> {
   if (sale.offline_synced) await correctCounts(db, at, branchId, draws)
   const alreadyHappened = sale.offline_synced || isServed
-  const source = { type: 'sale', sourceId: sale.id, userId, at, alreadyHappened, isLocked: true }
+  const source = {
+    type: 'sale',
+    sourceId: sale.id,
+    userId,
+    at,
+    day: booking.bookingDay,
+    alreadyHappened,
+    isLocked: true,
+  }
   const stock = await moveSold(db, source, branchId, draws)
   const warranties = warrantiesOf(sale, items, products, booking.day)
   const row = {

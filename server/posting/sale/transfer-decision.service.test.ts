@@ -84,6 +84,22 @@ it('what was decided stands in drawer, stock, sale and ledger, also of a shift t
   expect(await faultsInBooks(store.id)).toEqual([])
 })
 
+it('the sale keeps the tax rate of its own day, also for its fee', async () => {
+  const store = await newStore({ country: 'SD' })
+  const rate = (value: string) => store.owner.insert('settings', { key: 'tax_rate', value }, { upsert: true })
+  await rate('15')
+  const product = await newProduct(store)
+  const bank = { payment_method: 'bankak', meta: { trx_last4: '1234' }, extra_fee: 4 }
+  await sell(store.owner, saleOf([{ product, quantity: 2 }], bank))
+  await rate('5')
+  const [waiting] = (await transfers(store)).rows
+  await store.owner.rpc('reconcile_transfer_payment', { p_id: waiting?.id ?? '', p_decision: 'match' })
+  const taxes = { select: 'tax_rate,taxed,credit', filters: { account_code: 'eq.2103' } }
+  expect(await store.owner.select('journal_entry_lines', taxes)).toEqual([
+    { tax_rate: 15, taxed: 24, credit: 3.6 },
+  ])
+})
+
 it('is for managers who may see payments', async () => {
   const store = await newStore({ country: 'SD' })
   const ask = async (role: string, permissions?: Record<string, boolean>) =>

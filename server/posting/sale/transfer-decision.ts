@@ -75,6 +75,7 @@ export async function decideTransfer(
 async function bookFound(db: Db, sale: AwaitedSale): Promise<void> {
   const day = await firstOpenDay(db)
   await db.query('update sales set booked_on = $2 where id = $1', [sale.id, day])
+  await bookGoods(db, sale.id, day)
   // A shift that is being closed at this moment would miss the sale.
   await db.value`select id from shifts where id = ${sale.shift_id} and status = 'open' for share`
   await takeTender(
@@ -86,9 +87,14 @@ async function bookFound(db: Db, sale: AwaitedSale): Promise<void> {
   await correctClosedShift(db, sale.shift_id)
 }
 
+/** Until now the stock account has held what the sale took off the shelf. */
+const bookGoods = (db: Db, saleId: string, day: string) =>
+  db.rows`update stock_movements set booked_on = ${day} where source_id = ${saleId}`
+
 /** As a void does it, for a sale of which the books have nothing but its cash. */
 async function takeBack(db: Db, caller: Caller, sale: AwaitedSale): Promise<void> {
   await undoCouponAndPoints(db, sale.id)
+  await bookGoods(db, sale.id, await firstOpenDay(db))
   const goods = await returnGoods(db, sale.id, sale.invoice_number)
   const shifts = await handBackMoney(db, caller, { id: sale.id, shiftId: sale.shift_id })
   await reverseSale(db, sale)

@@ -67,19 +67,11 @@ export function LedgerFigures({ ledger, from }: Pick<Ledger, 'ledger' | 'from'>)
 interface LedgerListProps extends Pick<Ledger, 'list' | 'ledger'> {
   /** Of the ledger, or of the accounts while they are still being read. */
   query: ListBodyProps<unknown>['query']
-  /** There is no such account. */
-  isMissing?: boolean
-  empty?: string
+  empty?: string | undefined
 }
 
 /** Newest first; a press opens the entry. */
-export function LedgerList({
-  list,
-  query,
-  ledger,
-  isMissing = false,
-  empty = 'لا توجد حركات على هذا الحساب',
-}: LedgerListProps) {
+export function LedgerList({ list, query, ledger, empty = 'لا توجد حركات على هذا الحساب' }: LedgerListProps) {
   const money = useMoney()
   const [entryId, setEntryId] = useState<string | null>(null)
   return (
@@ -87,7 +79,7 @@ export function LedgerList({
       <ListBody
         dense
         query={query}
-        rows={isMissing ? [] : ledger?.rows}
+        rows={ledger?.rows}
         rowKey={({ line_id }) => line_id}
         onRowClick={(row) => setEntryId(row.entry_id)}
         columns={[

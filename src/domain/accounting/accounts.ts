@@ -122,12 +122,19 @@ export const partiesApi = {
   customers: (api: ApiClient) => parties(api, 'customers'),
   suppliers: (api: ApiClient) => parties(api, 'suppliers'),
 
-  /** Customers and suppliers alike; whom nobody knows is missing. */
+  /** Customers, suppliers and staff alike; whom nobody knows is missing. */
   async names(api: ApiClient, ids: readonly string[]): Promise<Map<string, string>> {
     const known = [...new Set(ids.filter(isUuid))]
     if (known.length === 0) return new Map()
     const query = { select: 'id,name', filters: { id: `in.(${known.join(',')})` } }
-    const found = await Promise.all([api.select('customers', query), api.select('suppliers', query)])
+    const found = await Promise.all([
+      api.select('customers', query),
+      api.select('suppliers', query),
+      api.select('staff', {
+        select: 'id:user_id,name:display_name',
+        filters: { user_id: `in.(${known.join(',')})` },
+      }),
+    ])
     return new Map((found.flat() as { id: string; name: string }[]).map(({ id, name }) => [id, name]))
   },
 }

@@ -7,7 +7,6 @@ import { queryKeys } from '#src/core/query-keys.ts'
 import { numberOrZero, optionalText, textOr } from '#src/core/record-fields.ts'
 import { rpcObject, rpcRows } from '#src/core/rpc.ts'
 import { useApi } from '#src/core/runtime.tsx'
-import { defaultAccountCodes } from './account-codes.ts'
 import { journalQueries } from './use-journal.ts'
 
 const cashBankAccount = z.object({
@@ -147,11 +146,9 @@ export function validateTransfer(
 /** Every other one is a bank account. */
 export const isCashAccount = ({
   account_subtype: subtype,
-  code,
-}: Pick<CashBankAccount, 'account_subtype' | 'code'>): boolean =>
-  subtype === 'cash' || (subtype === null && code === defaultAccountCodes.cash)
+}: Pick<CashBankAccount, 'account_subtype'>): boolean => subtype === 'cash'
 
-export const cashAccountKindLabel = (account: Pick<CashBankAccount, 'account_subtype' | 'code'>): string =>
+export const cashAccountKindLabel = (account: Pick<CashBankAccount, 'account_subtype'>): string =>
   isCashAccount(account) ? 'صندوق' : 'بنك'
 
 /** Bank, number and IBAN, as far as they are known. */

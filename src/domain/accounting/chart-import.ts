@@ -1,3 +1,4 @@
+import { normalizeDigits } from '#src/core/numbers.ts'
 import { parseCsvText } from '#src/ui/read-csv.ts'
 import type { Account, AccountType } from './accounts.ts'
 
@@ -42,12 +43,16 @@ const columnNames = {
   parent: ['الأب', 'الحساب الأب', 'كود الأب', 'parent', 'parent_code'],
 }
 
-type Known = Pick<Account, 'code'>
+type Known = Pick<Account, 'code' | 'type' | 'parent_code'>
 
-/** Reads the text of a spreadsheet; every row that can't become an account says why. */
+/**
+ * Reads the text of a spreadsheet; every row that can't become an account says why. `moved` holds the codes of the accounts that
+ * entries name.
+ */
 export function parseChartCsv(
   text: string,
   existing: readonly Known[],
+  moved: ReadonlySet<string>,
 ): { rows: ChartImportRow[]; error: string | null } {
   const [head, ...records] = parseCsvText(text)
   if (!head || records.length === 0) return { rows: [], error: 'الملف فارغ أو بلا صفوف بيانات' }
@@ -67,16 +72,17 @@ export function parseChartCsv(
     return { rows: [], error }
   }
 
-  const present = new Set(existing.map(({ code }) => code))
+  const types = new Map<string, string>(existing.map(({ code, type }) => [code, type]))
+  const parents = new Set(existing.map(({ parent_code: parent }) => parent))
   const met = new Set<string>()
   const rows = records.map((record, index): ChartImportRow => {
     const cell = (at: number) => record[at]?.trim() ?? ''
-    const code = cell(codeAt)
+    const code = normalizeDigits(cell(codeAt))
     const type = typeByName.get(normalizeChartText(cell(typeAt)))
     const problem =
       (!code && 'الكود مطلوب') ||
       (met.has(code) && 'مكرر في الملف') ||
-      (present.has(code) && 'موجود، سيُتخطى') ||
+      (types.has(code) && 'موجود، سيُتخطى') ||
       (!cell(nameAt) && 'الاسم مفقود') ||
       (!type && `نوع غير صالح: ${cell(typeAt)}`) ||
       null
@@ -86,17 +92,19 @@ export function parseChartCsv(
       code,
       name: cell(nameAt),
       type: type ?? cell(typeAt),
-      parentCode: cell(parentAt) || null,
+      parentCode: normalizeDigits(cell(parentAt)) || null,
       problem,
     }
   })
 
-  const coming = new Set(rows.flatMap(({ code, problem }) => (problem ? [] : code)))
+  for (const { code, type, problem } of rows) if (!problem) types.set(code, type)
   for (const row of rows) {
     const { parentCode: parent } = row
-    if (!row.problem && parent && !present.has(parent) && !coming.has(parent)) {
-      row.problem = `الأب ${parent} غير موجود`
-    }
+    if (row.problem || !parent) continue
+    if (!types.has(parent)) row.problem = `الأب ${parent} غير موجود`
+    else if (types.get(parent) !== row.type) row.problem = `الأب ${parent} من نوع آخر`
+    // Nobody could book to it any more, and its recurring entries would fail.
+    else if (moved.has(parent) && !parents.has(parent)) row.problem = `الأب ${parent} عليه حركات`
   }
   const isUsable = rows.some(({ problem }) => !problem)
   return { rows, error: isUsable ? null : 'لا توجد صفوف صالحة في الملف' }
@@ -105,7 +113,7 @@ export function parseChartCsv(
 /** Each account after the one that it stands under. What has no place, as two that name each other, fails. */
 export function orderChartRows(
   rows: readonly ChartImportRow[],
-  existing: readonly Known[],
+  existing: readonly Pick<Account, 'code'>[],
 ): { ordered: ChartImportRow[]; failed: string[] } {
   const known = new Set(existing.map(({ code }) => code))
   const ordered: ChartImportRow[] = []

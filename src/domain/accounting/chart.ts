@@ -1,5 +1,6 @@
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
+import { normalizeDigits } from '#src/core/numbers.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { insertOnce } from '#src/core/table-crud.ts'
 import { type Account, type AccountType, account, accountsApi } from './accounts.ts'
@@ -33,7 +34,7 @@ export const chartAccountsService = {
 
   /** The identifier is the dialog's own, so that a second press makes no second account. */
   async create(api: ApiClient, input: NewAccount, id: string): Promise<Account> {
-    const code = input.code.trim()
+    const code = normalizeDigits(input.code.trim())
     if (!code) throw refusal('كود الحساب مطلوب', 'validation')
     const present = await accountsApi.byCode(api, code)
     if (present && present.id !== id) {

@@ -14,7 +14,7 @@ it('money goes to the account of its way to pay, and credit runs as long as the 
   const { owner, ...shop } = await newStore()
   await chartAccountsService.create(
     owner,
-    { code: '1110', name: 'بنك الشبكة', type: 'asset' },
+    { code: '1110', name: 'بنك الشبكة', type: 'asset', parentCode: '1102' },
     crypto.randomUUID(),
   )
   const opened = await acctSettingsService.load(owner)

@@ -11,7 +11,6 @@ import { useAction } from '#src/ui/use-action.ts'
 import { entryPostingDate, type JournalEntry, journalEntriesApi, journalSourceLabel } from './journal.ts'
 import { JournalLinesTable } from './journal-lines-table.tsx'
 import { isReversible } from './reversible.ts'
-import { useCostCenters, usePartyNames } from './use-accounts.ts'
 import { journalQueries, useEntryLines, useHasReversal, useJournalEntry } from './use-journal.ts'
 
 export interface JournalEntryDialogProps {
@@ -46,8 +45,6 @@ function ShownEntry({ entry, onClose }: { entry: JournalEntry; onClose: () => vo
   const mayReverse = useHasPermission('journal_entries') && isReversible(entry)
   const lines = useEntryLines(entry.id)
   const isReversed = useHasReversal(entry.id).data === true
-  const centers = useCostCenters().data ?? []
-  const parties = usePartyNames(lines.data?.map((line) => line.party_id) ?? []).data
   const { entry_number: number } = entry
 
   const reverse = useAction({
@@ -103,13 +100,7 @@ function ShownEntry({ entry, onClose }: { entry: JournalEntry; onClose: () => vo
         </div>
         <QueryLoadState q={lines} />
         {lines.error && <ErrorState error={lines.error} onRetry={() => void lines.refetch()} />}
-        {lines.data && (
-          <JournalLinesTable
-            lines={lines.data}
-            centers={Object.fromEntries(centers.map(({ id, code, name }) => [id, `${code} ${name}`]))}
-            parties={parties}
-          />
-        )}
+        {lines.data && <JournalLinesTable lines={lines.data} />}
         {isReversed && <Notice kind="danger">هذا القيد مُعكَّس مسبقاً — لا يمكن عكسه مرة أخرى</Notice>}
       </div>
     </Modal>

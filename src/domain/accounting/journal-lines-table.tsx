@@ -4,6 +4,7 @@ import type { MoneyFormatter } from '#src/core/money.ts'
 import { DataTable, type DataTableColumn } from '#src/ui/data-table.tsx'
 import { Name } from '#src/ui/name.tsx'
 import type { JournalLine } from './journal.ts'
+import { useCostCenters, usePartyNames } from './use-accounts.ts'
 
 /** An account as ledgers and entries write it. */
 export const AccountName = ({ code, name }: { code: string; name: string }) => (
@@ -24,18 +25,11 @@ export const amountColumn = <Row extends Record<'debit' | 'credit', number>>(
   cell: (row) => row[side] > 0 && <span className="num">{money.number(row[side])}</span>,
 })
 
-type Names = Readonly<Record<string, string>>
-
-export interface JournalLinesTableProps {
-  lines: readonly JournalLine[]
-  /** What to call a cost centre or a party, by its identifier. */
-  centers?: Names
-  parties?: Names
-}
-
 /** The lines of one entry with their sums. */
-export function JournalLinesTable({ lines, centers = {}, parties = {} }: JournalLinesTableProps) {
+export function JournalLinesTable({ lines }: { lines: readonly JournalLine[] }) {
   const money = useMoney()
+  const centers = useCostCenters().data
+  const parties = usePartyNames(lines.map((line) => line.party_id)).data
   const sum = (key: 'debit' | 'credit') => money.number(lines.reduce((total, line) => total + line[key], 0))
   const nameColumn = (
     key: string,
@@ -50,9 +44,12 @@ export function JournalLinesTable({ lines, centers = {}, parties = {} }: Journal
   // Few entries name a cost centre or somebody: for the others the columns would be empty.
   const details = [
     lines.some((line) => line.cost_center_id) &&
-      nameColumn('center', 'مركز التكلفة', ({ cost_center_id: id }) => id && centers[id]),
+      nameColumn('center', 'مركز التكلفة', ({ cost_center_id: id }) => {
+        const center = id && centers?.find((one) => one.id === id)
+        return center && `${center.code} ${center.name}`
+      }),
     lines.some((line) => line.party_id) &&
-      nameColumn('party', 'الطرف', ({ party_id: id }) => id && (parties[id] ?? '…')),
+      nameColumn('party', 'الطرف', ({ party_id: id }) => id && (parties ? parties[id] : '…')),
   ].filter((column) => column !== false)
   return (
     <DataTable

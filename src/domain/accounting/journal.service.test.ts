@@ -93,6 +93,25 @@ describe('a manual entry', () => {
     )
   })
 
+  it('is taken back on its own day while that is open', async () => {
+    const shop = await newStore()
+    const day = (back: number) => todayIso(addDays(todayIso(), -back))
+    const book = (postingDate: string) =>
+      journalEntriesApi.createManual(
+        shop.owner,
+        { description: 'رصيد', postingDate, lines: move(7) },
+        newId(),
+      )
+    const takeBack = ({ id }: { id: string }) =>
+      journalEntriesApi.reverse(shop.owner, { id, description: '' }, newId())
+    const [early, late] = [await book(day(9)), await book(day(3))]
+    const p_period = { name: 'شهر', start_date: day(9), end_date: day(6) }
+    const { id } = (await shop.owner.rpc('create_fiscal_period', { p_period })) as { id: string }
+    await shop.owner.rpc('close_fiscal_period', { p_period_id: id })
+    expect(await takeBack(late)).toMatchObject({ posting_date: day(3) })
+    expect(await takeBack(early)).toMatchObject({ posting_date: day(0) })
+  })
+
   it('of a document is undone with the document', async () => {
     const id = randomUUID()
     const voucher = { id, type: 'payment' as const, amount: 50, account_code: '5201' }

@@ -208,10 +208,9 @@ export const journalEntriesApi = {
     return isUuid(entryId) && (await api.count(table, { reversal_of: `eq.${entryId}` })) > 0
   },
 
-  /** Whether the day lies in a period that has been closed. */
+  /** Whether a period that has been closed ends on the day or after it. */
   async isDateLocked(api: ApiClient, date: string): Promise<boolean> {
-    const closed = { is_closed: 'is.true', start_date: `lte.${date}`, end_date: `gte.${date}` }
-    return (await api.count('fiscal_periods', closed)) > 0
+    return (await api.count('fiscal_periods', { is_closed: 'is.true', end_date: `gte.${date}` })) > 0
   },
 
   /** The key is the dialog's own: pressed again after a lost answer, nothing is posted twice. */

@@ -21,7 +21,7 @@ const entry = (lines: Parameters<typeof journalEntriesApi.createManual>[1]['line
 it('makes an account once, and deletes only what nothing hangs on', async () => {
   const api = store.owner
   const id = newId()
-  const input = { code: ' 1110 ', name: 'صندوق الفرع', type: 'asset' as const, parentCode: null }
+  const input = { code: ' 1110 ', name: 'صندوق الفرع', type: 'asset' as const, parentCode: '1101' }
   const account = await chartAccountsService.create(api, input, id)
   expect(await chartAccountsService.create(api, input, id)).toEqual(account)
   await expect(chartAccountsService.create(api, input, newId())).rejects.toMatchObject({ code: 'duplicate' })
@@ -37,7 +37,7 @@ it('makes an account once, and deletes only what nothing hangs on', async () => 
   expect(await cashBankService.accounts(api)).toMatchObject([
     { code: '1101', balance: 0, unreconciled_count: 0 },
     { code: '1102' },
-    { code: '1110', balance: 30, today_in: 30, today_out: 0, unreconciled_count: 1 },
+    { code: '1110', balance: 30, today_in: 30, today_out: 0, unreconciled_count: 0 },
   ])
   await chartAccountsService.update(api, account.id, { is_active: false })
   expect((await cashBankService.accounts(api)).map(({ code }) => code)).toEqual(['1101', '1102'])

@@ -52,7 +52,7 @@ export function useSupplierNames(enabled = true) {
   })
 }
 
-/** Names by identifier, of customers and suppliers alike. */
+/** Names by identifier, of customers, suppliers and staff alike. */
 export function usePartyNames(ids: readonly (string | null | undefined)[]) {
   const api = useApi()
   const named = [...new Set(ids.filter((id) => id != null && id !== ''))].sort() as string[]

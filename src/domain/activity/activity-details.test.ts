@@ -21,6 +21,7 @@ it.each([
     'noura@shop.test — هذا الحساب موقوف — تواصل مع مالك المتجر',
     'noura@shop.test — This account is suspended — contact the store owner',
   ],
+  ['fiscal_lock_changed', '2026-11-30 ← 2026-12-31', '2026-11-30 → 2026-12-31'],
   ['price_changed', 'بطاقة شحن — السعر: 5 ← 7', 'بطاقة شحن — Price: 5 → 7'],
   [
     'settings_updated',

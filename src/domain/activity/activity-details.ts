@@ -49,6 +49,7 @@ export function activityDetails({ action, details }: Pick<ActivityEntry, 'action
     return [first, inLanguage(rest.join(' — '))].join(' — ')
   const pieces = details.split(marks)
   const isOwn = (piece: string, at: number) =>
+    piece === becomes ||
     ownWords.has(piece) ||
     (at > 0 && action.startsWith('recurring_') && wordsOfTemplates.has(piece)) ||
     (labelled.test(action) && (at % 2 === 1 || pieces[at + 1] === ': '))
@@ -59,6 +60,7 @@ export function activityDetails({ action, details }: Pick<ActivityEntry, 'action
 const wordsOfTemplates = new Set(['أسطر القيد', ...Object.values(recurringFrequencyLabels)])
 
 const marks = /( — | · |، |: | ← )/
-const markInEnglish: Readonly<Record<string, string>> = { ' ← ': ' → ', '، ': ', ' }
+const becomes = ' ← '
+const markInEnglish: Readonly<Record<string, string>> = { [becomes]: ' → ', '، ': ', ' }
 const wordInEnglish = (piece: string) => markInEnglish[piece] ?? inLanguage(piece)
 const inEnglish = (text: string) => text.split(marks).map(wordInEnglish).join('')

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { changedFields } from '#src/core/changed-fields.ts'
+import { normalizeDigits } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { type Account, type AccountType, isDebitNature } from '#src/domain/accounting/accounts.ts'
 import { chartAccountsService, chartTypeLabels } from '#src/domain/accounting/chart.ts'
@@ -35,7 +36,7 @@ export function AccountDialog({ accounts, account, parent, onClose }: AccountDia
       is_active: account?.is_active ?? true,
     },
     ({ code, name }) => ({
-      code: !account && codeFault(code.trim()),
+      code: !account && codeFault(normalizeDigits(code.trim())),
       name: !name.trim() && 'الاسم مطلوب',
       parentCode: movedParent,
     }),

@@ -53,9 +53,9 @@ export function AccountLedgerView(props: AccountLedgerViewProps) {
       <LedgerFigures ledger={ledger} from={from} />
       <LedgerList
         list={list}
-        query={accounts.data ? query : accounts}
+        query={account ? query : accounts}
         ledger={ledger}
-        isMissing={accounts.data !== undefined && !account}
+        empty={account ? undefined : `الحساب ${code} غير موجود في شجرة الحسابات`}
       />
     </>
   )

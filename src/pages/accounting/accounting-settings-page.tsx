@@ -7,7 +7,7 @@ import { monthNames } from '#src/core/month-names.ts'
 import { parseNumber } from '#src/core/numbers.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { useApi } from '#src/core/runtime.tsx'
-import { defaultAccountCodes } from '#src/domain/accounting/account-codes.ts'
+import { postableAccounts } from '#src/domain/accounting/accounts.ts'
 import {
   type AcctSettings,
   acctPaymentMethods,
@@ -105,7 +105,7 @@ const accountLabel = ({ code, name }: Pick<CashBankAccount, 'code' | 'name'>) =>
 function SettingsForm({ loaded }: { loaded: AcctSettings }) {
   const api = useApi()
   const mayEdit = useIsAdmin()
-  const money = useCashBankAccounts().data ?? []
+  const money = postableAccounts(useCashBankAccounts().data ?? [])
   const chart = useAccounts().data
   const form = useForm(() => formOf(loaded))
   /** What the form was opened on; what others save meanwhile is taken while nothing has been typed. */
@@ -141,9 +141,7 @@ function SettingsForm({ loaded }: { loaded: AcctSettings }) {
     else void save.run(values)
   }
 
-  const banks = money.filter(
-    (account) => !isCashAccount(account) && account.code !== defaultAccountCodes.cash,
-  )
+  const banks = money.filter((account) => !isCashAccount(account))
   const nameOf = (code: string) => chart?.find((account) => account.code === code)?.name
   const bankOptions = (banks.length > 0 ? banks : [{ code: values.defaultBankAccount, name: '' }]).map(
     ({ code, name }) => ({ value: code, label: accountLabel({ code, name: name || (nameOf(code) ?? '') }) }),

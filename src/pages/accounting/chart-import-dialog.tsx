@@ -10,11 +10,13 @@ import { chartQueries } from './account-dialog.tsx'
 
 export interface ChartImportDialogProps {
   accounts: readonly Account[]
+  /** The codes of those that entries name. */
+  moved: ReadonlySet<string>
   onClose: () => void
 }
 
 /** A chart of accounts from a spreadsheet. What was made stays, also when a later row fails. */
-export function ChartImportDialog({ accounts, onClose }: ChartImportDialogProps) {
+export function ChartImportDialog({ accounts, moved, onClose }: ChartImportDialogProps) {
   const api = useApi()
 
   async function create(rows: readonly ChartImportRow[], skipped: number): Promise<void> {
@@ -40,7 +42,7 @@ export function ChartImportDialog({ accounts, onClose }: ChartImportDialogProps)
       title="لصق شجرة حسابات CSV"
       hint="الأعمدة: الكود، الاسم، النوع (أصول/خصوم/حقوق ملكية/إيرادات/مصروفات أو asset/liability/equity/revenue/expense)، والأب اختياري."
       example={'الكود,الاسم,النوع,الأب\n5205,مصروف إهلاك,مصروفات,5200'}
-      read={(text) => parseChartCsv(text, accounts)}
+      read={(text) => parseChartCsv(text, accounts, moved)}
       preview={{
         title: 'معاينة شجرة الحسابات',
         rowKey: ({ line }) => String(line),
@@ -52,9 +54,16 @@ export function ChartImportDialog({ accounts, onClose }: ChartImportDialogProps)
           {
             key: 'type',
             header: 'النوع',
+            hideOnMobile: true,
             cell: ({ type }) => chartTypeLabels[type as AccountType] ?? <Name>{type}</Name>,
           },
-          { key: 'parent', header: 'الأب', ltr: true, cell: (row) => row.parentCode ?? '—' },
+          {
+            key: 'parent',
+            header: 'الأب',
+            ltr: true,
+            hideOnMobile: true,
+            cell: (row) => row.parentCode ?? '—',
+          },
         ],
       }}
       saveLabel="إنشاء"

@@ -96,7 +96,12 @@ export default function ChartOfAccountsPage() {
             </Button>
             {mayWrite && (
               <>
-                <Button size="sm" icon="upload" onClick={() => setDialog({ kind: 'import' })}>
+                <Button
+                  size="sm"
+                  icon="upload"
+                  disabled={!query.data || !balances.data}
+                  onClick={() => setDialog({ kind: 'import' })}
+                >
                   استيراد شجرة CSV
                 </Button>
                 <Button
@@ -166,7 +171,13 @@ export default function ChartOfAccountsPage() {
         </TreeList>
       </Card>
       {dialog?.kind === 'account' && <AccountDialog {...dialog} accounts={accounts} onClose={close} />}
-      {dialog?.kind === 'import' && <ChartImportDialog accounts={accounts} onClose={close} />}
+      {dialog?.kind === 'import' && (
+        <ChartImportDialog
+          accounts={accounts}
+          moved={new Set(balances.data?.flatMap(({ code, debit, credit }) => (debit || credit ? code : [])))}
+          onClose={close}
+        />
+      )}
     </Page>
   )
 }

@@ -9,6 +9,7 @@ import { type AccountType, accountTypeLabels } from '#src/domain/accounting/acco
 import { journalEntriesApi, type LedgerLine } from '#src/domain/accounting/journal.ts'
 import { EntryDescription, JournalEntryDialog } from '#src/domain/accounting/journal-entry-dialog.tsx'
 import { AccountName, amountColumn } from '#src/domain/accounting/journal-lines-table.tsx'
+import { MovedSides } from '#src/domain/accounting/movement-figures.tsx'
 import { useLedgerLines } from '#src/domain/accounting/use-journal.ts'
 import { allPages } from '#src/domain/sales/all-pages.ts'
 import { Figures, FilterBar, PageHeader, StatCard } from '#src/ui/card.tsx'
@@ -147,12 +148,7 @@ export function LedgerLinesView({ range, onRange, modes }: LedgerLinesViewProps)
                 <span className="num">{formatDate(line.entry_date)}</span>
               </>
             }
-            end={
-              <>
-                <span className="text-secondary text-xs">{line.debit > 0 ? 'مدين' : 'دائن'}</span>{' '}
-                <b className="num">{money.number(line.debit || line.credit)}</b>
-              </>
-            }
+            end={<MovedSides moved={line} money={money} />}
           />
         )}
         pager={{ ...list, total: data?.total_count }}

@@ -30,6 +30,7 @@ import { toast } from '#src/ui/toast.tsx'
 import { useUnsaved } from '#src/ui/unsaved.ts'
 import { useAction } from '#src/ui/use-action.ts'
 import { OpeningCsvImportDialog } from './opening-import-dialog.tsx'
+import { type PageLink, PageLinks } from './page-links.tsx'
 
 /** What a balance sheet holds stands side by side with the rest. */
 const columns: readonly (readonly AccountType[])[] = [
@@ -120,6 +121,9 @@ export default function OpeningBalancesPage() {
                 ديون العملاء والموردين تُدخل باسم كل واحد بقيد يدوي مقابل 3101، والمخزون بكميات المنتجات
                 وتكلفتها.
               </p>
+              <div className="mt-2">
+                <PageLinks links={parties} />
+              </div>
             </NoticeBox>
             <div ref={fieldsRef} data-balances className="flex flex-col gap-2.5">
               <Card className="p-3">
@@ -191,6 +195,12 @@ export default function OpeningBalancesPage() {
     </Page>
   )
 }
+
+/** Who owes the store and whom it owes come before their debts, and the menu of an accounting office has neither. */
+const parties: readonly PageLink[] = [
+  { to: '/customers', label: 'العملاء', icon: 'people' },
+  { to: '/suppliers', label: 'الموردون', icon: 'local_shipping' },
+]
 
 /** What was typed and can be posted: whole coins above zero. */
 function amountsOf(typed: Readonly<Record<string, string>>, money: MoneyFormatter): OpeningAmounts {

@@ -1,10 +1,7 @@
 import { type ReactNode, useState } from 'react'
-import { Link } from 'react-router'
-import { useRouteAccess } from '#src/access/use-access.ts'
 import { useMoney } from '#src/core/app-store.ts'
 import { type DateRange, dateRangeLabel, dateRangeParams, dateRangePreset } from '#src/core/date-presets.ts'
 import { formatDate, todayIso } from '#src/core/dates.ts'
-import type { IconName } from '#src/core/icon-names.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
 import { StatementPage } from '#src/domain/accounting/statement-page.tsx'
 import {
@@ -16,12 +13,12 @@ import { useCustomerAging, useReportTax } from '#src/domain/reports/use-reports.
 import { Card, FilterBar, Page, PageHeader } from '#src/ui/card.tsx'
 import { DateRangePicker } from '#src/ui/date-range.tsx'
 import { ExportButton } from '#src/ui/export-button.tsx'
-import { Icon } from '#src/ui/icon.tsx'
 import { NoticeBox } from '#src/ui/notice.tsx'
 import { QueryLastUpdated } from '#src/ui/query-state.tsx'
 import { SegmentedControl } from '#src/ui/segmented.tsx'
 import { toneInk } from '#src/ui/tones.ts'
 import { type AgeBucket, AgingList, agingTable } from './aging-list.tsx'
+import { type PageLink, PageLinks } from './page-links.tsx'
 
 const tabs = [
   { value: 'vat', label: 'ضريبة القيمة المضافة', icon: 'receipt' },
@@ -53,33 +50,22 @@ export default function TaxAgingReportsPage() {
   )
 }
 
-const ledgerReports: readonly { to: string; label: string; icon: IconName }[] = [
+const ledgerReports: readonly PageLink[] = [
   { to: '/vat-report', label: 'تقرير الضريبة (الأستاذ)', icon: 'receipt' },
   { to: '/aged-balances', label: 'أعمار الذمم (الأستاذ)', icon: 'aging' },
 ]
 
 /** Sends those who may see them to the reports that an accountant signs. */
-function LedgerNotice() {
-  const can = useRouteAccess()
-  return (
-    <NoticeBox className="print:hidden">
-      <span className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
-        <span>
-          هذا التقرير من بيانات التشغيل؛ للتقرير المحاسبي المعتمد من الأستاذ: تقرير الضريبة / أعمار الذمم
-        </span>
-        <span className="flex flex-wrap gap-2">
-          {ledgerReports
-            .filter(({ to }) => can(to).allowed)
-            .map(({ to, label, icon }) => (
-              <Link key={to} to={to} className="btn btn-outline btn-sm">
-                <Icon name={icon} size={16} /> {label}
-              </Link>
-            ))}
-        </span>
+const LedgerNotice = () => (
+  <NoticeBox className="print:hidden">
+    <span className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
+      <span>
+        هذا التقرير من بيانات التشغيل؛ للتقرير المحاسبي المعتمد من الأستاذ: تقرير الضريبة / أعمار الذمم
       </span>
-    </NoticeBox>
-  )
-}
+      <PageLinks links={ledgerReports} />
+    </span>
+  </NoticeBox>
+)
 
 function VatSummaryView(props: ViewProps) {
   const money = useMoney()

@@ -2,10 +2,12 @@ import { useMoney } from '#src/core/app-store.ts'
 import { type DateRange, dateRangeLabel, dateRangeParams } from '#src/core/date-presets.ts'
 import { type AccountType, accountTypeLabels } from '#src/domain/accounting/accounts.ts'
 import { AccountName, amountColumn, TotalCell } from '#src/domain/accounting/journal-lines-table.tsx'
+import { MovedSides } from '#src/domain/accounting/movement-figures.tsx'
 import { StatementPage, type StatementPageProps } from '#src/domain/accounting/statement-page.tsx'
 import { trialBalanceCheck } from '#src/domain/accounting/statements.ts'
 import { useTrialBalance } from '#src/domain/accounting/use-statements.ts'
-import { DataTable } from '#src/ui/data-table.tsx'
+import { ListBody } from '#src/ui/list-body.tsx'
+import { RowCard } from '#src/ui/row-card.tsx'
 import { BalanceNotice } from './balance-notice.tsx'
 
 /** What the page hands to each of its statements. */
@@ -17,10 +19,11 @@ export type StatementViewProps = Pick<StatementPageProps<never>, 'title' | 'filt
 export function TrialBalanceView(props: StatementViewProps) {
   const money = useMoney()
   const { p_from: from, p_to: to } = dateRangeParams(props.range)
+  const query = useTrialBalance({ from, to })
   return (
     <StatementPage
       {...props}
-      query={useTrialBalance({ from, to })}
+      query={query}
       empty={(rows) => rows.length === 0 && 'لا توجد حركات في الفترة'}
       paper={(rows) => {
         const { debit, credit } = trialBalanceCheck(rows)
@@ -43,36 +46,41 @@ export function TrialBalanceView(props: StatementViewProps) {
               <span className="num">{money.format(debit)}</span> {balanced ? '=' : '≠'} دائن{' '}
               <span className="num">{money.format(credit)}</span>
             </BalanceNotice>
-            <div className="list-card card fills">
-              <DataTable
-                dense
-                rows={rows}
-                rowKey={({ code }) => code}
-                columns={[
-                  {
-                    key: 'account',
-                    header: 'الحساب',
-                    cell: (row) => <AccountName code={row.code} name={row.name} />,
-                  },
-                  {
-                    key: 'type',
-                    header: 'النوع',
-                    hideOnMobile: true,
-                    cell: ({ type }) => accountTypeLabels[type as AccountType] ?? type,
-                  },
-                  amountColumn('debit', money),
-                  amountColumn('credit', money),
-                ]}
-                footer={
-                  <tr>
-                    <TotalCell>الإجمالي</TotalCell>
-                    <td className="th sticky bottom-0 bg-accent-light max-md:hidden" />
-                    <TotalCell figure>{money.number(debit)}</TotalCell>
-                    <TotalCell figure>{money.number(credit)}</TotalCell>
-                  </tr>
-                }
-              />
-            </div>
+            <ListBody
+              dense
+              query={query}
+              rows={rows}
+              rowKey={({ code }) => code}
+              columns={[
+                {
+                  key: 'account',
+                  header: 'الحساب',
+                  cell: (row) => <AccountName code={row.code} name={row.name} />,
+                },
+                {
+                  key: 'type',
+                  header: 'النوع',
+                  hideOnMobile: true,
+                  cell: ({ type }) => accountTypeLabels[type as AccountType] ?? type,
+                },
+                amountColumn('debit', money),
+                amountColumn('credit', money),
+              ]}
+              card={(row) => (
+                <RowCard
+                  title={<AccountName code={row.code} name={row.name} />}
+                  end={<MovedSides moved={row} money={money} />}
+                />
+              )}
+              footer={
+                <tr>
+                  <TotalCell>الإجمالي</TotalCell>
+                  <td className="th sticky bottom-0 bg-accent-light max-md:hidden" />
+                  <TotalCell figure>{money.number(debit)}</TotalCell>
+                  <TotalCell figure>{money.number(credit)}</TotalCell>
+                </tr>
+              }
+            />
           </>
         )
       }}

@@ -543,9 +543,9 @@ it.each([
       const { buckets } = hourlySalesBuckets(await dashboardApi.hourly(shop.owner, period))
       expect(buckets.reduce((sum, { total }) => sum + total, 0)).toBeCloseTo(sold, 1)
       expect(await reportsApi.taxSummary(shop.owner, range)).toEqual({
-        taxable: near(noted('taxed')),
-        vat: near(noted('tax')),
-        total: near(noted('paid')),
+        taxable: near(noted('taxed') - noted('refunds') - noted('exchanges')),
+        vat: near(noted('tax') - noted('refundsTax')),
+        total: near(noted('paid') - noted('refundsPaid')),
         count: noted('invoices'),
       })
 

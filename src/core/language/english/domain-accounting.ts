@@ -23,6 +23,8 @@ export const texts: Record<string, string> = {
   'الاسم مفقود': 'The name is missing',
   'نوع غير صالح: {}': 'Invalid type: {}',
   'الأب {} غير موجود': 'No parent {}',
+  'الأب {} من نوع آخر': 'Parent {} is of another type',
+  'الأب {} عليه حركات': 'Parent {} has movements',
   '{}: تعذّر ترتيبه — الأب {} مفقود': '{}: could not be placed — parent {} is missing',
 
   // Cost centers
