@@ -15,10 +15,10 @@ beforeAll(async () => {
   cashier = await store.as('cashier')
   warehouse = await store.as('warehouse')
   ownSale = await sell(cashier)
-  otherSale = await sell(store.owner)
+  otherSale = await sell(store.owner, { food_order: { order_type: 'takeaway' } })
 })
 
-async function sell(api: ApiClient): Promise<string> {
+async function sell(api: ApiClient, header: object = {}): Promise<string> {
   const [product] = (await store.owner.insert('products', {
     name: 'شاي',
     sell_price: 10,
@@ -28,7 +28,7 @@ async function sell(api: ApiClient): Promise<string> {
   }>
   const id = crypto.randomUUID()
   await api.rpc('post_sale', {
-    p_sale: { id, subtotal: 10, tax: 1.5, total: 11.5, paid: 11.5, payment_method: 'cash' },
+    p_sale: { id, subtotal: 10, tax: 1.5, total: 11.5, paid: 11.5, payment_method: 'cash', ...header },
     p_items: [
       {
         id: crypto.randomUUID(),
@@ -130,13 +130,6 @@ describe('a cashier', () => {
     expect(await cashier.select('sale_items')).toEqual([])
     const [product] = (await cashier.select('products', { select: 'sale_items(id)', limit: 1 })) as object[]
     expect(product).toEqual({ sale_items: [] })
-    await store.owner.rpc('pos_upsert_food_order', {
-      p_order_type: 'takeaway',
-      p_guests: 0,
-      p_delivery_fee: 0,
-      p_items: [{ product_name: 'شاي', quantity: 1, unit_price: 5 }],
-      p_sale_id: otherSale,
-    })
     const orders = (select: string) => cashier.select('orders', { select })
     expect(await orders('sales(status)')).toEqual([{ sales: { status: 'completed' } }])
     expect(await orders('sales(status,total)')).toEqual([{ sales: null }])

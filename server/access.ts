@@ -18,6 +18,8 @@ export interface TableAccess {
   insert?: Who
   update?: Who
   delete?: Who
+  /** What is sent may also change a row that is there: `resolution=merge-duplicates`. */
+  merges?: true
   /** The only columns that an update may name, by right, where that is not all of them. */
   updates?: ReadonlyArray<{ who: Who; columns: readonly string[] }>
   /** Kept by the server: what a caller sends there is left out. */
@@ -125,6 +127,7 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
     read: 'staff',
     insert: 'products',
     update: 'products',
+    merges: true,
     updates: [{ who: 'tax_rates', columns: ['tax_rate_id'] }],
     delete: 'products',
     kept: ['label_changed_at', 'has_recipe', 'stock_value'],
@@ -153,7 +156,13 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
       },
     ],
   },
-  price_list_items: { read: 'staff', insert: 'price_lists', update: 'price_lists', delete: 'price_lists' },
+  price_list_items: {
+    read: 'staff',
+    insert: 'price_lists',
+    update: 'price_lists',
+    delete: 'price_lists',
+    merges: true,
+  },
   tax_rates: {
     read: 'staff',
     insert: 'tax_rates',
@@ -247,6 +256,7 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
     insert: ['customers', 'pos'],
     update: ['customers', 'pos'],
     delete: 'customers',
+    merges: true,
     kept: ['balance', 'loyalty_points', 'is_placeholder'],
     // Whom a sale has named before their own document arrived.
     mergesWhile: (row) => `${row}.is_placeholder`,
@@ -323,7 +333,7 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
     insert: 'quotations',
     update: 'quotations',
     delete: 'quotations',
-    kept: ['sale_id'],
+    kept: ['sale_id', 'priced_for', 'created_at'],
   },
   delivery_notes: {
     read: 'delivery_notes',
@@ -350,13 +360,14 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
   repair_tickets: { read: 'repairs' },
   repair_order_items: {
     read: 'repairs',
+    // Never changed: a cart knows by them what has come to its ticket.
     insert: 'repairs',
-    update: 'repairs',
     delete: 'repairs',
+    kept: ['priced_for', 'created_at'],
     refuses: [
       {
         // Nobody would ever bill what is added to a ticket that has been paid.
-        on: ['insert', 'update', 'delete'],
+        on: ['insert', 'delete'],
         when: (row) =>
           `exists (select from repair_orders t where t.id = ${row}.repair_id and t.status in ('delivered', 'cancelled'))`,
         say: 'أُغلقت التذكرة — لا تُعدَّل بنودها',
@@ -389,15 +400,12 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
   // Waiters, tills and kitchen write the orders of the restaurant together, by procedures alone. A preorder has one desk.
   orders: {
     read: 'staff',
-    insert: 'pos',
-    update: 'pos',
-    kept: ['deposit', 'sale_id'],
-    fixed: ['order_type'],
+    updates: [{ who: 'pos', columns: ['status'] }],
     // Its sale delivers a preorder, and whoever cancels it pays its deposit back: neither is a word in a column.
     accepts: { status: ['new', 'in_production', 'ready'] },
     refuses: [
       {
-        on: ['insert', 'update'],
+        on: ['update'],
         when: (row) => `${row}.order_type <> 'preorder'`,
         say: 'طلبات المطعم لا تُكتب مباشرة',
       },
@@ -408,22 +416,7 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
       },
     ],
   },
-  order_items: {
-    read: 'staff',
-    insert: 'pos',
-    update: 'pos',
-    delete: 'pos',
-    kept: ['paid_qty', 'split_qty'],
-    refuses: [
-      {
-        on: ['insert', 'update', 'delete'],
-        when: (row) =>
-          `exists (select from orders o where o.id = ${row}.order_id
-                      and (o.order_type <> 'preorder' or o.status in ('delivered', 'cancelled', 'closed')))`,
-        say: 'أصناف هذا الطلب لا تُكتب مباشرة',
-      },
-    ],
-  },
+  order_items: { read: 'staff' },
   paid_dishes: { read: 'staff' },
   table_sessions: { read: 'staff' },
   modifier_groups: {
@@ -484,10 +477,6 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
     update: 'prescriptions',
     delete: 'prescriptions',
     kept: ['rx_number', 'sale_id', 'dispensed_at'],
-    // The same one sent again keeps its number.
-    fixed: ['rx_number'],
-    // What was dispensed is written by its sale alone.
-    mergesWhile: (row) => `${row}.status <> 'dispensed'`,
     accepts: { status: ['draft', 'cancelled'] },
     refuses: [
       { on: ['update'], when: (row) => `${row}.status = 'dispensed'`, say: 'لا يمكن تعديل وصفة مصروفة' },
@@ -588,7 +577,7 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
   },
 
   // The store itself
-  settings: { read: 'staff', insert: 'staff', update: 'staff' },
+  settings: { read: 'staff', insert: 'staff', update: 'staff', merges: true },
   public_platform_settings: { read: 'anyone' },
   // The settings page shows the last number given.
   counters: { read: 'settings' },

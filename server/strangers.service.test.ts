@@ -30,7 +30,19 @@ async function fill({ owner }: TestStore): Promise<Record<string, string>> {
   const name = mark
   const customer = await add('customers', { name, phone: mark })
   const product = await add('products', { name, barcode: mark, sell_price: 10, stock_qty: 50, cost_price: 4 })
-  const order = await add('orders', { order_number: mark, notes: mark, order_type: 'preorder' })
+  const order = crypto.randomUUID()
+  await owner.rpc('preorder_create', {
+    p_order: {
+      id: order,
+      customer_id: customer,
+      due_at: new Date().toISOString(),
+      notes: mark,
+      items: [{ product_id: product, product_name: name, quantity: 1, unit_price: 10, notes: mark }],
+    },
+  })
+  const [item] = (await owner.select('order_items', { filters: { order_id: `eq.${order}` } })) as Array<{
+    id: string
+  }>
   const patient = await add('patients', { name, customer_id: customer })
   const sale = crypto.randomUUID()
   const shift = (await owner.rpc('open_shift', { p_opening: 10 })) as { id: string }
@@ -73,7 +85,7 @@ async function fill({ owner }: TestStore): Promise<Record<string, string>> {
     lead: await add('leads', { name }),
     table: await add('dining_tables', { name }),
     appointment: await add('appointments', { patient_id: patient, scheduled_at: new Date() }),
-    item: await add('order_items', { order_id: order, product_name: name }),
+    item: item?.id ?? '',
   }
 }
 
@@ -137,7 +149,7 @@ describe('a stranger from another store', () => {
   it('cannot tie own records to those of the other store', async () => {
     for (const [table, row] of Object.entries({
       products: { name: 'x', category_id: known.category },
-      order_items: { product_name: 'x', order_id: known.order },
+      appointments: { patient_id: known.patient, scheduled_at: new Date() },
       customer_prices: { price: 1, customer_id: known.customer, product_id: known.product },
     })) {
       await expect(stranger.insert(table, row)).rejects.toMatchObject({ status: 409, code: '23503' })

@@ -6,8 +6,10 @@ export interface Kind {
   read: string
   /** The same of single lines that were just written, where they have a table of their own. */
   readRows?: string
-  /** Its lines know themselves what is left to sell of them. */
-  isPaidByPiece?: true
+  /** Notes with written rows whose own prices they may have. */
+  noteCustomer?: string
+  /** Who names it has none of its prices: dishes of an order are named one by one, and a parked cart goes with its sale. */
+  lendsNothing?: true
   /** The till would ask a supervisor for its discounts: where the store wants that, also of those who may give them. */
   asksSupervisor?: true
   /** What its sale does to the document. A kind without it is paid by the piece, or is no document. */
@@ -22,7 +24,12 @@ export interface PaidDocument {
   /** The column that people know it by, and what they call such a document. */
   number: string
   label: (number: string) => string
-  /** Whose sale pays it: that of the cart which it handed over, that which names it under this key of its `meta`, or both. */
+  /** Which rows of the table are such documents, where not all are. `d` is the alias of the row. */
+  only?: string
+  /**
+   * Whose sale pays it: that of the cart which it handed over, and that which names it under this key of its `meta`. Where a
+   * list stands under the plural of the key, it alone counts.
+   */
   by: { cart?: true; meta?: string }
   /** What its sale writes beside `sale_id`: the status, and the column that takes the sale's time. */
   closed: { status: string; at?: string }
@@ -39,6 +46,8 @@ export interface PaidDocument {
    * after that is not what the cart holds.
    */
   seen?: string
+  /** Its lines, where the cart names those that it has `seen`: what differs by now is not what it holds. */
+  lines?: { table: string; owner: string }
   /** It may be sold again and again. */
   repeats?: true
   /** It is sold at the present prices: what it cost when it was written says nothing. */
@@ -47,14 +56,23 @@ export interface PaidDocument {
 
 const rowsOf = (table: string, quantity: string, owner: string, document: string): Kind => {
   const lines = `select 0 as discount, (select customer_id from ${document} where id = (array_agg(l.${owner}))[1]) as customer_id,
-                        jsonb_agg(jsonb_build_object('product_id', product_id, 'quantity', ${quantity},
-                        'unit_price', unit_price, 'meta', to_jsonb(l) -> 'meta')) as lines from ${table} l`
+                        jsonb_agg(jsonb_build_object('product_id', product_id, 'quantity', ${quantity}, 'unit_price', unit_price,
+                          'meta', to_jsonb(l) -> 'meta', 'priced_for', priced_for, 'priced_at', created_at)) as lines
+                   from ${table} l`
   return {
     read: `${lines} where ${owner} = $1`,
     readRows: `${lines} where id = any($1::uuid[])`,
+    noteCustomer: `update ${table} l set priced_for = d.customer_id from ${document} d
+                    where d.id = l.${owner} and l.id = any($1::uuid[])`,
     ownerOf: `select ${owner} as id from ${table} where id = any($1::uuid[])`,
   }
 }
+
+const orderRows = rowsOf('order_items', 'quantity', 'order_id', 'orders')
+
+/** The document that a parked cart belongs to: the one that handed it over, or the order of its table. */
+const parkedOrigin = `coalesce(nullif(meta #> '{handover,origin}', 'null'), jsonb_build_object(
+                        'source', 'order', 'refId', meta #> '{food_order,orderId}'))`
 
 /**
  * How each kind of document keeps its lines and what it takes off, by the name that the till gives the kind. A kind that
@@ -62,7 +80,9 @@ const rowsOf = (table: string, quantity: string, owner: string, document: string
  */
 export const kinds = {
   quotation: {
-    read: `select 0 as discount, customer_id, items_json as lines, valid_until from quotations where id = $1`,
+    read: `select 0 as discount, customer_id, items_json as lines, valid_until, priced_for, created_at as priced_at
+             from quotations where id = $1`,
+    noteCustomer: `update quotations set priced_for = customer_id where id = any($1::uuid[])`,
     asksSupervisor: true,
     // Marked as converted when it goes to the till: that alone doesn't mean that anybody has paid.
     paid: {
@@ -74,25 +94,28 @@ export const kinds = {
       repeats: true,
     },
   },
-  // Guests pay an order by the piece, in many sales: `order-payment.ts`. Its dishes may have been merged into another one.
+  // Guests pay an order by the piece, in many sales: `order-of-sale.ts`.
   order: {
-    ...rowsOf('order_items', 'quantity', 'order_id', 'orders'),
+    ...orderRows,
+    // Its dishes may have been merged into another order.
     read: `with recursive present (id, into_id) as (
              select id, app.as_uuid(meta ->> 'merged_into') from orders where id = $1
              union select o.id, app.as_uuid(o.meta ->> 'merged_into') from present p join orders o on o.id = p.into_id
            )
-           select 0 as discount, (select customer_id from orders where id = $1) as customer_id,
-                  jsonb_agg(jsonb_build_object('product_id', product_id, 'quantity', quantity - paid_qty,
-                    'unit_price', unit_price, 'meta', meta)) as lines
-             from order_items where order_id in (select id from present) and quantity > paid_qty`,
-    isPaidByPiece: true,
+           select 0 as discount, jsonb_agg(jsonb_build_object('product_id', product_id, 'quantity', quantity - paid_qty,
+                    'unit_price', unit_price, 'meta', i.meta)) as lines
+             from order_items i join orders o on o.id = i.order_id
+            where o.id in (select id from present) and o.status not in ('closed', 'cancelled', 'merged', 'delivered')`,
+    lendsNothing: true,
   },
   preorder: {
-    ...rowsOf('order_items', 'quantity', 'order_id', 'orders'),
+    ...orderRows,
+    read: `${orderRows.read} and exists (select from orders where id = $1 and order_type = 'preorder')`,
     paid: {
       table: 'orders',
       number: 'order_number',
       label: (number) => `الطلب المسبق ${number}`,
+      only: `d.order_type = 'preorder'`,
       by: { cart: true },
       closed: { status: 'delivered', at: 'closed_at' },
       open: 'ready',
@@ -106,6 +129,7 @@ export const kinds = {
       table: 'repair_orders',
       number: 'ticket_number',
       label: (number) => `تذكرة الصيانة ${number}`,
+      lines: { table: 'repair_order_items', owner: 'repair_id' },
       by: { cart: true },
       closed: { status: 'delivered', at: 'delivered_at' },
       open: 'ready',
@@ -148,8 +172,9 @@ export const kinds = {
     },
   },
   held: {
-    read: `select 0 as discount, meta ->> 'customer_id' as customer_id, held_items as lines, meta #> '{handover,origin}' as origin
+    read: `select 0 as discount, meta ->> 'customer_id' as customer_id, held_items as lines, ${parkedOrigin} as origin
              from sales where id = $1 and status = 'held'`,
+    lendsNothing: true,
     ownerOf: `select app.as_uuid(meta ->> 'sale_id') as id from sales where id = any($1::uuid[])`,
   },
 } satisfies Record<string, Kind>

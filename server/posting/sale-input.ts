@@ -84,8 +84,14 @@ export const saleInput = z.object({
   coupon_id: identifier,
   coupon_code: text,
   held_id: identifier,
-  /** The document that the cart was taken over from, whose prices and discounts somebody has granted already. */
-  source_document: z.object({ kind: z.string(), id: z.guid() }).nullish().catch(null),
+  /**
+   * The document that the cart was taken over from, whose prices and discounts somebody has granted already, with the lines
+   * that it had then.
+   */
+  source_document: z
+    .object({ kind: z.string(), id: z.guid(), seen: z.array(z.guid()).optional().catch(undefined) })
+    .nullish()
+    .catch(null),
   exchange_refund_id: identifier,
   /** The moment that it is booked on, on another day when somebody has chosen one. */
   created_at: z.iso.datetime({ offset: true }).optional().catch(undefined),

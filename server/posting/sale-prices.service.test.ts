@@ -193,18 +193,7 @@ describe('a discount', () => {
     await clerk.insert('quotations', { quote_number: 'Q-2', items_json: [{ ...items_json[0], discount: 0 }] })
   })
 
-  it('of a table’s order or a parked cart is a price that was asked for too', async () => {
-    const { order_id: id } = (await cashier.rpc('order_open', { p_order: {} })) as { order_id: string }
-    const dish = { id: randomUUID(), product_id: milk.id, product_name: milk.name }
-    const change = (who: typeof cashier, p_changes: object) =>
-      who.rpc('order_change', { p_order_id: id, p_changes })
-    const refusal = { code: 'approval_needed' }
-    await expect(change(cashier, { add: [{ ...dish, unit_price: 1 }] })).rejects.toMatchObject(refusal)
-    await change(shop.owner, { add: [{ ...dish, unit_price: 1 }] })
-    await expect(change(cashier, { change: [{ id: dish.id, by: 50 }] })).rejects.toMatchObject(refusal)
-    await change(cashier, { add: [{ ...dish, id: randomUUID(), unit_price: 10 }] })
-    await sell(cashier, at(1, { source_document: { kind: 'order', id } }))
-
+  it('of a parked cart is a price that was asked for too, once and for its customer', async () => {
     const held = { id: randomUUID(), invoice_number: `HOLD-${randomUUID()}`, status: 'held' }
     const held_items = [{ product_id: milk.id, quantity: 1, unit_price: 1 }]
     await expect(cashier.insert('sales', { ...held, held_items })).rejects.toMatchObject({ status: 403 })

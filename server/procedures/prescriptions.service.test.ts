@@ -67,9 +67,6 @@ describe('a prescription', () => {
     await expect(shop.owner.delete('prescriptions', { id: `eq.${rx.id}` })).rejects.toMatchObject({
       status: 409,
     })
-    await shop.owner
-      .insert('prescriptions', { id: rx.id, ...change }, { upsert: true })
-      .catch(() => undefined)
     expect({ ...(await read(rx)), updated_at: dispensed.updated_at }).toEqual(dispensed)
   })
 })

@@ -111,6 +111,44 @@ it('takes an advance off its ticket through the customer’s own account, and ke
   await cashier.insert('repair_order_items', item)
 })
 
+it('sells the ticket that its cart has taken over: what came to it since is named, a new status is no change', async () => {
+  const ticket = await newTicket()
+  const lines = async () =>
+    (await cashier.select('repair_order_items', { filters: { repair_id: `eq.${ticket.id}` } })) as Row[]
+  const bill = async () => {
+    const items = await lines()
+    const seen = items.map((item) => item.id)
+    const goods = items.map((item) => ({
+      product: item.product_id === cable.id ? cable : screen,
+      quantity: Number(item.qty),
+    }))
+    return (header: object = {}) =>
+      saleOf(goods, { source_document: { kind: 'repair', id: ticket.id, seen }, ...header })
+  }
+  const first = await bill()
+  const part = { repair_id: ticket.id, product_id: cable.id, product_name: cable.name, unit_price: 7 }
+  const added = await add('repair_order_items', part)
+  // No invoice can hold it.
+  await add('repair_order_items', { repair_id: ticket.id, product_name: 'أجرة', unit_price: 5 })
+  await expect(sell(cashier, first())).rejects.toMatchObject({
+    code: 'document_changed',
+    message: expect.stringContaining(`«${cable.name}»`),
+  })
+  const labour = (await lines()).find((item) => item.product_id === null)
+  await cashier.delete('repair_order_items', { id: `eq.${labour?.id}` })
+  const second = await bill()
+  await cashier.delete('repair_order_items', { id: `eq.${added.id}` })
+  await expect(sell(cashier, second())).rejects.toMatchObject({ code: 'document_changed' })
+  await cashier.update('repair_orders', { status: 'ready' }, { id: `eq.${ticket.id}` })
+  await sell(cashier, first())
+
+  const other = await newTicket()
+  await add('repair_order_items', { ...part, repair_id: other.id })
+  const source_document = { kind: 'repair', id: other.id, seen: [] }
+  const late = saleOf([{ product: screen, quantity: 2 }], { source_document, offline_synced: true })
+  expect((await sell(cashier, late)).warnings).toContainEqual(expect.stringContaining(`«${cable.name}»`))
+})
+
 it('finds tickets by the name that their customer has today, and counts them all', async () => {
   const customer = await newCustomer(shop, { name: 'ورشة النخيل' })
   const ticket = await newTicket({ customer_id: customer.id, customer_name: 'اسم قديم' })

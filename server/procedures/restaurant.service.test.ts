@@ -70,6 +70,6 @@ it('the kitchen has what was sent and isn’t ready, paid or not; reports say ho
   const cashier = await shop.as('cashier')
   await expect(cashier.rpc('report_tables', all)).rejects.toMatchObject({ status: 403 })
   await expect(cashier.update('orders', { notes: 'بلا بصل' }, { id: `eq.${id}` })).rejects.toMatchObject({
-    status: 409,
+    status: 403,
   })
 })

@@ -1,6 +1,7 @@
 import { z } from 'zod'
+import type { Db } from '../database/connection.ts'
 import { period } from '../period.ts'
-import { saveFoodOrder } from '../posting/orders/food-order.ts'
+import { planFoodOrder, saveFoodOrder } from '../posting/orders/food-order.ts'
 import {
   cancelOrder,
   changeOrder,
@@ -11,10 +12,10 @@ import {
   openOrder,
   orderChanges,
 } from '../posting/orders/order-changes.ts'
-import { nameInvoiceOnOrder } from '../posting/orders/order-payment.ts'
-import { lockOrder } from '../posting/orders/order-state.ts'
+import { lockOrder, mostDishes } from '../posting/orders/order-state.ts'
+import { tillPrices } from '../posting/prices/price-rights.ts'
 import { grantPrices } from '../posting/prices/source-documents.ts'
-import { foodOrderInput } from '../posting/sale-input.ts'
+import { foodOrderInput, type Objection } from '../posting/sale-input.ts'
 import { JsonText, procedure } from '../procedure.ts'
 import { notFound, Refusal } from '../refusal.ts'
 import { beginReport, reports } from '../reporting.ts'
@@ -48,23 +49,12 @@ export const pos_upsert_food_order = procedure({
     p_delivery_fee: order.delivery_fee,
     p_driver_name: order.driver_name,
     p_seen: order.seen,
-    p_items: z.array(dish),
+    p_items: z.array(dish).max(mostDishes),
     p_sale_id: z.guid().nullish(),
   }),
   run: async (db, { p_items, p_sale_id, ...args }, caller) => {
-    const sale = p_sale_id
-      ? await db.row<{ id: string; total: number }>`
-          select id, total from sales where id = ${p_sale_id} and status in ('completed', 'pending')`
-      : null
-    if (sale === undefined) throw notFound('الفاتورة غير موجودة')
-    // The sale's own posting has settled its order already.
-    const settled =
-      sale &&
-      (await db.row`
-      select id as order_id, order_number, order_type, status from orders where sale_id = ${sale.id}`)
-    if (settled) return settled
-
-    const saved = await saveFoodOrder(
+    if (p_sale_id) return settledBy(db, p_sale_id)
+    const plan = await planFoodOrder(
       db,
       {
         order_id: args.p_order_id,
@@ -82,21 +72,31 @@ export const pos_upsert_food_order = procedure({
         seen: args.p_seen,
       },
       p_items,
-      sale,
+      null,
+      refuse,
     )
-    if (!saved) {
-      throw new Refusal('أُلغي الطلب من جهاز آخر — أعد الإرسال إن أردته طلباً جديداً', {
-        status: 409,
-        code: 'order_cancelled',
-      })
-    }
-    const { priced, ...answer } = saved
-    if (sale) nameInvoiceOnOrder(db, saved.order_id, sale.id)
+    if (!plan) throw notFound('الطلب غير موجود')
+    const prices = await tillPrices(db, plan.added)
+    const { priced, ...answer } = await saveFoodOrder(db, plan, { sale: null, prices })
     // The sale of the order will be believed these prices.
-    else await grantPrices(db, caller, 'order', priced, args.p_cart_id)
+    await grantPrices(db, caller, 'order', priced, args.p_cart_id)
     return answer
   },
 })
+
+const refuse: Objection = (reason, code, details) => {
+  throw new Refusal(reason, { status: 409, code, details })
+}
+
+/** The sale's own posting has settled its order already: this writes nothing. */
+async function settledBy(db: Db, saleId: string) {
+  const order = await db.row`
+    select o.id as order_id, o.order_number, o.order_type, o.status
+      from paid_dishes d join order_items i on i.id = d.item_id join orders o on o.id = i.order_id
+     where d.sale_id = ${saleId} limit 1`
+  if (!order) throw notFound('لا طلب مطعم على هذه الفاتورة')
+  return order
+}
 
 /** Opens an order, or answers the one that somebody else has opened on this table a moment ago. */
 export const order_open = procedure({
@@ -109,11 +109,7 @@ export const order_open = procedure({
 export const order_change = procedure({
   may: 'pos',
   args: z.object({ p_order_id: z.guid(), p_changes: orderChanges }),
-  run: async (db, { p_order_id, p_changes }, caller) => {
-    const { priced, ...state } = await changeOrder(db, p_order_id, p_changes)
-    if (priced.length > 0) await grantPrices(db, caller, 'order', priced)
-    return state
-  },
+  run: (db, { p_order_id, p_changes }) => changeOrder(db, p_order_id, p_changes),
 })
 
 export const order_move = procedure({

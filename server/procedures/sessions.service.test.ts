@@ -18,8 +18,15 @@ it('time at a table follows its guests, and is charged on their order or on a ne
       (db) =>
         db.rows`update table_sessions set started_at = started_at - make_interval(mins => ${minutes}) where id = ${id}`,
     )
-  const stop = (p_session_id: string) =>
-    cashier.rpc('session_stop', { p_session_id, p_product_id: time.id }) as Promise<Row>
+  const set = (settings: Record<string, string>) =>
+    shop.owner.insert(
+      'settings',
+      Object.entries(settings).map(([key, value]) => ({ key, value })),
+      { upsert: true },
+    )
+  await set({ session_product_id: time.id })
+  const stop = (p_session_id: string, p_product_id: string = tea.id) =>
+    cashier.rpc('session_stop', { p_session_id, p_product_id }) as Promise<Row>
   const order = async (id: unknown) =>
     (
       await shop.owner.select('orders', {
@@ -83,4 +90,21 @@ it('time at a table follows its guests, and is charged on their order or on a ne
   for (const group of ['hour', 'day'] as const) {
     expect(await report(group)).toMatchObject([{ sessions: 2, minutes: 70, revenue: 150, avg_minutes: 35 }])
   }
+
+  // A lounge has tables at several rates: what is below the store's own terms is on record, and so is free time.
+  await set({ session_rate_per_hour: '100', session_min_minutes: '30', session_per_head: '1' })
+  const said = async (p_action: string) =>
+    ((await shop.owner.rpc('activity_search', { p_action })) as Row[]).map(({ details }) => details)
+  const cheap = await start(one, { p_rate_per_hour: 1 })
+  const [cheaper] = await said('table_session_cheap')
+  expect(cheaper).toBe(
+    `${cheap.session_number} — 1 — سعر الساعة: 100 ← 1، الحد الأدنى (دقائق): 30 ← 0، السعر لكل رأس: نعم ← لا`,
+  )
+  await start(two, { p_rate_per_hour: 120, p_min_minutes: 30, p_per_head: true })
+  expect(await said('table_session_cheap')).toHaveLength(1)
+  await set({ session_product_id: '' })
+  await sit(cheap.id, 119)
+  expect(await stop(cheap.id, time.id)).toMatchObject({ minutes: 120, amount: 0, order_id: null })
+  expect(await said('table_session_free')).toEqual([`${cheap.session_number} — 120 د — 2`])
+  expect(await report('table')).toMatchObject([{ sessions: 2, revenue: 60 }, { revenue: 90 }])
 })

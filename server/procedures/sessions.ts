@@ -29,8 +29,9 @@ export const session_start = procedure({
 
 export const session_stop = procedure({
   may: 'pos',
+  // Pages say which product they have read; the store's own counts.
   args: z.object({ p_session_id: z.guid(), p_product_id: z.guid().nullish() }),
-  run: (db, { p_session_id, p_product_id }) => stopSession(db, p_session_id, p_product_id ?? null),
+  run: (db, { p_session_id }) => stopSession(db, p_session_id),
 })
 
 export const session_cancel = procedure({

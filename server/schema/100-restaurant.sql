@@ -62,6 +62,8 @@ create table order_items (
   product_name text not null,
   quantity numeric not null default 1,
   unit_price numeric not null default 0,
+  -- The customer whose own prices it may have: what it costs less because of them is for him alone.
+  priced_for uuid,
   notes text,
   status text not null default 'pending' check (status in ('pending', 'preparing', 'ready')),
   course int not null default 1 check (course between 1 and 4),

@@ -32,6 +32,8 @@ create table quotations (
   customer_id uuid,
   customer_name text,
   items_json jsonb not null default '[]',
+  -- The customer whose own prices the lines may have: what they cost less because of them is for him alone.
+  priced_for uuid,
   subtotal numeric not null default 0,
   discount numeric not null default 0,
   tax numeric not null default 0,
@@ -134,6 +136,8 @@ create table repair_order_items (
   product_name text not null,
   qty numeric not null default 1,
   unit_price numeric not null default 0,
+  -- As of a quotation.
+  priced_for uuid,
   is_service boolean not null default false,
   created_at timestamptz not null default app.clock(),
   primary key (tenant_id, id),

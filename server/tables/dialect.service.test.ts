@@ -200,13 +200,19 @@ describe('writing', () => {
 
   it('merges on the key within the store and leaves the rest of the row as it was', async () => {
     const id = crypto.randomUUID()
-    await api.insert('suppliers', { id, name: 'سالم', phone: '050', balance: 900 })
-    const [merged] = await api.insert('suppliers', { id, name: 'سالم علي', balance: 0 }, { upsert: true })
-    expect(merged).toMatchObject({ name: 'سالم علي', phone: '050', balance: 0 })
-    await expect(api.insert('suppliers', { id, name: 'آخر' })).rejects.toMatchObject({
+    await api.insert('products', { id, name: 'شاي', unit: 'كجم', stock_value: 900 })
+    const [merged] = await api.insert('products', { id, name: 'شاي أخضر', stock_value: 9 }, { upsert: true })
+    expect(merged).toMatchObject({ name: 'شاي أخضر', unit: 'كجم', stock_value: 0 })
+    await expect(api.insert('products', { id, name: 'آخر' })).rejects.toMatchObject({
       status: 409,
       code: '23505',
     })
+    // A document that is there passes the rules of changes, and no others.
+    await expect(api.insert('repair_orders', { id, device: 'هاتف' }, { upsert: true })).rejects.toMatchObject(
+      {
+        status: 403,
+      },
+    )
     const setting = { key: 'tax_rate', value: '5' }
     expect(await api.insert('settings', [setting, { key: 'x', value: null }], { upsert: true })).toHaveLength(
       2,

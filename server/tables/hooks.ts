@@ -39,7 +39,7 @@ export type TableHook = (
 ) => After | undefined | Promise<After | undefined>
 
 /** For documents whose prices the till will believe. Only what `priced` names can change them. */
-function asksForPrices(kind: DocumentKind, priced: readonly string[]) {
+function asksForPrices(kind: DocumentKind, priced: readonly string[] = []) {
   const ask = (db: Db, caller: Caller) => (written: Written[]) =>
     grantPrices(
       db,
@@ -61,20 +61,15 @@ const asksForSpecialPrices: TableHook = (db, _rows, caller) => (written) =>
   )
 
 /** What a customer has paid in advance for a document lies on their account: it can't become somebody else's document. */
-const staysWithDeposits =
-  (table: 'orders' | 'repair_orders'): TableHook =>
-  (db, [row]) => {
-    if (!row || !('customer_id' in row)) return undefined
-    return async (written) => {
-      const [left] = await db.query(
-        `select 1 from ${table} d join customer_payments p on p.document_id = d.id
-          where d.id = any($1::uuid[]) and p.customer_id is distinct from d.customer_id limit 1`,
-        [written.map(({ key }) => key)],
-      )
-      if (left)
-        throw new Refusal('العربون مسجَّل على حساب العميل الأول — لا يمكن تغيير العميل', { status: 409 })
-    }
+const staysWithDeposits: TableHook = (db, [row]) => {
+  if (!row || !('customer_id' in row)) return undefined
+  return async (written) => {
+    const left = await db.value`
+      select 1 from repair_orders d join customer_payments p on p.document_id = d.id
+       where d.id = any(${written.map(({ key }) => key)}::uuid[]) and p.customer_id is distinct from d.customer_id limit 1`
+    if (left) throw new Refusal('العربون مسجَّل على حساب العميل الأول — لا يمكن تغيير العميل', { status: 409 })
   }
+}
 
 /** Bonuses and deductions, of which only those hear who see what people are paid. */
 const recordPayChange: TableHook = async (db, rows) => {
@@ -188,12 +183,10 @@ export const tableHooks: Readonly<Record<string, TableHooks>> = {
   },
   customer_prices: { insert: asksForSpecialPrices, update: asksForSpecialPrices },
   quotations: asksForPrices('quotation', ['items_json']),
-  orders: { update: staysWithDeposits('orders') },
-  repair_orders: { update: staysWithDeposits('repair_orders') },
-  order_items: asksForPrices('order', ['unit_price', 'quantity', 'product_id', 'order_id']),
-  repair_order_items: asksForPrices('repair', ['unit_price', 'qty', 'product_id', 'repair_id']),
+  repair_orders: { update: staysWithDeposits },
+  repair_order_items: asksForPrices('repair'),
   // Parked carts: no other sale is written through its table.
-  sales: asksForPrices('held', ['held_items']),
+  sales: asksForPrices('held'),
   employee_ledger: { insert: recordPayChange },
   prescriptions: {
     insert: async (db, rows) => {

@@ -27,7 +27,8 @@ export async function insertRows(
   const table = openTable(catalogue, insertion.table, caller, true)
   const { access } = table
   if (!caller || !access.insert || !allows(caller, access.insert)) throw forbidden()
-  if (insertion.merges && !(access.update && allows(caller, access.update))) throw forbidden()
+  const mayMerge = access.merges && access.update && allows(caller, access.update)
+  if (insertion.merges && !mayMerge) throw forbidden()
   if (insertion.rows.length === 0) return []
 
   const key = table.key ?? 'id'

@@ -55,7 +55,7 @@ export function attributeChanges(
 }
 
 /** By content, since a rule builds its records anew each time; absent and null are one. */
-function sameValue(left: unknown, right: unknown): boolean {
+export function sameValue(left: unknown, right: unknown): boolean {
   return (
     Object.is(left ?? null, right ?? null) || JSON.stringify(left ?? null) === JSON.stringify(right ?? null)
   )

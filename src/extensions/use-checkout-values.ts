@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import { changedValues, type SharedValues, sharedChanges } from './extension-values.ts'
+import { changedValues, type SharedValues, sameValue, sharedChanges } from './extension-values.ts'
 import { useSlotReport } from './slot-report.ts'
 import type { CheckoutExtraContext, CheckoutExtraValues, ExtensionValuesPatch } from './slots.ts'
 
@@ -50,7 +50,7 @@ export function useSharedCheckoutValues(
       written.current ??= Object.fromEntries(
         wanted
           .flatMap(({ values }) => Object.entries(values))
-          .filter(([key, value]) => value != null && value === present[key]),
+          .filter(([key, value]) => value != null && sameValue(value, present[key])),
       )
       const changes = sharedChanges(present, wanted, written.current)
       written.current = { ...written.current, ...changes }

@@ -3,7 +3,7 @@ import { beforeAll, describe, expect, it } from 'vitest'
 import type { ProcedureArgs } from '#server/procedures/contract.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
-import { newOption, newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
+import { newCustomer, newOption, newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
 
 let shop: TestStore
 let flour: TestProduct
@@ -109,11 +109,11 @@ describe('what is sold leaves stock once', () => {
 
 it('an empty shelf keeps nobody from a cake that was ordered', async () => {
   const cake = await newProduct(shop, { name: 'تورتة', stock_qty: 0 })
-  const add = async (table: string, row: Record<string, unknown>) =>
-    String(((await shop.owner.insert(table, row)) as { id: string }[])[0]?.id)
-  const id = await add('orders', { order_number: 'PRE-1', order_type: 'preorder', status: 'ready' })
-  const line = { product_id: cake.id, product_name: cake.name, quantity: 1, unit_price: 10 }
-  await add('order_items', { ...line, order_id: id })
+  const id = randomUUID()
+  const { id: customer_id } = await newCustomer(shop)
+  const items = [{ product_id: cake.id, product_name: cake.name, quantity: 1, unit_price: 10 }]
+  const due_at = new Date().toISOString()
+  await shop.owner.rpc('preorder_create', { p_order: { id, customer_id, due_at, items } })
   const sold = (header: Record<string, unknown>) =>
     sell(shop.owner, saleOf([{ product: cake, quantity: 1 }], header))
   await expect(sold({})).rejects.toMatchObject({ code: 'out_of_stock' })

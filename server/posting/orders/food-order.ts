@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { round4 } from '#src/core/rounding.ts'
 import { lineMergeKey } from '#src/domain/cart/adding.ts'
+import type { PriceList } from '#src/domain/cart/measure.ts'
 import { crumb } from '#src/domain/orders/sold-dishes.ts'
 import {
   changesByOthers,
@@ -9,12 +10,12 @@ import {
   withDishChanges,
 } from '#src/domain/sales/seen-dishes.ts'
 import type { Db } from '../../database/connection.ts'
-import { Refusal } from '../../refusal.ts'
 import { nextNumber } from '../books/numbers.ts'
-import type { FoodOrderInput } from '../sale-input.ts'
-import { type DroppedDish, logDropped, sendDishes } from './order-dishes.ts'
+import type { FoodOrderInput, Objection } from '../sale-input.ts'
+import { type DroppedDish, logDropped, menuOf, sendDishes } from './order-dishes.ts'
 import { type PayingSale, payDishes } from './order-payment.ts'
 import {
+  assertRoom,
   isFinished,
   type KnownOrder,
   lockOrder,
@@ -24,6 +25,8 @@ import {
 } from './order-state.ts'
 
 export interface FoodOrderLine {
+  /** The line of a sale that sells it. */
+  sold_by?: string
   product_id: string | null
   product_name: string
   quantity: number
@@ -37,6 +40,13 @@ export interface OrderItem extends FoodOrderLine {
   id: string
   status: string
   paid_qty: number
+}
+
+interface OpenItem extends OrderItem {
+  /** Whose own prices it may have, when it got its price, and which that is, whatever the till says. */
+  priced_for: string | null
+  priced_at: string
+  price: number
 }
 
 export interface SavedFoodOrder {
@@ -56,46 +66,87 @@ export interface SavedFoodOrder {
   others: OrderItem[]
 }
 
+/** A till's cart beside the order that it is, which stays locked until its transaction ends. */
+export interface FoodOrderPlan {
+  order: FoodOrderInput
+  cartId: string
+  id: string
+  known: KnownOrder | undefined
+  isMerged: boolean
+  present: PresentItems
+  kept: KeptItem[]
+  added: FoodOrderLine[]
+}
+
+/** An item of the order, with the lines that are some of its pieces. */
+type KeptItem = OpenItem & { pieces: { line: FoodOrderLine; quantity: number }[] }
+
+const finishedBefore = 'طلب المطعم أُغلق قبل هذه الفاتورة من مكان آخر — راجعه في شاشة الطلبات'
+const changedBefore = 'أصناف من طلب المطعم دُفعت أو أُلغيت من مكان آخر قبل هذه الفاتورة — راجعه في شاشة الطلبات'
+
 /**
- * Brings an order up to what the till holds, or makes it; the kitchen has it from then on. Its sale settles the items and,
- * when nothing else is open, closes the order and frees the table. Null where the order was cancelled meanwhile, or has
- * been paid before a sale from a device's queue: then it stays as it is.
+ * Compares a till's cart with its order. What others have paid, cancelled or taken back meanwhile speaks against it; from a
+ * queue an order that has ended stays as it is, which null says.
  */
-export async function saveFoodOrder(
+export async function planFoodOrder(
   db: Db,
   order: FoodOrderInput,
   lines: readonly FoodOrderLine[],
-  sale: PayingSale | null = null,
-): Promise<SavedFoodOrder | null> {
+  sale: Pick<PayingSale, 'id' | 'offline_synced'> | null,
+  object: Objection,
+): Promise<FoodOrderPlan | null> {
   const cartId = sale?.id ?? order.cart_id ?? randomUUID()
   const asked = order.order_id ?? cartId
   const known = (await lockOrder(db, asked)) ?? (await orderBegunElsewhere(db, order, cartId, sale === null))
+  if (known?.order_type === 'preorder') {
+    object(isPreorder(known), 'other_document')
+    return null
+  }
   const isMerged = known !== undefined && known.id !== asked
-  const id = known?.id ?? asked
   // A cart that doesn't know its order has lost the answer that named it, and others may have ordered since.
   const seen = order.seen?.items ?? (order.order_id ? undefined : [])
-  const items = await presentItems(db, known?.id, { seen, cartId }, lines)
-  if (!sale?.offline_synced) {
-    if (known?.status === 'closed') throw paidAlready(known, items)
-    if (sale && items.changes.length > 0) throw changedElsewhere(items)
+  const present = await presentItems(db, known, { seen, cartId }, lines)
+  const isLate = sale?.offline_synced === true
+  const hasEnded = known && (isFinished(known) || (isMerged && order.order_id && !order.seen))
+  if (hasEnded) {
+    const isCancelled = known.status !== 'closed'
+    const reason = isCancelled && sale === null ? sendAgain : endedElsewhere(known)
+    const details = isCancelled && sale === null ? undefined : whatChanged(present)
+    object(isLate ? finishedBefore : reason, isCancelled ? 'order_cancelled' : 'order_closed', details)
+    return null
   }
-  if (known && (isFinished(known) || (isMerged && order.order_id && !order.seen))) return null
+  if (sale && present.changes.length > 0) {
+    object(isLate ? changedBefore : changedElsewhere, 'order_changed', whatChanged(present))
+  }
+  return { order, cartId, id: known?.id ?? asked, known, isMerged, present, ...planItems(present) }
+}
 
-  if (!isMerged) await writeHeader(db, id, order, known)
-  const { written, dropped } = await writeItems(db, id, items, { cartId, isSold: sale !== null })
+/**
+ * Brings an order up to what the till holds, or makes it; the kitchen has it from then on. Its sale settles the items and,
+ * when nothing else is open, closes the order and frees the table.
+ */
+export async function saveFoodOrder(
+  db: Db,
+  plan: FoodOrderPlan,
+  { sale, prices }: { sale: PayingSale | null; prices: PriceList },
+): Promise<SavedFoodOrder> {
+  const { id, known, present } = plan
+  if (!plan.isMerged) await writeHeader(db, id, plan.order, known)
+  const customerId = (sale ?? plan.order).customer_id
+  const { written, dropped } = await writeItems(db, plan, { customerId, isSold: sale !== null, prices })
   if (sale) {
     const dishes = written.map((item) => ({ id: item.id, pieces: item.quantity }))
     await payDishes(db, id, sale, dishes)
-  }
+  } else await assertRoom(db, id)
   const saved = await refreshOrder(db, id)
   await logDropped(db, saved, dropped)
-  const { changes, others, gone } = items
-  const prices = new Map(items.own.map((item) => [item.id, item.unit_price]))
+  const { changes, others, gone } = present
+  const before = new Map(present.own.map((item) => [item.id, item.unit_price]))
   return {
     ...saved,
     items: [...written.map(asSeen), ...gone],
     changes,
-    priced: written.filter((item) => prices.get(item.id) !== item.unit_price).map((item) => item.id),
+    priced: written.filter((item) => before.get(item.id) !== item.unit_price).map((item) => item.id),
     others,
   }
 }
@@ -119,20 +170,21 @@ async function orderBegunElsewhere(
   return first && lockOrder(db, first.id)
 }
 
-const paidAlready = ({ order_number: number, invoice_number: invoice }: KnownOrder, items: PresentItems) =>
-  new Refusal(
-    invoice
-      ? `الطلب ${number} مدفوع بالفاتورة ${invoice} من جهاز آخر — خرجت أصنافه من السلة`
-      : `الطلب ${number} أُغلق من جهاز آخر — خرجت أصنافه من السلة`,
-    { status: 409, code: 'order_closed', details: whatChanged(items) },
-  )
+/** It has a deposit, and a sale of its own. */
+export const isPreorder = ({ order_number: number }: KnownOrder): string =>
+  `الطلب ${number} طلب مسبق — خذه إلى السلة من شاشة الطلبات المسبقة`
 
-const changedElsewhere = (items: PresentItems) =>
-  new Refusal('أصناف من هذا الطلب دُفعت أو أُلغيت من جهاز آخر وخرجت من السلة — راجع المبلغ ثم أكّد الدفع', {
-    status: 409,
-    code: 'order_changed',
-    details: whatChanged(items),
-  })
+const sendAgain = 'أُلغي الطلب من جهاز آخر — أعد الإرسال إن أردته طلباً جديداً'
+
+const endedElsewhere = ({ status, order_number: number, invoice_number: invoice }: KnownOrder): string =>
+  status === 'cancelled'
+    ? `الطلب ${number} أُلغي من جهاز آخر — خرجت أصنافه من السلة`
+    : invoice
+      ? `الطلب ${number} مدفوع بالفاتورة ${invoice} من جهاز آخر — خرجت أصنافه من السلة`
+      : `الطلب ${number} أُغلق من جهاز آخر — خرجت أصنافه من السلة`
+
+const changedElsewhere =
+  'أصناف من هذا الطلب دُفعت أو أُلغيت من جهاز آخر وخرجت من السلة — راجع المبلغ ثم أكّد الدفع'
 
 const whatChanged = ({ changes, own, gone }: PresentItems) => ({
   changes,
@@ -168,7 +220,7 @@ async function writeHeader(db: Db, id: string, order: FoodOrderInput, known?: Kn
 
 interface PresentItems {
   /** Unpaid, and known to the till; with so many pieces as are left to pay. */
-  own: OrderItem[]
+  own: OpenItem[]
   others: OrderItem[]
   /** From this cart and paid by another: the till keeps them in mind with no pieces, or they would count as lost again. */
   gone: SeenDish[]
@@ -180,20 +232,22 @@ interface PresentItems {
 /** Compares the till's lines with the order, which others may have changed. */
 async function presentItems(
   db: Db,
-  orderId: string | undefined,
+  order: KnownOrder | undefined,
   { seen, cartId }: { seen: readonly SeenDish[] | undefined; cartId: string },
   lines: readonly FoodOrderLine[],
 ): Promise<PresentItems> {
-  const items = orderId
+  const items = order
     ? // What the kitchen has begun comes first: pieces that are taken back are those that it has yet to begin.
-      await db.rows<OrderItem & { cart_id: string | null }>`
+      await db.rows<OpenItem & { cart_id: string | null }>`
     select id, product_id, product_name, quantity - paid_qty as quantity, paid_qty, unit_price, notes, cart_id, status,
-           coalesce(meta, '{}') as meta
-      from order_items where order_id = ${orderId} order by status = 'pending', created_at, id for update`
+           coalesce(meta, '{}') as meta, priced_for, created_at as priced_at, unit_price as price
+      from order_items where order_id = ${order.id} order by status = 'pending', created_at, id for update`
     : []
-  const open = items.filter((item) => item.quantity > crumb)
-  if (!seen) return { own: open, others: [], gone: [], changes: [], lines: [...lines] }
-  const known = new Map(seen.map((item) => [item.id, item]))
+  // Nobody pays for what was cancelled.
+  const isCancelled = order?.status === 'cancelled'
+  const open = isCancelled ? [] : items.filter((item) => item.quantity > crumb)
+  if (!seen && !isCancelled) return { own: open, others: [], gone: [], changes: [], lines: [...lines] }
+  const known = new Map((seen ?? items.map(asSeen)).map((item) => [item.id, item]))
   // The till has seen what it has sent itself, also when no answer told it so.
   for (const item of items) {
     if (item.cart_id === cartId && !known.has(item.id)) known.set(item.id, asSeen(item))
@@ -213,23 +267,31 @@ async function presentItems(
 
 async function writeItems(
   db: Db,
-  orderId: string,
-  { own, lines }: PresentItems,
-  { cartId, isSold }: { cartId: string; isSold: boolean },
+  { id: orderId, cartId, present: { own }, kept, added: wanted }: FoodOrderPlan,
+  { customerId, isSold, prices }: { customerId: string | null; isSold: boolean; prices: PriceList },
 ): Promise<{ written: OrderItem[]; dropped: DroppedDish[] }> {
-  const { kept, added: wanted } = planOrderItems(own, lines)
+  const menu = menuOf(prices)
   const added = wanted.map((line) => ({
     course: 1,
-    ...line,
+    ...menu.named(line, isSold),
+    meta: menu.metaOf(line),
     id: randomUUID(),
     status: 'pending',
     paid_qty: 0,
   }))
+  const left = kept.map(
+    ({ id, quantity, unit_price, meta: { modifiers, modifiers_base, dishes, ...meta } }) => ({
+      id,
+      quantity,
+      unit_price,
+      meta,
+    }),
+  )
   await db.rows`
     with own as (
       select * from jsonb_to_recordset(${JSON.stringify(own.map(({ id }) => ({ id })))}::jsonb) as o (id uuid)
     ), kept as (
-      select * from jsonb_to_recordset(${JSON.stringify(kept)}::jsonb)
+      select * from jsonb_to_recordset(${JSON.stringify(left)}::jsonb)
         as k (id uuid, quantity numeric, unit_price numeric, meta jsonb)
     ), gone as (
       delete from order_items i using own
@@ -237,22 +299,23 @@ async function writeItems(
     ), left_over as (
       update order_items i
          set quantity = i.paid_qty + coalesce(k.quantity, 0), unit_price = coalesce(k.unit_price, i.unit_price),
+             priced_for = case when k.unit_price <> i.unit_price then ${customerId} else i.priced_for end,
              meta = coalesce(i.meta, '{}') || coalesce(k.meta, '{}'), updated_at = app.now()
         from own left join kept k on k.id = own.id
        where i.id = own.id and i.order_id = ${orderId} and (k.id is not null or i.paid_qty > 0)
     )
-    insert into order_items (id, order_id, product_id, product_name, quantity, unit_price, notes, course, cart_id, meta)
+    insert into order_items (id, order_id, product_id, product_name, quantity, unit_price, notes, course, cart_id, meta, priced_for)
     select a.id, ${orderId}, (select p.id from products p where p.id = a.product_id), a.product_name, a.quantity,
-           a.unit_price, a.notes, a.course, ${cartId}, a.meta
+           a.unit_price, a.notes, a.course, ${cartId}, a.meta, ${customerId}
       from jsonb_to_recordset(${JSON.stringify(added)}::jsonb) as a (id uuid, product_id uuid, product_name text,
              quantity numeric, unit_price numeric, notes text, course int, meta jsonb)`
   const written = [...kept, ...added]
   // Its sale sends them by itself.
   if (!isSold) await sendDishes(db, orderId, { items: written.map(({ id }) => id) })
-  const left = new Map(kept.map((item) => [item.id, item.quantity]))
+  const keptPieces = new Map(kept.map((item) => [item.id, item.quantity]))
   const dropped = own
     .filter((item) => item.status !== 'pending')
-    .map((item) => ({ name: item.product_name, pieces: item.quantity - (left.get(item.id) ?? 0) }))
+    .map((item) => ({ name: item.product_name, pieces: item.quantity - (keptPieces.get(item.id) ?? 0) }))
   return { written, dropped }
 }
 
@@ -265,15 +328,13 @@ const asSeen = (item: OrderItem): SeenDish => ({ id: item.id, ...asDish(item) })
  * Which items of the order stay, with how many pieces, and which come to it. What the kitchen has begun stays the item
  * that it is: further pieces of the same dish are an item of their own.
  */
-function planOrderItems(
-  items: readonly OrderItem[],
-  lines: readonly FoodOrderLine[],
-): { kept: OrderItem[]; added: FoodOrderLine[] } {
+function planItems({ own, lines }: PresentItems): Pick<FoodOrderPlan, 'kept' | 'added'> {
   const portions = lines.map((line) => ({ line, dish: dishOf(line), left: line.quantity }))
-  const kept = items.flatMap((item) => {
+  const kept = own.flatMap((item) => {
     const alike = portions.filter(({ dish, left }) => left > 0.0001 && dish === dishOf(item))
     // Two tills may have the same dish at two prices.
     const ownPrice = alike.filter(({ line }) => line.unit_price === item.unit_price)
+    const pieces: KeptItem['pieces'] = []
     let quantity = 0
     let worth = 0
     for (const portion of new Set([...ownPrice, ...alike])) {
@@ -281,10 +342,11 @@ function planOrderItems(
       portion.left -= part
       quantity += part
       worth += part * portion.line.unit_price
+      pieces.push({ line: portion.line, quantity: part })
     }
     const [first] = alike
     return first && quantity > 0
-      ? { ...item, quantity, unit_price: round4(worth / quantity), meta: first.line.meta }
+      ? { ...item, quantity, unit_price: round4(worth / quantity), meta: first.line.meta, pieces }
       : []
   })
   const added = portions.filter(({ left }) => left > 0.0001)

@@ -4,12 +4,15 @@ import { crumb } from '#src/domain/orders/sold-dishes.ts'
 import type { Db } from '../../database/connection.ts'
 import { notFound, Refusal } from '../../refusal.ts'
 import { nextNumber } from '../books/numbers.ts'
-import { type DroppedDish, logDropped, sendDishes } from './order-dishes.ts'
+import { tillPrices } from '../prices/price-rights.ts'
+import { type DroppedDish, logDropped, menuOf, sendDishes } from './order-dishes.ts'
 import {
+  assertRoom,
   isFinished,
   type KnownOrder,
   lockOrder,
   lockTable,
+  mostDishes,
   type OrderState,
   ordersOnTable,
   refreshOrder,
@@ -80,12 +83,14 @@ export const orderChanges = z.object({
         product_id: z.guid().nullish().default(null),
         product_name: z.string().min(1),
         quantity: z.number().positive().default(1),
-        unit_price: z.number().min(0),
+        /** Pages of before send what they have read; the store's own price counts. */
+        unit_price: z.number().optional(),
         notes: words,
         course: course.default(1),
         meta: meta.default({}),
       }),
     )
+    .max(mostDishes)
     .default([]),
   change: z
     .array(
@@ -95,11 +100,12 @@ export const orderChanges = z.object({
         by: z.number().optional(),
         notes: written.optional(),
         course: course.optional(),
-        unit_price: z.number().min(0).optional(),
-        /** Keys to write; null takes one away. */
+        unit_price: z.number().optional(),
+        /** Keys to write; null takes one away. Other options change the price by what they cost. */
         meta: meta.optional(),
       }),
     )
+    .max(mostDishes)
     .default([]),
   remove: z.array(z.guid()).default([]),
   /** To the kitchen: all that it hasn't had, or one course. */
@@ -107,22 +113,20 @@ export const orderChanges = z.object({
 })
 export type OrderChanges = z.input<typeof orderChanges>
 
-interface Dish {
+interface NewDish {
   id: string
   product_id: string | null
   product_name: string
   quantity: number
-  paid_qty: number
   unit_price: number
   notes: string | null
-  status: string
   course: number
-  meta: Record<string, unknown>
+  meta: Readonly<Record<string, unknown>>
 }
 
-export interface ChangedOrder extends OrderState {
-  /** The dishes whose price is new. */
-  priced: string[]
+interface Dish extends NewDish {
+  paid_qty: number
+  status: string
 }
 
 /** Changes an open order as a whole: what others have done to it meanwhile stays. */
@@ -130,38 +134,40 @@ export async function changeOrder(
   db: Db,
   orderId: string,
   { header, add, change, remove, send }: z.output<typeof orderChanges>,
-): Promise<ChangedOrder> {
+): Promise<OrderState> {
   const order = await openOrderOf(db, orderId)
   const dishes = new Map((await dishesOf(db, order.id)).map((dish) => [dish.id, dish]))
+  const named = change.flatMap(({ id, meta }) => {
+    const dish = dishes.get(id)
+    return dish ? { product_id: dish.product_id, meta: mergedMeta(dish.meta, meta) } : []
+  })
+  const menu = menuOf(await tillPrices(db, [...add, ...named]))
+  const added: NewDish[] = add.map((dish) => menu.more({ ...menu.named(dish), unit_price: 0 }, dish.quantity))
   const dropped: DroppedDish[] = []
   const kept: Dish[] = []
-  const added: Omit<Dish, 'status' | 'paid_qty'>[] = [...add]
-  const priced = add.map(({ id }) => id)
 
-  for (const { id, by = 0, ...patch } of change) {
+  for (const { id, by = 0, unit_price: _, meta: patch, ...fields } of change) {
     const dish = dishes.get(id)
     if (!dish) throw new Refusal('هذا الصنف حُذف من الطلب من جهاز آخر', { status: 409, code: 'dish_gone' })
-    const isBegun = dish.status !== 'pending'
-    const isRepriced = patch.unit_price !== undefined && patch.unit_price !== dish.unit_price
+    const meta = mergedMeta(dish.meta, patch)
+    const present = {
+      ...(patch && 'modifiers' in patch ? menu.withOther(dish, meta) : { ...dish, meta }),
+      ...definedOf(fields),
+    }
+    const isRepriced = present.unit_price !== dish.unit_price
     if (by < 0 || isRepriced) assertUnpaid(dish, isRepriced ? 0 : dish.quantity + by)
-    const changed = {
-      ...dish,
-      ...definedOf(patch),
-      meta: mergedMeta(dish.meta, patch.meta),
-      // What the kitchen has begun stays as it is: one more is a dish of its own, still to be sent.
-      quantity: dish.quantity + (isBegun && by > 0 ? 0 : by),
-    }
-    if (changed.quantity <= crumb) throw new Refusal('الكمية يجب أن تكون أكبر من صفر', { code: 'no_pieces' })
-    if (isBegun && by > 0) {
-      const { sale_id, invoice_number, ...own } = changed.meta
-      const more = { ...changed, id: randomUUID(), quantity: by, meta: own }
-      added.push(more)
-      priced.push(more.id)
-    }
+    const isBegun = dish.status !== 'pending'
+    if (by > 0) {
+      const { session, sale_id, invoice_number, ...own } = present.meta
+      const more = menu.more({ ...present, id: randomUUID(), meta: own }, by)
+      // What the kitchen has begun stays as it is, and what was ordered at another price keeps it.
+      if (isBegun || more.unit_price !== present.unit_price) added.push(more)
+      else present.quantity += by
+    } else present.quantity += by
+    if (present.quantity <= crumb) throw new Refusal('الكمية يجب أن تكون أكبر من صفر', { code: 'no_pieces' })
     if (isBegun && by < 0) dropped.push({ name: dish.product_name, pieces: -by })
-    if (isRepriced || by > 0) priced.push(id)
-    dishes.set(id, changed)
-    kept.push(changed)
+    dishes.set(id, present)
+    kept.push(present)
   }
   for (const id of remove) {
     const dish = dishes.get(id)
@@ -189,8 +195,9 @@ export async function changeOrder(
   }
   if (send) await sendDishes(db, order.id, send === 'all' ? {} : { course: send })
   const state = await refreshOrder(db, order.id)
+  await assertRoom(db, order.id)
   await logDropped(db, state, dropped)
-  return { ...state, priced }
+  return state
 }
 
 const definedOf = <Fields extends object>(fields: Fields) =>
@@ -288,6 +295,7 @@ export async function mergeOrders(db: Db, orderId: string, intoId: string): Prom
     update orders set status = 'merged', total = 0, closed_at = app.now(), updated_at = app.now(),
            meta = meta - 'split_parts' || ${pointer}::jsonb where id = ${source.id}`
   await moveSession(db, source, target)
+  await assertRoom(db, target.id)
   return refreshOrder(db, target.id)
 }
 

@@ -1,120 +1,21 @@
-import { randomUUID } from 'node:crypto'
-import { crumb, dishesInLine, type SoldDish } from '#src/domain/orders/sold-dishes.ts'
+import type { SoldDish } from '#src/domain/orders/sold-dishes.ts'
 import type { Db } from '../../database/connection.ts'
-import type { Objection, SaleInput, SaleItemInput } from '../sale-input.ts'
-import { type KnownOrder, lockOrder, refreshOrder } from './order-state.ts'
-
-/** An order whose dishes a cart from the page of the orders sells, locked for as long as its posting takes. */
-export interface OrderToPay {
-  order: KnownOrder
-  dishes: SoldDish[]
-  /** What was added at the till: the kitchen has yet to hear of it. */
-  added: SaleItemInput[]
-}
-
-/**
- * The dishes that a handed-over cart pays for, wherever their order was merged. What somebody else has paid or cancelled
- * meanwhile speaks against the sale. Call it before customers are locked.
- */
-export async function orderOfSale(
-  db: Db,
-  { source_document: source, food_order }: SaleInput,
-  items: readonly SaleItemInput[],
-  object: Objection,
-): Promise<OrderToPay | null> {
-  // The till's own cart is compared with its order later: `saveFoodOrder`.
-  if (food_order?.order_id) await lockOrder(db, food_order.order_id)
-  if (source?.kind !== 'order' || food_order) return null
-  const order = await lockOrder(db, source.id)
-  if (!order) return null
-  const present = await db.rows<{
-    id: string
-    product_id: string | null
-    product_name: string
-    open: number
-  }>`
-    select id, product_id, product_name, quantity - paid_qty as open from order_items where order_id = ${order.id}`
-  const open = new Map(present.map((dish) => [dish.id, dish.open]))
-  const productOf = new Map(present.map((dish) => [dish.id, dish.product_id]))
-  const added: SaleItemInput[] = []
-  const dishes: SoldDish[] = []
-  const missing: { id: string; pieces: number }[] = []
-  for (const item of items) {
-    const quantity = item.quantity + item.free_qty
-    // Only what is sold is paid: a tea is no lamb, whatever its line says.
-    const named = dishesInLine(item.meta, quantity).filter(
-      ({ id }) => (productOf.get(id) ?? item.product_id) === item.product_id,
-    )
-    for (const dish of named) {
-      const left = open.get(dish.id) ?? 0
-      // The last part of a split may ask for a hair more than the first ones have left.
-      const pieces = Math.min(dish.pieces, left)
-      if (dish.pieces - pieces > crumb) missing.push({ id: dish.id, pieces: dish.pieces - pieces })
-      open.set(dish.id, left - pieces)
-      // The other guests of a merged order have nothing to do with this one's split.
-      const share = order.id === source.id ? dish.share : undefined
-      if (pieces > crumb) dishes.push({ ...dish, pieces, share })
-    }
-    const more = quantity - named.reduce((sum, dish) => sum + dish.pieces, 0)
-    if (more > crumb) added.push({ ...item, quantity: more, free_qty: 0 })
-  }
-  const names = present.filter(({ id }) => missing.some((dish) => dish.id === id))
-  if (missing.length > 0) {
-    const what = names.map((dish) => `«${dish.product_name}»`).join('، ') || 'أصناف'
-    const reason = `${what} من الطلب ${order.order_number} دُفعت أو أُلغيت من جهاز آخر — خرجت من السلة، راجع المبلغ ثم أكّد الدفع`
-    object(reason, 'dishes_changed', { dishes: missing })
-  }
-  const share = dishes.find((dish) => dish.share)?.share
-  if (share && (await hasPart(db, order.id, share.part))) {
-    object(
-      `الفاتورة ${share.part} من ${share.parts} للطلب ${order.order_number} دُفعت من جهاز آخر — أعد فتح التقسيم من شاشة الطلبات`,
-      'order_changed',
-    )
-  }
-  return { order, dishes, added }
-}
-
-const hasPart = (db: Db, orderId: string, part: number) =>
-  db.value<boolean>`
-    select exists (select from orders o cross join jsonb_array_elements(coalesce(o.meta -> 'sales', '[]')) s
-                    where o.id = ${orderId} and o.meta ? 'split_parts' and (s ->> 'part')::numeric = ${part})`
-
-/** Once the sale is written: settles the pieces that it sold, no more. */
-export async function payOrder(
-  db: Db,
-  { order, dishes, added }: OrderToPay,
-  sale: PayingSale,
-): Promise<void> {
-  const more = added.map((item) => ({
-    id: randomUUID(),
-    product_id: item.product_id,
-    product_name: item.product_name,
-    quantity: item.quantity,
-    unit_price: item.unit_price,
-    notes: typeof item.meta?.note === 'string' ? item.meta.note : null,
-    meta: { ...item.meta, dishes: undefined },
-  }))
-  if (more.length > 0) {
-    await db.rows`
-      insert into order_items (id, order_id, product_id, product_name, quantity, unit_price, notes, meta)
-      select a.id, ${order.id}, (select p.id from products p where p.id = a.product_id), a.product_name, a.quantity,
-             a.unit_price, a.notes, a.meta
-        from jsonb_populate_recordset(null::order_items, ${JSON.stringify(more)}::jsonb) a`
-  }
-  await payDishes(db, order.id, sale, [
-    ...dishes,
-    ...more.map(({ id, quantity }) => ({ id, pieces: quantity })),
-  ])
-  await refreshOrder(db, order.id)
-}
+import { lockOrder, refreshOrder } from './order-state.ts'
 
 export interface PayingSale {
   id: string
   total: number
+  customer_id: string | null
   /** From a queue: its guests paid when it was made. */
   offline_synced?: boolean
   created_at?: string | undefined
 }
+
+/** Another sale has paid this part of an equal split. */
+export const hasPart = (db: Db, orderId: string, part: number) =>
+  db.value<boolean>`
+    select exists (select from orders o cross join jsonb_array_elements(coalesce(o.meta -> 'sales', '[]')) s
+                    where o.id = ${orderId} and o.meta ? 'split_parts' and (s ->> 'part')::numeric = ${part})`
 
 /**
  * Writes down which sale has paid how many pieces. Paying sends a dish to the kitchen that hasn't had it; what a queue

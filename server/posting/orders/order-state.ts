@@ -1,4 +1,5 @@
 import type { Db } from '../../database/connection.ts'
+import { Refusal } from '../../refusal.ts'
 
 /*
  * What every change of a restaurant order begins and ends with. Whoever writes one has its lock from `lockOrder`, changes
@@ -47,6 +48,16 @@ export const ordersOnTable = (db: Db, tableId: string) =>
     select id, order_number from orders
      where table_id = ${tableId} and order_type = 'dine_in' and status not in ('closed', 'cancelled', 'merged', 'delivered')
      order by created_at, id`
+
+/** More than any table orders: the kitchen and every till read them all. */
+export const mostDishes = 1_000
+
+/** Call it when dishes were written that nobody has paid yet. */
+export async function assertRoom(db: Db, id: string): Promise<void> {
+  const dishes = await db.value<number>`select count(*) from order_items where order_id = ${id}`
+  if ((dishes ?? 0) <= mostDishes) return
+  throw new Refusal(`الطلب لا يتسع لأكثر من ${mostDishes} صنف`, { status: 409, code: 'order_full' })
+}
 
 export interface OrderState {
   order_id: string

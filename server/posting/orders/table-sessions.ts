@@ -1,4 +1,10 @@
-import { billableMinutes, sessionAmount, type TablePrice } from '#src/domain/orders/table-time.ts'
+import {
+  billableMinutes,
+  type SessionDefaults,
+  sessionAmount,
+  sessionDefaults,
+  type TablePrice,
+} from '#src/domain/orders/table-time.ts'
 import { recordActivity } from '../../activity.ts'
 import type { Db } from '../../database/connection.ts'
 import { notFound, Refusal } from '../../refusal.ts'
@@ -28,16 +34,41 @@ export async function startSession(db: Db, session: NewSession) {
     throw new Refusal(`على الطاولة جلسة جارية (${running})`, { status: 409, code: 'session_running' })
   }
   const number = await nextNumber(db, 'SES')
-  const started = await db.row`
+  const started = await db.row<{ id: string }>`
     insert into table_sessions (session_number, table_id, rate_per_hour, min_minutes, per_head, guests, notes)
     values (${number}, ${tableId}, round(${rate_per_hour}::numeric, 4), ${min_minutes}, ${per_head}, ${guests}, ${notes})
     returning id, session_number, table_id, order_id, started_at, ended_at, rate_per_hour, min_minutes, per_head, guests,
               minutes, amount, status, notes, created_at`
+  const cheaper = belowTerms(session, await storeTerms(db))
+  if (cheaper.length > 0) {
+    await recordActivity(db, {
+      action: 'table_session_cheap',
+      entityType: 'table_session',
+      entityId: started?.id,
+      details: [number, table.name, cheaper.join('، ')].join(' — '),
+    })
+  }
   return { ...started, dining_tables: table }
 }
 
-/** Ends a session. Its time goes onto the table's order as one line of `productId`; without a product nobody is charged. */
-export async function stopSession(db: Db, id: string, productId: string | null) {
+async function storeTerms(db: Db): Promise<SessionDefaults> {
+  const stored = await db.value<Record<string, string>>`
+    select coalesce(jsonb_object_agg(key, value), '{}') from settings where key like 'session_%'`
+  return sessionDefaults(stored ?? {})
+}
+
+/** Lounges have tables at several rates, so nobody is stopped: the log has both. */
+const belowTerms = (agreed: TablePrice, own: SessionDefaults): string[] =>
+  // untranslated: stored in the log
+  [
+    agreed.rate_per_hour < own.ratePerHour && `سعر الساعة: ${own.ratePerHour} ← ${agreed.rate_per_hour}`,
+    agreed.min_minutes < own.minMinutes && `الحد الأدنى (دقائق): ${own.minMinutes} ← ${agreed.min_minutes}`,
+    own.perHead && !agreed.per_head && 'السعر لكل رأس: نعم ← لا',
+  ].filter((fact) => fact !== false)
+
+/** Ends a session. Its time goes onto the table's order as one line of the store's product for it; without one nobody is charged. */
+export async function stopSession(db: Db, id: string) {
+  const { productId } = await storeTerms(db)
   const tableId = await db.value<string | null>`select table_id from table_sessions where id = ${id}`
   const product = productId ? await timeProduct(db, productId) : null
   // Table, order, session: whoever moves guests takes them in the same order.
@@ -50,7 +81,8 @@ export async function stopSession(db: Db, id: string, productId: string | null) 
   }
   const { minutes, decimals, started_at, ended_at, session_number } = session
   const { rate_per_hour, per_head, guests } = session
-  const amount = sessionAmount(session, minutes, decimals)
+  const worth = sessionAmount(session, minutes, decimals)
+  const amount = orderId ? worth : 0
   const billable = billableMinutes(minutes, session.min_minutes)
   await db.rows`
     update table_sessions set status = 'ended', ended_at = app.now(), minutes = ${minutes}, amount = ${amount},
@@ -65,6 +97,14 @@ export async function stopSession(db: Db, id: string, productId: string | null) 
       values (${orderId}, ${product.id}, ${product.name}, 1, ${amount}, 'ready', ${JSON.stringify({ session: info })}::jsonb)
       returning id`
     await refreshOrder(db, orderId)
+  } else if (worth > 0) {
+    await recordActivity(db, {
+      action: 'table_session_free',
+      entityType: 'table_session',
+      entityId: id,
+      // untranslated: stored in the log
+      details: [session_number, `${minutes} د`, worth].join(' — '),
+    })
   }
   return {
     id,

@@ -1,16 +1,34 @@
 import { round4 } from '#src/core/rounding.ts'
-import { lostOnTheWay, measureLine } from '#src/domain/cart/measure.ts'
+import { lostOnTheWay, measureLine, type PriceList } from '#src/domain/cart/measure.ts'
 import type { Db } from '../../database/connection.ts'
 import { knownPrices, type PricingStore, priceListOf } from './sale-pricing.ts'
 
-type AgreedLine = {
+type PricedLine = {
   product_id: string
   quantity: number
   unit_price: number
-  discount: number
-  free_qty: number
   meta?: Readonly<Record<string, unknown>> | null | undefined
 }
+type AgreedLine = PricedLine & { discount: number; free_qty: number }
+
+/** The till's prices of these products; with `since` those that this customer has had from that moment on count, too. */
+export async function tillPrices(
+  db: Db,
+  lines: readonly { product_id: string | null; meta?: PricedLine['meta'] }[],
+  { customerId = null, since = null }: { customerId?: string | null; since?: string | null } = {},
+): Promise<PriceList> {
+  const [store, known] = await Promise.all([
+    db.row<PricingStore>`
+      select business_type, overrides, country, decimals, '[]'::jsonb as tax_rates from stores where id = app.store_id()`,
+    knownPrices(db, lines, { customerId, since }),
+  ])
+  if (!store) throw new Error('a store to price for is missing')
+  return priceListOf(store, {}, known)
+}
+
+/** What such a line costs at the till, at least. */
+export const worthAtTill = (line: PricedLine, prices: PriceList): number =>
+  measureLine({ ...line, total: line.unit_price * line.quantity, discount: 0, tax_rate: 0 }, prices).least
 
 /**
  * What these lines bring in less than this customer would pay for them at the till, discounts and free pieces included.
@@ -21,13 +39,7 @@ export async function givenAway(
   lines: readonly AgreedLine[],
   { customerId, isOwn = false }: { customerId: string | null; isOwn?: boolean },
 ): Promise<number> {
-  const [store, known] = await Promise.all([
-    db.row<PricingStore>`
-      select business_type, overrides, country, decimals, '[]'::jsonb as tax_rates from stores where id = app.store_id()`,
-    knownPrices(db, lines, { customerId }),
-  ])
-  if (!store) return 0
-  const prices = priceListOf(store, {}, known)
+  const prices = await tillPrices(db, lines, { customerId })
   let short = 0
   let taken = 0
   for (const line of lines) {
@@ -35,12 +47,12 @@ export async function givenAway(
     const products = new Map(
       product && [[product.id, isOwn ? { ...product, offers: product.offers.slice(1) } : product]],
     )
-    const sold = { ...line, total: line.unit_price * line.quantity, discount: 0, tax_rate: 0 }
-    const { least } = measureLine(sold, { ...prices, products })
-    short += Math.max(0, least - sold.total)
-    taken += line.discount + worthOfFree(line.free_qty, Math.max(least, sold.total) / line.quantity)
+    const least = worthAtTill(line, { ...prices, products })
+    const total = line.unit_price * line.quantity
+    short += Math.max(0, least - total)
+    taken += line.discount + worthOfFree(line.free_qty, Math.max(least, total) / line.quantity)
   }
-  return round4((short > 10 ** -store.decimals ? short : 0) + taken)
+  return round4((short > 10 ** -prices.decimals ? short : 0) + taken)
 }
 
 /** A free piece of what costs nothing is still one. */

@@ -57,6 +57,8 @@ type Line = MeasuredLine & {
   position: number
   /** Sold below every price that this sale may have. */
   short: number
+  /** So many pieces that a document lends a lower price, and that have no other. */
+  keeps: number
   /** Taken off by hand. */
   typed: number
   /** Taken off in the name of promotions beyond what they give; below zero where they give more. */
@@ -78,13 +80,19 @@ export function measureSale(
   const lines = items.map((item, position): Line => {
     const measured = measureLine(item, prices)
     const grant = granted.get(item.id)
-    const least = Math.min(measured.least, (grant?.price ?? Number.POSITIVE_INFINITY) * item.quantity)
+    const own = item.quantity > 0 ? measured.least / item.quantity : 0
+    const lent = (grant?.pieces ?? []).filter(({ price }) => price < own - lostOnTheWay)
+    const least = lent.reduce((sum, { price, quantity }) => sum - (own - price) * quantity, measured.least)
+    const asked = item.quantity > 0 ? measured.sold / item.quantity : 0
     const claimed = sumOf(claimedRules(item))
     return {
       ...measured,
       item,
       position,
       short: least - measured.sold > lostOnTheWay ? least - measured.sold : 0,
+      keeps: lent
+        .filter(({ price }) => price <= asked + lostOnTheWay)
+        .reduce((sum, { quantity }) => sum + quantity, 0),
       typed: Math.max(0, item.discount - claimed - (grant?.discount ?? 0)),
       claimed: claimed - (promoted.lines[position] ?? 0),
     }
@@ -147,8 +155,8 @@ export const pointValue = (settings: StoredSettings): number =>
   storeSetting('loyalty_enabled', settings) ? storeSetting('loyalty_redeem_value', settings) : 0
 
 interface Grant {
-  /** A unit's; without end where the document doesn't hold all the pieces. */
-  price: number
+  /** All others of the line have the till's price. */
+  pieces: { price: number; quantity: number }[]
   discount: number
   free: number
 }
@@ -163,17 +171,18 @@ function grantedLines(items: readonly SaleItemInput[], source: SourceDocument | 
   const linesOf = Map.groupBy(source.lines.toSorted(byPrice), (line) => line.product_id)
   for (const item of items.toSorted(byPrice)) {
     let open = item.quantity
-    const grant: Grant = { price: 0, discount: 0, free: 0 }
+    const grant: Grant = { pieces: [], discount: 0, free: 0 }
     for (const line of linesOf.get(item.product_id ?? '') ?? []) {
+      if (line.sold_by && line.sold_by !== item.id) continue
       const part = Math.min(open, left.get(line) ?? 0)
       if (part <= 0) continue
       open -= part
       left.set(line, (left.get(line) ?? 0) - part)
-      grant.price += (line.unit_price * part) / item.quantity
+      grant.pieces.push({ price: line.unit_price, quantity: part })
       grant.discount += (line.discount * part) / line.quantity
       grant.free += (line.free_qty * part) / line.quantity
     }
-    granted.set(item.id, { ...grant, price: open > 0.0001 ? Number.POSITIVE_INFINITY : grant.price })
+    granted.set(item.id, grant)
   }
   return granted
 }
@@ -237,6 +246,7 @@ function correctionOf(line: Line, isTooCheap: boolean, prices: PriceList): LineC
       product && {
         price: {
           unit: line.price,
+          ...(line.keeps > 0 && line.keeps < item.quantity && { except: round4(line.keeps) }),
           start: startingPrice(product, prices.isWholesale),
           price_tiers: product.price_tiers,
         },

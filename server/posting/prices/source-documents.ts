@@ -1,12 +1,13 @@
 import { z } from 'zod'
 import { round4 } from '#src/core/rounding.ts'
+import { lostOnTheWay } from '#src/domain/cart/measure.ts'
 import { type Caller, can, isAdmin } from '../../caller.ts'
 import type { Db } from '../../database/connection.ts'
 import { Refusal } from '../../refusal.ts'
 import { settingsInForce } from '../../store-settings.ts'
 import { type DocumentKind, type Kind, kinds } from '../document-kinds.ts'
 import type { SaleInput } from '../sale-input.ts'
-import { givenAway, spendDiscountApproval, worthOfFree } from './price-rights.ts'
+import { givenAway, spendDiscountApproval, tillPrices, worthAtTill, worthOfFree } from './price-rights.ts'
 import { missingApproval } from './sale-measure.ts'
 
 /** What a stored document grants: its sale may have these prices and discounts, whoever rings it up. */
@@ -25,6 +26,11 @@ export interface SourceLine {
   /** Given on top of the quantity. */
   free_qty: number
   meta?: Record<string, unknown> | null | undefined
+  /** The customer whose own prices it may have, and when it got its price. */
+  priced_for?: string | null | undefined
+  priced_at?: string | null | undefined
+  /** The one line of a sale that has this price: it pays this very dish of an order. */
+  sold_by?: string
 }
 
 const lineShape = z.object({
@@ -34,6 +40,8 @@ const lineShape = z.object({
   discount: z.coerce.number().min(0).default(0),
   free_qty: z.coerce.number().min(0).default(0),
   meta: z.record(z.string(), z.unknown()).nullish().catch(null),
+  priced_for: z.guid().nullish(),
+  priced_at: z.string().nullish(),
 })
 
 interface ReadDocument extends SourceDocument {
@@ -49,17 +57,21 @@ async function readDocument(db: Db, statement: string, key: unknown): Promise<Re
     lines: unknown
     customer_id?: string | null
     valid_until?: string | null
+    priced_for?: string | null
+    priced_at?: string | null
     origin?: unknown
   }>(statement, [key])
   if (!found) return null
-  const { discount, valid_until: validUntil = null, origin } = found
+  const { discount, valid_until: validUntil = null, priced_for, priced_at, origin } = found
+  // Lines that callers have written as a whole say nothing of their customer themselves.
+  const ofAll = priced_at ? { priced_for, priced_at } : {}
   const lines = Array.isArray(found.lines) ? found.lines : []
   return {
     discount,
     customerId: z.guid().safeParse(found.customer_id).data ?? null,
     validUntil,
     origin,
-    lines: lines.flatMap((line) => lineShape.safeParse(line).data ?? []),
+    lines: lines.flatMap((line) => lineShape.safeParse({ ...line, ...ofAll }).data ?? []),
   }
 }
 
@@ -70,8 +82,8 @@ export const documentLines = async (db: Db, kind: string, id: string): Promise<S
     : []
 
 const originShape = z
-  .object({ source: z.string(), refId: z.guid() })
-  .transform(({ source, refId }) => ({ kind: source, id: refId }))
+  .object({ source: z.string(), refId: z.guid(), seen: z.array(z.guid()).optional().catch(undefined) })
+  .transform(({ source, refId, seen }) => ({ kind: source, id: refId, seen }))
 
 /** The sale with the document that its parked cart belongs to, whatever the till says. */
 export async function withParkedSource(db: Db, sale: SaleInput): Promise<SaleInput> {
@@ -83,22 +95,46 @@ export async function withParkedSource(db: Db, sale: SaleInput): Promise<SaleInp
   return origin ? { ...sale, source_document: origin } : sale
 }
 
-/** What the sale's document still grants: each of its pieces is sold at its price once. */
+/** What a parked cart grants by itself: `grantPrices` has noted it when it was asked for. The row goes with the sale. */
+const parkedGrant = `select 0 as discount, meta #> '{granted,lines}' as lines, meta ->> 'customer_id' as priced_for,
+                            meta #>> '{granted,at}' as priced_at from sales where id = $1 and status = 'held'`
+
+/** What the sale's document still grants: each of its pieces is sold at its price once. `dishes` are those that it pays. */
 export async function sourceDocument(
   db: Db,
   sale: Pick<SaleInput, 'source_document' | 'held_id' | 'customer_id' | 'created_at'>,
+  dishes: readonly SourceLine[],
 ): Promise<SourceDocument | null> {
-  const parked = sale.held_id && (await readDocument(db, kinds.held.read, sale.held_id))
-  if (!parked) return grantedByDocument(db, sale)
-  // It has its customer's prices for that customer alone.
-  const isForOther = parked.customerId !== null && parked.customerId !== sale.customer_id
-  const { kind, id } = originShape.safeParse(parked.origin).data ?? {}
-  if (!kind || !id) return isForOther ? null : parked
-  const granted = await grantedByDocument(db, { ...sale, source_document: { kind, id } })
-  if (isForOther) return granted
-  // What had come to the document's lines was believed when the cart was parked; the row goes with the sale.
-  const added = beyondGrant(parked.lines, await documentLines(db, kind, id))
-  return { discount: granted?.discount ?? 0, lines: [...(granted?.lines ?? []), ...added] }
+  const parked = sale.held_id && (await readDocument(db, parkedGrant, sale.held_id))
+  const kind = kinds[sale.source_document?.kind as DocumentKind] as Kind | undefined
+  const document = kind?.lendsNothing ? null : await grantedByDocument(db, sale)
+  if (!parked && !document && dishes.length === 0) return null
+  const lines = [...dishes, ...(document?.lines ?? []), ...(parked ? parked.lines : [])]
+  return { discount: document?.discount ?? 0, lines: await pricedFor(db, sale.customer_id, lines) }
+}
+
+/**
+ * What a document costs less because of its customer's own prices is for him alone. A price below all that he has had at the
+ * till since it was written was agreed, and holds for whoever pays. Otherwise somebody else has his own, the lowest since then.
+ */
+async function pricedFor(db: Db, payer: string | null, lines: readonly SourceLine[]): Promise<SourceLine[]> {
+  const prices = new Map<SourceLine, number>()
+  const ofOthers = lines.filter((line) => line.priced_for && line.priced_for !== payer)
+  for (const [customerId, theirs] of Map.groupBy(ofOthers, (line) => line.priced_for ?? null)) {
+    const [since = null] = theirs.map((line) => line.priced_at ?? null).sort()
+    const [isKnown, owners, payers] = await Promise.all([
+      // Nobody can tell what a customer had who was deleted.
+      db.value<boolean>`select exists (select from customers where id = ${customerId})`,
+      tillPrices(db, theirs, { customerId, since }),
+      tillPrices(db, theirs, { customerId: payer, since }),
+    ])
+    for (const line of theirs) {
+      const total = line.unit_price * line.quantity
+      const isAgreed = isKnown && total < worthAtTill(line, owners) - lostOnTheWay
+      if (!isAgreed) prices.set(line, Math.max(total, worthAtTill(line, payers)) / line.quantity)
+    }
+  }
+  return lines.map((line) => ({ ...line, unit_price: prices.get(line) ?? line.unit_price }))
 }
 
 async function grantedByDocument(
@@ -109,9 +145,9 @@ async function grantedByDocument(
   const { kind, id } = sale.source_document
   // Two tills may sell it at the same moment.
   await db.row`select pg_advisory_xact_lock(hashtextextended(${id}, 0))`
-  const { read, isPaidByPiece }: Kind = kinds[kind as DocumentKind]
+  const { read, lendsNothing }: Kind = kinds[kind as DocumentKind]
   const document = await readDocument(db, read, id)
-  if (!document || isPaidByPiece) return document
+  if (!document || lendsNothing) return document
   const { validUntil } = document
   const isOver =
     validUntil !== null &&
@@ -147,23 +183,30 @@ export async function grantPrices(
   rows: readonly string[],
   cartId?: string | null,
 ): Promise<void> {
-  const { read, readRows, ownerOf, asksSupervisor }: Kind = kinds[kind]
+  const { read, readRows, noteCustomer, ownerOf, asksSupervisor }: Kind = kinds[kind]
+  if (noteCustomer) await db.query(noteCustomer, [rows])
   const mayGive = can(caller, 'price_edit')
   const isAsked = asksSupervisor && !isAdmin(caller) && (await settingsInForce(db))('require_supervisor_pin')
-  if (mayGive && !isAsked) return
-  const written = await (readRows
-    ? readDocument(db, readRows, rows)
-    : Promise.all(rows.map((id) => readDocument(db, read, id))))
+  if (mayGive && !isAsked && kind !== 'held') return
   let given = 0
-  for (const document of [written].flat()) {
+  for (const key of readRows ? [rows] : rows) {
+    const document = await readDocument(db, readRows ?? read, key)
     if (!document) continue
     const lines = await ownLines(db, document)
-    given += mayGive ? takenOff(lines) : await givenAway(db, lines, document)
+    if (kind === 'held') await noteGranted(db, key, lines)
+    given += mayGive ? (isAsked ? takenOff(lines) : 0) : await givenAway(db, lines, document)
   }
   if (given === 0) return
   const owners = ownerOf ? await db.query<{ id: string | null }>(ownerOf, [rows]) : []
   await assertApproved(db, given, [...rows, ...owners.map(({ id }) => id), cartId])
 }
+
+const noteGranted = (db: Db, cart: unknown, lines: readonly SourceLine[]) =>
+  db.query(
+    `update sales set meta = coalesce(meta, '{}') || jsonb_build_object('granted',
+                               jsonb_build_object('at', app.now(), 'lines', $2::jsonb)) where id = $1`,
+    [cart, JSON.stringify(lines)],
+  )
 
 /** Discounts and free pieces: prices are for those who may change them. */
 const takenOff = (lines: readonly SourceLine[]): number =>

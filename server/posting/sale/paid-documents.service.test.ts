@@ -32,7 +32,7 @@ async function newTicket(row: object = {}) {
   await add('repair_order_items', { ...line, repair_id: ticket.id })
   return ticket
 }
-const documentOf = (kind: string, { id }: Row) => ({ source_document: { kind, id } })
+const documentOf = (kind: string, { id }: Pick<Row, 'id'>) => ({ source_document: { kind, id } })
 const saleAt = (price: number, header: object = {}) =>
   saleOf([{ product: { ...part, sell_price: price }, quantity: 1 }], { ...header })
 const voidSale = (id: string) => shop.owner.rpc('void_sale', { p_sale_id: id })
@@ -165,11 +165,11 @@ describe('a repair ticket', () => {
 
 describe('other documents', () => {
   it('a preorder is delivered by its sale, opened by a void and not by a refund', async () => {
+    const customer = await newCustomer(shop)
     const newPreorder = async () => {
-      const number = `PRE-${randomUUID().slice(0, 6)}`
-      const order = await add('orders', { order_number: number, order_type: 'preorder', status: 'ready' })
-      const line = { product_id: part.id, product_name: part.name, quantity: 1, unit_price: 6 }
-      await add('order_items', { ...line, order_id: order.id })
+      const items = [{ product_id: part.id, product_name: part.name, quantity: 1, unit_price: 6 }]
+      const order = { id: randomUUID(), customer_id: customer.id, due_at: new Date().toISOString(), items }
+      await shop.owner.rpc('preorder_create', { p_order: order })
       return order
     }
     const [kept, undone] = [await newPreorder(), await newPreorder()]
@@ -211,6 +211,16 @@ describe('other documents', () => {
       { status: 'arrived' },
       { status: 'draft' },
     ])
+  })
+
+  it('of several visits those are closed whose service is left in the cart', async () => {
+    const { id: patient_id } = await add('patients', { name: 'هند' })
+    const newVisit = () => add('appointments', { patient_id, scheduled_at: new Date().toISOString() })
+    const visits = [await newVisit(), await newVisit(), await newVisit()] as const
+    const meta = { appointment_id: visits[2].id, appointment_ids: [visits[1].id, visits[2].id] }
+    await sell(cashier, saleAt(10, { ...documentOf('appointment', visits[0]), meta }))
+    const states = await Promise.all(visits.map(({ id }) => read('appointments', id)))
+    expect(states.map(({ status }) => status)).toEqual(['scheduled', 'done', 'done'])
   })
 
   it('a quotation is sold again, but at its prices once, and only as long as they hold', async () => {

@@ -39,8 +39,9 @@ export async function documentsOfSale(db: Db, sale: SaleInput, object: Objection
       status: string
       invoice: string | null
       changed: boolean
+      other: boolean
     }>(
-      `select d.${rule.number} as number, d.status, ${seen ? 'coalesce(d.updated_at, d.created_at) > $2::timestamptz' : 'false'} as changed, (
+      `select d.${rule.number} as number, d.status, not (${rule.only ?? 'true'}) as other, ${seen ? 'coalesce(d.updated_at, d.created_at) > $2::timestamptz' : 'false'} as changed, (
          select coalesce(s.invoice_number, s.offline_ref, '') from paid_documents p join sales s on s.id = p.sale_id
           where p.document_id = d.id and p.stands order by p.created_at limit 1) as invoice
          from ${rule.table} d where d.id = $1`,
@@ -48,6 +49,10 @@ export async function documentsOfSale(db: Db, sale: SaleInput, object: Objection
     )
     const [document] = found
     if (!document) continue
+    if (document.other) {
+      object(`المستند ${document.number} من نوع آخر — خذه إلى السلة من شاشته`, 'other_document')
+      continue
+    }
     const label = rule.label(document.number ?? '').trim()
     const { invoice, status } = document
     documents.push({ kind, id, rule, label, isPaid: invoice !== null })
@@ -55,8 +60,9 @@ export async function documentsOfSale(db: Db, sale: SaleInput, object: Objection
       refused.push({ kind, id, reason: `سبق دفع ${label} بالفاتورة ${invoice}` })
     } else if (rule.refuses?.includes(status)) {
       refused.push({ kind, id, reason: `سبق إلغاء ${label}` })
-    } else if (document.changed) {
-      object(`عُدّلت ${label} بعد أن أخذتها السلة — خذها إلى السلة من جديد`, 'document_changed')
+    } else {
+      const change = await changeSince(db, { rule, id, label, ...document }, sale.source_document?.seen)
+      if (change) object(change, 'document_changed')
     }
   }
   const spent = refused.length === 0 && (await spentDeposit(db, sale, documents))
@@ -66,6 +72,24 @@ export async function documentsOfSale(db: Db, sale: SaleInput, object: Objection
     object(reason, 'document_paid', { documents: refused.map(({ kind, id }) => ({ kind, id })) })
   }
   return documents
+}
+
+/** What has become of a document since its cart took it over. Of its lines only those count that an invoice can hold. */
+async function changeSince(
+  db: Db,
+  { rule, id, label, changed }: Pick<NamedDocument, 'rule' | 'id' | 'label'> & { changed: boolean },
+  seen: readonly string[] | undefined,
+): Promise<string | null> {
+  const isOther = `عُدّلت ${label} بعد أن أخذتها السلة — خذها إلى السلة من جديد`
+  if (changed || !rule.lines || !seen) return changed ? isOther : null
+  const { table, owner } = rule.lines
+  const present = await db.query<{ id: string; name: string }>(
+    `select id, product_name as name from ${table} where ${owner} = $1 and product_id is not null`,
+    [id],
+  )
+  const added = present.filter((line) => !seen.includes(line.id)).map(({ name }) => `«${name}»`)
+  if (added.length === 0) return present.length < seen.length ? isOther : null
+  return `أُضيف إلى ${label} بعد أن أخذتها السلة: ${added.join('، ')} — خذها إلى السلة من جديد`
 }
 
 /** A part on the customer's own account is the document's deposit, which may have been paid back or used up meanwhile. */
@@ -87,8 +111,12 @@ async function spentDeposit(
 function namedDocuments({ source_document: source, meta }: SaleInput) {
   const named = [...paidKinds].flatMap(([kind, rule]) => {
     const ofCart = rule.by.cart && source?.kind === kind ? source.id : null
-    const ofMeta = rule.by.meta ? identifier.safeParse(meta?.[rule.by.meta]).data : null
-    return [...new Set([ofCart, ofMeta])].flatMap((id) => (id ? { kind, id, rule } : []))
+    const one = rule.by.meta && meta?.[rule.by.meta]
+    // Where the cart may hold several, a list under the plural says which of them are left in it.
+    const several = rule.by.meta && meta?.[`${rule.by.meta}s`]
+    const all = Array.isArray(several) ? several.slice(0, 100) : [ofCart, one]
+    const ids = new Set(all.map((id) => identifier.safeParse(id).data))
+    return [...ids].flatMap((id) => (id ? { kind, id, rule } : []))
   })
   return named.sort((a, b) => a.id.localeCompare(b.id))
 }

@@ -7,7 +7,7 @@ import type { Db } from '../../database/connection.ts'
 import { Refusal } from '../../refusal.ts'
 import { featuresOf, knownPrices, type PricingStore, priceListOf } from '../prices/sale-pricing.ts'
 import { promotionsOfSale, withFeature } from '../prices/sale-promotions.ts'
-import { sourceDocument } from '../prices/source-documents.ts'
+import { type SourceLine, sourceDocument } from '../prices/source-documents.ts'
 import { leftOpen, type SaleInput, type SaleItemInput } from '../sale-input.ts'
 import type { SaleFacts } from './sale-rules.ts'
 
@@ -51,19 +51,17 @@ export async function saleContext(
   caller: Caller,
   sale: SaleInput,
   items: readonly SaleItemInput[],
+  dishes: readonly SourceLine[],
 ): Promise<SaleContext> {
   // Only a queue speaks for somebody else: whoever is signed in when the connection returns sends it.
   const userId = (sale.offline_synced && sale.user_id) || caller.userId
   const madeAt = sale.created_at && momentOf(caller, sale.created_at)
-  const { food_order: order, source_document: cart } = sale
-  const orderId = order ? order.order_id : cart?.kind === 'order' && cart.id
   const since = sale.offline_synced ? madeAt : null
-  const [source, row, known, promotions, isServed] = await Promise.all([
-    sourceDocument(db, sale),
+  const [source, row, known, promotions] = await Promise.all([
+    sourceDocument(db, sale, dishes),
     saleFacts(db, caller, { ...sale, created_at: madeAt }, userId),
     knownPrices(db, items, { customerId: sale.customer_id, since }),
     promotionsOfSale(db, sale, items, since ?? null),
-    orderId ? db.value<boolean>`select exists (select from orders where id = ${orderId})` : false,
   ])
   if (!row) throw new Refusal('المتجر غير موجود', { status: 404 })
   // What a queue brings was sold by its cashier's rights, whoever sends it.
@@ -88,7 +86,7 @@ export async function saleContext(
     isPending: isTransfer(sale, row.country),
     asksPrescription: featuresOf(row).prescriptions === true && rxRequirementMode(row.settings) === 'block',
     checksExpiry: featuresOf(row).expiry === true,
-    isServed: isServed === true || (cart?.kind === 'preorder' && source !== null),
+    isServed: dishes.length > 0 || (sale.source_document?.kind === 'preorder' && source !== null),
     facts: {
       settings: row.settings,
       customer: partyOf(sale.customer_id) ?? null,

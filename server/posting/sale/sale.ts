@@ -11,8 +11,8 @@ import { correctCounts } from '../goods/counts.ts'
 import { looseCashOfSale } from '../money/loose-cash.ts'
 import { correctClosedShift, shiftFor } from '../money/shifts.ts'
 import { type Tender, takeTender } from '../money/tenders.ts'
-import { type FoodOrderLine, saveFoodOrder } from '../orders/food-order.ts'
-import { nameInvoiceOnOrder, type OrderToPay, orderOfSale, payOrder } from '../orders/order-payment.ts'
+import { orderOfSale, payOrder } from '../orders/order-of-sale.ts'
+import { nameInvoiceOnOrder } from '../orders/order-payment.ts'
 import { spendDiscountApproval } from '../prices/price-rights.ts'
 import { measureSale, missingApproval } from '../prices/sale-measure.ts'
 import { leftOpen, type SaleInput, type SaleItemInput } from '../sale-input.ts'
@@ -48,8 +48,8 @@ export async function postSale(
 
   const objections = objectionsTo(sale)
   const documents = await documentsOfSale(db, sale, objections.object)
-  const dishes = await orderOfSale(db, sale, items, objections.object)
-  const context = await saleContext(db, caller, sale, items)
+  const order = await orderOfSale(db, sale, items, objections.object)
+  const context = await saleContext(db, caller, sale, items, order?.settled ?? [])
   sale = inWholeCoins(sale, context)
   await admitPeople(db, sale, context)
   const given = checkPrices(sale, items, context, objections)
@@ -64,7 +64,8 @@ export async function postSale(
   await spendApproval(db, sale, given, context, objections)
   await countCouponAndPoints(db, sale, context)
   const loose = await takePayment(db, sale, tenders, booking)
-  const orderId = await settleOrder(db, sale, items, dishes, objections)
+  if (sale.held_id) await db.query(`delete from sales where id = $1 and status = 'held'`, [sale.held_id])
+  const orderId = order && (await payOrder(db, order, sale, context.facts.prices))
 
   const { warnings } = objections
   const number = invoiceNumber(db, sale.id, [...activitiesOfSale(sale, warnings), ...onRecord, ...loose])
@@ -317,32 +318,3 @@ async function awaitTransfer(
     ],
   )
 }
-
-/** The parked cart goes, and what the sale has paid of a restaurant's order is settled there. Answers that order. */
-async function settleOrder(
-  db: Db,
-  sale: SaleInput,
-  items: readonly SaleItemInput[],
-  dishes: OrderToPay | null,
-  { warn }: Objections,
-): Promise<string | null> {
-  if (sale.held_id) await db.query(`delete from sales where id = $1 and status = 'held'`, [sale.held_id])
-  if (dishes) await payOrder(db, dishes, sale)
-  if (!sale.food_order) return dishes?.order.id ?? null
-  const order = await saveFoodOrder(db, sale.food_order, items.map(orderLine), sale)
-  if (!order) warn(finishedOrder)
-  else if (order.changes.length > 0) warn(changedOrder)
-  return order?.order_id ?? null
-}
-
-const finishedOrder = 'طلب المطعم أُغلق قبل هذه الفاتورة من مكان آخر — راجعه في شاشة الطلبات'
-const changedOrder = 'أصناف من طلب المطعم دُفعت أو أُلغيت من مكان آخر قبل هذه الفاتورة — راجعه في شاشة الطلبات'
-
-const orderLine = (item: SaleItemInput): FoodOrderLine => ({
-  ...item,
-  // The kitchen makes what is given on top, too.
-  quantity: item.quantity + item.free_qty,
-  unit_price: round4((item.unit_price * item.quantity) / (item.quantity + item.free_qty)),
-  notes: typeof item.meta?.note === 'string' ? item.meta.note : null,
-  meta: item.meta ?? {},
-})

@@ -3,11 +3,10 @@ import { useMoney } from '#src/core/app-store.ts'
 import { newId } from '#src/core/new-id.ts'
 import { formatQty } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
-import { priceWithoutOptions, withChoices } from '#src/domain/catalogue/modifier-choices.ts'
+import { priceWithoutOptions } from '#src/domain/catalogue/modifier-choices.ts'
 import {
   type ModifierChoice,
   modifierOptionText,
-  priceWithModifiers,
   readModifierChoices,
 } from '#src/domain/catalogue/modifiers.ts'
 import { ModifiersDialog } from '#src/domain/catalogue/modifiers-dialog.tsx'
@@ -74,10 +73,9 @@ export function OrderDishes({ order, isOpen, onFire }: OrderDishesProps) {
           id: newId(),
           product_id: product.id,
           product_name: product.name,
-          unit_price: priceWithModifiers(product.sell_price, choices),
           notes: notes || null,
           course: Number(course),
-          meta: choices.length > 0 ? { modifiers: choices, modifiers_base: product.sell_price } : {},
+          meta: choices.length > 0 ? { modifiers: choices } : {},
         },
       ],
     })
@@ -264,19 +262,11 @@ function ChangeOptions({ item, busy, onClose, onChange }: ItemDialogProps) {
       line={{ meta: item.meta, note: item.notes }}
       busy={busy}
       onClose={onClose}
-      onConfirm={(choices, note) => {
-        const { meta, unitPrice } = withChoices(line, choices)
+      onConfirm={(choices, note) =>
         onChange({
-          change: [
-            {
-              id: item.id,
-              notes: note.trim() || null,
-              meta,
-              ...(unitPrice !== undefined && { unit_price: unitPrice }),
-            },
-          ],
+          change: [{ id: item.id, notes: note.trim() || null, meta: { modifiers: choices } }],
         })
-      }}
+      }
     />
   )
 }

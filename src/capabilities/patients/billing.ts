@@ -5,10 +5,11 @@ import { type CartVisit, patientNotes } from '#src/domain/clinic/cart-patient.ts
 import { writeCartHandoff } from '#src/domain/sales/handoff-record.ts'
 import type { TillAppointment } from './appointments.ts'
 
-export const visitOf = ({ id, doctor_id, doctor }: TillAppointment): CartVisit => ({
+export const visitOf = ({ id, doctor_id, doctor }: TillAppointment, productId: string | null): CartVisit => ({
   id,
   doctorId: doctor_id,
   doctorName: doctor?.trim() || null,
+  productId,
 })
 
 /** Leaves the visit for the till: its service, and whom it is for. The sale closes the appointment. */
@@ -25,7 +26,10 @@ export async function billAppointment(
     refLabel: name,
     customerId,
     customerName: name,
-    noted: patientNotes({ id: patient_id, name: name ?? '', customerId }, visitOf(appointment)),
+    noted: patientNotes(
+      { id: patient_id, name: name ?? '', customerId },
+      visitOf(appointment, product?.id ?? null),
+    ),
     items: product
       ? [
           {

@@ -29,24 +29,22 @@ export function sendRepairToTill(
 ): void {
   const { id, ticket_number, device, serial, deposit, customer_id, customer_name } = ticket
   const note: RepairNote = { id, ticket_number, device, serial }
+  const { billable } = billableItems(items)
   writeCartHandoff({
     source: 'repair',
     refId: id,
     refLabel: ticket_number,
+    seen: billable.map((item) => item.id),
     customerId: customer_id,
     customerName: customer_name,
     advance: customer_id ? { customerId: customer_id, amount: deposit } : null,
     noted: { repair: note },
-    items: items.flatMap(({ product_id: productId, product_name: productName, unit_price, qty }) =>
-      productId
-        ? {
-            productId,
-            productName,
-            unitPrice: unit_price,
-            quantity: qty,
-            stockQty: stock.get(productId) ?? 0,
-          }
-        : [],
-    ),
+    items: billable.map(({ product_id: productId, product_name: productName, unit_price, qty }) => ({
+      productId: productId ?? '',
+      productName,
+      unitPrice: unit_price,
+      quantity: qty,
+      stockQty: stock.get(productId ?? '') ?? 0,
+    })),
   })
 }

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import sessionsReceipt from './receipt.ts'
-import { sessionDefaults, sessionDurationText } from './sessions.ts'
+import { sessionDurationText } from './sessions.ts'
 
 it.each([
   [0, '0 د'],
@@ -9,14 +9,6 @@ it.each([
   [120, '2 س'],
 ])('%f minutes are %s', (minutes, text) => {
   expect(sessionDurationText(minutes)).toBe(text)
-})
-
-it('settings that make no sense are none', () => {
-  const id = '0A0B0C0D-1111-4222-8333-444455556666'
-  const stored = { session_product_id: id, session_min_minutes: '12.6', session_rate_per_hour: '-5' }
-  const expected = { productId: id, ratePerHour: 0, minMinutes: 13, perHead: false }
-  expect(sessionDefaults(stored)).toEqual(expected)
-  expect(sessionDefaults({ session_product_id: 'abc' }).productId).toBeNull()
 })
 
 describe('a receipt', () => {

@@ -10,8 +10,8 @@ import { roundMoney } from '#src/core/rounding.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcObject, rpcRows } from '#src/core/rpc.ts'
 import { useApi } from '#src/core/runtime.tsx'
-import type { StoredSettings } from '#src/core/settings/setting-kinds.ts'
 import { type DiningTable, diningTable } from '#src/domain/orders/records.ts'
+import { type SessionDefaults, sessionDefaults } from '#src/domain/orders/table-time.ts'
 import { statusTable } from '#src/ui/status-table.ts'
 
 const tableSession = z.object({
@@ -184,24 +184,6 @@ export function sessionsSummary(ended: readonly Pick<TableSession, 'minutes' | '
     avgMinutes: ended.length > 0 ? Math.round(minutes / ended.length) : 0,
   }
 }
-
-const identifier = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i
-
-/** What a new session begins with, and the product that carries its price. */
-export function sessionDefaults(settings: StoredSettings) {
-  const figure = (text: string | null | undefined) => {
-    const number = Number(text)
-    return Number.isFinite(number) && number >= 0 ? number : 0
-  }
-  const product = settings.session_product_id ?? ''
-  return {
-    productId: identifier.test(product) ? product : null,
-    ratePerHour: figure(settings.session_rate_per_hour),
-    minMinutes: Math.round(figure(settings.session_min_minutes)),
-    perHead: settings.session_per_head === '1',
-  }
-}
-export type SessionDefaults = ReturnType<typeof sessionDefaults>
 
 export function useSessionDefaults(): SessionDefaults {
   const stored = useAppStore(({ settings }) => JSON.stringify(sessionDefaults(settings)))

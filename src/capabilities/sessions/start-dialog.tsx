@@ -2,11 +2,12 @@ import { useMoney } from '#src/core/app-store.ts'
 import { parseNumber } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import type { DiningTable } from '#src/domain/orders/records.ts'
+import type { SessionDefaults } from '#src/domain/orders/table-time.ts'
 import { TextField, ToggleSwitch } from '#src/ui/fields.tsx'
 import { AmountField, QuantityField } from '#src/ui/figure-field.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
 import { useAction } from '#src/ui/use-action.ts'
-import { type SessionDefaults, type SessionInput, sessionQueries, tableSessionsService } from './sessions.ts'
+import { type SessionInput, sessionQueries, tableSessionsService } from './sessions.ts'
 
 export interface SessionStartDialogProps {
   table: DiningTable

@@ -133,6 +133,8 @@ const labels = {
   document_paid_short: 'مستند دُفع ناقصاً',
   order_dishes_dropped: 'إلغاء أصناف بدأها المطبخ',
   table_session_cancelled: 'إلغاء جلسة طاولة',
+  table_session_cheap: 'جلسة طاولة بأقل من شروط المتجر',
+  table_session_free: 'جلسة طاولة لم تُحتسب على طلب',
   loyalty_adjust: 'تعديل نقاط الولاء',
   stock_transferred: 'تحويل مخزون',
 }

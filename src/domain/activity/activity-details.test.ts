@@ -38,6 +38,7 @@ it.each([
     'شهري — أسطر القيد، الدورة: شهري ← سنوي',
     'شهري — Entry lines, Frequency: Monthly → Yearly',
   ],
+  ['table_session_cheap', 'SES-1 — حديقة — سعر الساعة: 100 ← 1', 'SES-1 — حديقة — Price per hour: 100 → 1'],
   ['opening_balances_posted', 'القيد الافتتاحي — أرصدة أول المدة', 'Opening entry — opening balances'],
   ['customer_payment', 'مدير، وشركاه: 90', 'مدير، وشركاه: 90'],
 ])('in English %s keeps names and says the rest: %s', (action, details, shown) => {

@@ -30,6 +30,10 @@ export function lineMergeKey(productId: string, meta: CartLine['meta'], note: st
 
 export const dishOfLine = ({ productId, meta, note }: CartLine): string => lineMergeKey(productId, meta, note)
 
+/** What a document grants its own pieces, no other piece gets. */
+export const isGranted = ({ manualPrice, priceLabel }: CartLine): boolean =>
+  manualPrice && priceLabel !== null
+
 type Priced = Pick<CartState, 'items' | 'customerPrices' | 'tieredPricingEnabled'>
 
 export type Addition = { refusal: string } | { refusal: null; items: readonly CartLine[]; lineId: string }
@@ -43,9 +47,7 @@ export function planAddition(cart: Priced, product: PosProduct, options: AddItem
   for (const [place, line] of cart.items.entries()) {
     if (line.productId !== product.id) continue
     total += line.quantity
-    // What a table's order grants its own pieces, no other piece gets.
-    const isGranted = line.manualPrice && line.priceLabel !== null
-    if (index < 0 && !isGranted && dishOfLine(line) === key) index = place
+    if (index < 0 && !isGranted(line) && dishOfLine(line) === key) index = place
   }
   // Weights add up to a hair more or less than the shelf has.
   const refusal = stockRefusal(product, round4(total), bundleSets)

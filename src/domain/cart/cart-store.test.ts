@@ -330,6 +330,28 @@ it('takes over what the server says of its sale, and nothing else', () => {
   expect(line().unitPrice).toBe(12)
 })
 
+it('an order lends its price to its own pieces, whenever the other one becomes known', () => {
+  cart().addItem(product('tea'), { qty: 2, priceOverride: 7 })
+  const dishes = [{ id: '00000000-0000-4000-8000-000000000001', pieces: 2 }]
+  const ordered = { ...line(), priceLabel: 'سعر الطلب', meta: { dishes } }
+  cart().setItems([ordered])
+  const having = (quantity: number) => {
+    const tea = cart().items.findIndex((item) => item.unitPrice === 7)
+    cart().updateQty(tea, quantity)
+    return lines()
+  }
+  const own = ['tea', 2, 7]
+  expect(having(1)).toEqual([['tea', 1, 7]])
+  expect(having(2)).toEqual([own])
+  expect(having(3)).toEqual([own, ['tea', 1, 10]])
+  expect(having(4)).toEqual([own, ['tea', 3, 10]])
+
+  cart().setItems([{ ...ordered, quantity: 5 }])
+  const price = { unit: 12, start: 12, price_tiers: [], except: 2 }
+  cart().takeCorrections(cart().items, { lines: [{ position: 0, product_id: 'tea', price }], rules: [] })
+  expect(lines()).toEqual([own, ['tea', 3, 12]])
+})
+
 it('a cart that comes back has left its promotions behind', () => {
   cart().addItem(product('tea'), { qty: 12 })
   cart().applyRuleDiscounts([{ ruleId: 'yesterday', amount: 1, label: 'عرض', lineId: line().lineId }])

@@ -18,8 +18,8 @@ import {
 } from './cart-state.ts'
 import { type SaleCorrections, withCorrection } from './corrections.ts'
 import type { CartCoupon } from './coupon.ts'
-import type { BatchPick, CartLine } from './line.ts'
-import { priceRequest, withQuantity, withResolvedPrice, withSpecialPrice } from './repricing.ts'
+import { agreedPrice, type BatchPick, type CartLine } from './line.ts'
+import { furtherPieces, priceRequest, withMore, withResolvedPrice, withSpecialPrice } from './repricing.ts'
 import { planRuleDiscounts, type RuleDiscountRequest } from './rule-discounts.ts'
 
 export type LinePatch = {
@@ -130,8 +130,9 @@ export const cartStore = createStore<CartState & CartActions>()((set, get) => {
       }
       const refusal = beyondStock(line, quantity)
       if (refusal) return refusal
-      set({ items: withLine(items, index, withQuantity(line, quantity, tieredPricingEnabled)) })
-      repriceBehind(line.lineId)
+      const grown = withMore(items, index, quantity, tieredPricingEnabled)
+      set({ items: grown.items })
+      repriceBehind(grown.lineId)
       return null
     },
 
@@ -229,8 +230,19 @@ export const cartStore = createStore<CartState & CartActions>()((set, get) => {
 
     takeCorrections(sold, { lines, rules, promotions }) {
       const corrections = new Map(lines.map((line) => [sold[line.position]?.lineId, line]))
-      const { items, applyRuleDiscounts } = get()
-      const corrected = changedLines(items, (line) => {
+      const { items, tieredPricingEnabled, applyRuleDiscounts } = get()
+      // A document lends its price to its own pieces: further ones become a line of their own.
+      const pieces = items.flatMap((line) => {
+        const correction = corrections.get(line.lineId)
+        const kept = correction?.price?.except
+        if (!correction || !kept || kept >= line.quantity) return line
+        const more = furtherPieces(line, round4(line.quantity - kept), tieredPricingEnabled)
+        corrections.delete(line.lineId)
+        corrections.set(more.lineId, correction)
+        const priceLabel = line.priceLabel ?? agreedPrice
+        return [changedLine(line, { quantity: kept, manualPrice: true, priceLabel }), more]
+      })
+      const corrected = changedLines(pieces.length > items.length ? pieces : items, (line) => {
         const correction = corrections.get(line.lineId)
         const categoryId = promotions?.categories[line.productId]
         return changedLine(

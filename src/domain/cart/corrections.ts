@@ -26,6 +26,8 @@ const lineCorrection = z.object({
       /** Where the price of the product begins. */
       start: z.number(),
       price_tiers: z.array(priceTier),
+      /** So many pieces keep the price that they have: a document's. */
+      except: z.number().optional(),
     })
     .optional(),
   options: z.array(modifierChoice).optional(),

@@ -45,6 +45,9 @@ export type CartLine = {
   ruleDiscounts: readonly RuleDiscount[]
 }
 
+/** Why a line that came from a document has a price that no other piece gets. */
+export const agreedPrice = 'سعر متفق عليه'
+
 export type LineChoice = { price: number; qty: number; base: number; manual: boolean; special: number | null }
 
 export function newCartLine(product: PosProduct, choice: LineChoice): CartLine {

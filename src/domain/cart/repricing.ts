@@ -1,8 +1,11 @@
+import { round4 } from '#src/core/rounding.ts'
 import { priceWithModifiers, readModifierChoices } from '../catalogue/modifiers.ts'
 import { fillsPack } from '../catalogue/packs.ts'
 import type { PriceRequest } from '../catalogue/pricing.ts'
-import { type CartState, changedLine, type SpecialPrices } from './cart-state.ts'
-import { type CartLine, effectiveUnitPrice, tierPrice } from './line.ts'
+import { dishesOfMeta } from '../orders/sold-dishes.ts'
+import { dishOfLine, isGranted } from './adding.ts'
+import { type CartState, changedLine, type SpecialPrices, withLine } from './cart-state.ts'
+import { type CartLine, effectiveUnitPrice, newLineId, tierPrice } from './line.ts'
 
 const startingPrice = (line: CartLine) => (line.basePrice > 0 ? line.basePrice : line.unitPrice)
 
@@ -60,6 +63,49 @@ export function forNextCustomer(line: CartLine, quantity: number, tieredPricing:
           batchPicks: [],
         }
   return withSpecialPrice(pieces, new Map(), tieredPricing)
+}
+
+/**
+ * The lines with so many pieces of one, and which of them has changed. An order lends its price to its own pieces: further
+ * ones are a line of their own, at what they cost now.
+ */
+export function withMore(
+  items: readonly CartLine[],
+  index: number,
+  quantity: number,
+  tieredPricing: boolean,
+): { items: readonly CartLine[]; lineId: string } {
+  const line = items[index] as CartLine
+  const dishes = isGranted(line) ? dishesOfMeta(line.meta) : []
+  const lent = dishes.length > 0 ? round4(dishes.reduce((sum, dish) => sum + dish.pieces, 0)) : quantity
+  const own = withLine(items, index, withQuantity(line, Math.min(quantity, lent), tieredPricing))
+  const more = round4(quantity - lent)
+  if (more <= 0) return { items: own, lineId: line.lineId }
+  const place = own.findIndex((other) => !isGranted(other) && dishOfLine(other) === dishOfLine(line))
+  const alike = own[place]
+  const grown = alike
+    ? withQuantity(alike, round4(alike.quantity + more), tieredPricing)
+    : furtherPieces(line, more, tieredPricing)
+  return {
+    items: alike ? withLine(own, place, grown) : own.toSpliced(index + 1, 0, grown),
+    lineId: grown.lineId,
+  }
+}
+
+/** So many more of a line that has a document's price: a line of their own, at what they cost now. */
+export function furtherPieces(line: CartLine, quantity: number, tieredPricing: boolean): CartLine {
+  const more = forNextCustomer({ ...line, quantity: line.quantity + quantity }, quantity, tieredPricing)
+  const choices = readModifierChoices(more.meta)
+  const base = startingPrice(line)
+  return {
+    ...more,
+    lineId: newLineId(),
+    ...(choices.length > 0 && {
+      unitPrice: priceWithModifiers(base, choices),
+      priceLabel: null,
+      meta: { ...more.meta, modifiers_base: base },
+    }),
+  }
 }
 
 /** What to ask for a line; the price without any list is the one that its quantity has reached. */

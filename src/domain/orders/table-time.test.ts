@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { sessionAmount, sessionElapsedMinutes } from './table-time.ts'
+import { sessionAmount, sessionDefaults, sessionElapsedMinutes } from './table-time.ts'
 
 it.each([
   [0, 0],
@@ -23,4 +23,12 @@ it.each([
   expect(sessionAmount({ ...usual, ...price }, minutes)).toBe(amount)
   // A currency of thousandths.
   expect(sessionAmount({ ...usual, rate_per_hour: 10 }, 7, 3)).toBe(1.167)
+})
+
+it('settings that make no sense are none', () => {
+  const id = '0A0B0C0D-1111-4222-8333-444455556666'
+  const stored = { session_product_id: id, session_min_minutes: '12.6', session_rate_per_hour: '-5' }
+  const expected = { productId: id, ratePerHour: 0, minMinutes: 13, perHead: false }
+  expect(sessionDefaults(stored)).toEqual(expected)
+  expect(sessionDefaults({ session_product_id: 'abc' }).productId).toBeNull()
 })

@@ -1,4 +1,5 @@
 import { roundMoney } from '#src/core/rounding.ts'
+import type { StoredSettings } from '#src/core/settings/setting-kinds.ts'
 
 /** What an hour at a table costs; agreed when its session begins. */
 export interface TablePrice {
@@ -23,3 +24,21 @@ export function sessionAmount(price: TablePrice, minutes: number, decimals = 2):
     decimals,
   )
 }
+
+const identifier = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i
+
+/** The store's own terms, which a new session begins with, and the product that carries its price. */
+export function sessionDefaults(settings: StoredSettings) {
+  const figure = (text: string | null | undefined) => {
+    const number = Number(text)
+    return Number.isFinite(number) && number >= 0 ? number : 0
+  }
+  const product = settings.session_product_id ?? ''
+  return {
+    productId: identifier.test(product) ? product : null,
+    ratePerHour: figure(settings.session_rate_per_hour),
+    minMinutes: Math.round(figure(settings.session_min_minutes)),
+    perHead: settings.session_per_head === '1',
+  }
+}
+export type SessionDefaults = ReturnType<typeof sessionDefaults>

@@ -64,7 +64,7 @@ function applyDocumentDiscount(amount: number, refLabel: string | null): void {
 /** The document that the cart belongs to, for its sale to name: the one handed over, or the order that was called back. */
 export function cartSource(): SourceDocument | null {
   const { origin } = handoffStore.getState()
-  if (origin) return { kind: origin.source, id: origin.refId }
+  if (origin) return { kind: origin.source, id: origin.refId, ...(origin.seen && { seen: origin.seen }) }
   const { orderId } = cartStore.getState().foodOrder
   return orderId ? { kind: 'order', id: orderId } : null
 }
@@ -75,7 +75,8 @@ export function cartSource(): SourceDocument | null {
  */
 export function takeOutDocuments(documents: readonly SourceDocument[]): void {
   const { origin, pieces, set, note } = handoffStore.getState()
-  note(Object.fromEntries(documents.map(({ kind }) => [kind, null])))
+  for (const { kind, id } of documents)
+    note({ [kind]: withoutDocument(handoffStore.getState().noted[kind], id) })
   if (!documents.some(({ kind, id }) => kind === origin?.source && id === origin.refId)) return
   const { items, tieredPricingEnabled, select, replaceItems } = cartStore.getState()
   applyDocumentDiscount(0, null)
@@ -95,6 +96,12 @@ export function takeOutDocuments(documents: readonly SourceDocument[]): void {
   replaceItems(
     withoutPieces(items, pieces, (line, left) => forNextCustomer(line, left, tieredPricingEnabled)),
   )
+}
+
+/** Of several documents of a kind the others stay noted. */
+function withoutDocument(noted: unknown, id: string): unknown {
+  const others = Array.isArray(noted) ? noted.filter((note) => note?.id !== id) : []
+  return others.length > 0 ? others : null
 }
 
 /** A finished sale, left for the page that handed its cart over. */
@@ -141,8 +148,8 @@ export async function loadCartHandoff(
 ): Promise<void> {
   const handoff = readCartHandoff()
   if (!handoff) return
-  const { source, refId, refLabel, pricesIncludeTax = false } = handoff
-  const origin = refId ? { source, refId, refLabel: refLabel ?? null } : null
+  const { source, refId, refLabel, seen, pricesIncludeTax = false } = handoff
+  const origin = refId ? { source, refId, refLabel: refLabel ?? null, ...(seen && { seen }) } : null
   const before = { ...cartStore.getState(), ...handoffStore.getState() }
   const isAgain = origin !== null && before.origin?.source === source && before.origin.refId === refId
   const added = isAgain

@@ -1,5 +1,5 @@
 import { round4 } from '#src/core/rounding.ts'
-import { type CartLine, newCartLine, tierPrice } from '../cart/line.ts'
+import { agreedPrice, type CartLine, newCartLine, tierPrice } from '../cart/line.ts'
 import { bundleAvailableSets, parseBundleComponents } from '../catalogue/bundles.ts'
 import { type PosProduct, posProduct, type TaxRate } from '../catalogue/records.ts'
 import { resolveTaxRate } from '../catalogue/tax.ts'
@@ -22,8 +22,6 @@ export type HandoffLineOptions = {
 /** An amount that holds its tax, without it: cart prices are before tax. */
 export const withoutTax = (amount: number, taxRate: number): number => round4(amount / (1 + taxRate / 100))
 
-const agreedPrice = 'سعر متفق عليه'
-
 /** `products` are those of the whole cart and the parts of its bundles; the item's own may be missing. */
 export function buildHandoffLine(
   item: CartHandoffItem,
@@ -42,8 +40,8 @@ export function buildHandoffLine(
   const isAgreed = prices === 'agreed' || pricesIncludeTax
   const handed = {
     unitPrice: net(item.unitPrice),
-    basePrice: net(item.unitPrice),
-    priceTiers: [],
+    // Further pieces cost what the product does.
+    ...(!(known && isAgreed) && { basePrice: net(item.unitPrice), priceTiers: [] }),
     manualPrice: isAgreed,
     priceLabel: isAgreed ? agreedPrice : null,
   }

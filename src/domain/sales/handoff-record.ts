@@ -22,6 +22,8 @@ const handoff = z.object({
   source: z.string().default('quotation'),
   refId: optionalText,
   refLabel: optionalText,
+  /** The document's lines that the cart is made of, by their ids: the server tells what has changed since. */
+  seen: z.array(z.string()).optional(),
   customerId: optionalText,
   customerName: optionalText,
   customerPhone: optionalText,

@@ -2,7 +2,13 @@ import { z } from 'zod'
 
 const textOrNull = z.string().nullable().catch(null)
 
-const handoffOrigin = z.object({ source: z.string(), refId: z.string(), refLabel: textOrNull })
+const handoffOrigin = z.object({
+  source: z.string(),
+  refId: z.string(),
+  refLabel: textOrNull,
+  /** Its lines as the cart has taken them. */
+  seen: z.array(z.string()).optional().catch(undefined),
+})
 /** The document that a cart came from. */
 export type HandoffOrigin = z.output<typeof handoffOrigin>
 

@@ -54,7 +54,7 @@ export type SubmitSaleInput = {
 }
 
 /** `kind` as the hand-over names its source: quotation, order, preorder, repair … or `held`. */
-export type SourceDocument = { kind: string; id: string }
+export type SourceDocument = { kind: string; id: string; seen?: string[] }
 
 export type SalePayload = Record<string, unknown> & { id: string }
 export type SaleItemPayload = Record<string, unknown> & { id: string }

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { beforeAll, describe, expect, it } from 'vitest'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { insertOnce } from '#src/core/table-crud.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct } from '#tests/harness/till.ts'
 import { cartStore } from '../cart/cart-store.ts'
@@ -163,10 +164,7 @@ it.each([
   ['*', 250, { ok: false, reasonAr: 'كوبون غير موجود' }],
   ['EID_10', 99.99, { ok: false, reasonAr: 'الحد الأدنى للفاتورة 100' }],
 ])('the coupon %s on %d', async (code, subtotal, expected) => {
-  await shop.owner.insert(
-    'coupons',
-    { id: '00000000-0000-4000-8000-00000000c0de', code: 'EID_10', discount_value: 10, min_amount: 100 },
-    { upsert: true },
-  )
+  const coupon = { id: '00000000-0000-4000-8000-00000000c0de', code: 'EID_10' }
+  await insertOnce(shop.owner, 'coupons', { ...coupon, discount_value: 10, min_amount: 100 })
   expect(await couponsApi.validate(cashier, code, subtotal)).toMatchObject(expected)
 })

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { setCartPatient, useCartPatient } from '#src/domain/clinic/cart-patient.ts'
+import { setCartPatient, useCartPatient, visitsInCart } from '#src/domain/clinic/cart-patient.ts'
 import { PatientPicker } from '#src/domain/clinic/patient-picker.tsx'
 import type { PatientFace } from '#src/domain/clinic/patients.ts'
 import type { SlotProps } from '#src/extensions/slots.ts'
@@ -13,19 +13,22 @@ import { usePatientOfCustomer } from '../use-patients.ts'
 /** Writes on the invoice whom it is for, which visit it pays, and who was seen. */
 export default function PatientCheckoutExtra({ ctx }: SlotProps<'pos.checkoutExtra'>) {
   const { customerId } = ctx
-  const { patient: noted, visit } = useCartPatient()
+  const { patient: noted, visits } = useCartPatient()
   const [picked, setPicked] = useState<PatientFace | null>(null)
   // The till knows already whose customer it has chosen for its patient.
   const isTheirs = noted !== null && customerId !== null && noted.customerId === customerId
   const ofCustomer = usePatientOfCustomer(isTheirs ? null : customerId)
   const own = isTheirs ? null : (ofCustomer.data ?? null)
   const patient = own ?? noted ?? picked
-  const seen = patient && patient.id === noted?.id ? visit : null
+  const theirs = patient && patient.id === noted?.id ? visits : []
+  const paid = visitsInCart(theirs, ctx.cart)
+  const seen = paid.at(-1) ?? theirs.at(-1)
   useSharedCheckoutValues(
     ctx,
     [
       { values: { patient_id: patient?.id ?? null, patient_name: patient?.name ?? null } },
-      { values: { appointment_id: seen?.id ?? null } },
+      { values: { appointment_id: paid.at(-1)?.id ?? null } },
+      { values: { appointment_ids: paid.length > 0 ? paid.map(({ id }) => id) : null } },
       { values: { doctor_id: seen?.doctorId ?? null, doctor_name: seen?.doctorName ?? null }, yields: true },
     ],
     { loading: ofCustomer.isLoading },

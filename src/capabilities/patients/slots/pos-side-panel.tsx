@@ -2,7 +2,12 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { formatTime } from '#src/core/dates.ts'
 import { useApi } from '#src/core/runtime.tsx'
-import { setCartPatient, setCartVisit, useCartPatient } from '#src/domain/clinic/cart-patient.ts'
+import {
+  setCartPatient,
+  setCartVisit,
+  useCartPatient,
+  visitsInCart,
+} from '#src/domain/clinic/cart-patient.ts'
 import { withDoctorTitle } from '#src/domain/clinic/doctors.ts'
 import { Initial } from '#src/domain/clinic/initial.tsx'
 import { PatientFacts } from '#src/domain/clinic/patient-facts.tsx'
@@ -94,7 +99,8 @@ function PatientChoice({ ctx }: SlotProps<'pos.sidePanel'>) {
 }
 
 function ChosenPatient({ ctx }: SlotProps<'pos.sidePanel'>) {
-  const { patient, visit } = useCartPatient()
+  const { patient, visits: noted } = useCartPatient()
+  const billed = new Set(visitsInCart(noted, ctx.cart).map(({ id }) => id))
   const visits = (useBillableToday().data ?? []).filter(({ patient_id }) => patient_id === patient?.id)
 
   function change(): void {
@@ -122,7 +128,7 @@ function ChosenPatient({ ctx }: SlotProps<'pos.sidePanel'>) {
             key={id}
             className={classNames(
               'flex flex-col gap-2 rounded-lg border px-3 py-2',
-              visit?.id === id ? 'border-accent/35 bg-accent-light' : 'border-border',
+              billed.has(id) ? 'border-accent/35 bg-accent-light' : 'border-border',
             )}
           >
             <div className="flex items-center gap-2 text-sm">
@@ -139,13 +145,13 @@ function ChosenPatient({ ctx }: SlotProps<'pos.sidePanel'>) {
               </span>
               <Badge {...appointmentStatuses.badge(status)} />
             </div>
-            {productId && !(visit?.id === id && ctx.cart.some((line) => line.productId === productId)) && (
+            {productId && !billed.has(id) && (
               <Button
                 size="sm"
                 icon="add"
                 onClick={() => {
                   ctx.addProduct(productId, 1)
-                  setCartVisit(visitOf(appointment))
+                  setCartVisit(visitOf(appointment, productId))
                 }}
               >
                 إضافة الخدمة

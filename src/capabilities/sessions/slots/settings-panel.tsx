@@ -1,13 +1,13 @@
 import { useState } from 'react'
 import { parseNumber } from '#src/core/numbers.ts'
 import { usePickerProducts } from '#src/domain/catalogue/use-products.ts'
+import { sessionDefaults } from '#src/domain/orders/table-time.ts'
 import { CapabilitySettings } from '#src/domain/settings/capability-settings.tsx'
 import { FieldFrame, ToggleSwitch } from '#src/ui/fields.tsx'
 import { AmountField, QuantityField } from '#src/ui/figure-field.tsx'
 import { Icon } from '#src/ui/icon.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { ProductPickDialog } from '#src/ui/product-picker.tsx'
-import { sessionDefaults } from '../sessions.ts'
 
 const figure = (text: string) => parseNumber(text) ?? 0
 

@@ -123,6 +123,10 @@ export const texts: Record<string, string> = {
   'لا يوجد في هذه الوردية عجز يُحمَّل على الموظف': 'Nothing is missing in this shift that could be charged',
   'تحميل عجز وردية: {}': 'Shift shortage charged: {}',
   'عجز وردية {}': 'Shift shortage {}',
+  'أُضيف إلى {} بعد أن أخذتها السلة: {} — خذها إلى السلة من جديد':
+    '{} got new items after the cart took it over: {} — take it to the till again',
+  'المستند {} من نوع آخر — خذه إلى السلة من شاشته':
+    'Document {} is of another kind — take it to the till from its own screen',
   'عُدّلت {} بعد أن أخذتها السلة — خذها إلى السلة من جديد':
     '{} was changed after the cart took it over — take it into the cart again',
 }

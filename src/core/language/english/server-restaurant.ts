@@ -13,13 +13,18 @@ export const texts: Record<string, string> = {
     '{} of order {} paid or cancelled on another device — taken out of the cart; check the amount, then pay again',
   'الفاتورة {} من {} للطلب {} دُفعت من جهاز آخر — أعد فتح التقسيم من شاشة الطلبات':
     'Bill {} of {} of order {} was paid on another device — open the split again from the orders screen',
-  'أصناف هذا الطلب لا تُكتب مباشرة': 'The items of this order are not written directly',
   'طلبات المطعم لا تُكتب مباشرة': 'Restaurant orders are not written directly',
   'الطلب المسبق سُلّم أو أُلغي — لا يمكن تعديله':
     'The preorder was delivered or cancelled — it can’t be changed',
   'الطاولة المستهدفة مشغولة — استعمل «دمج» بدلاً من النقل': 'That table is taken — merge instead of moving',
   'الطلب {} أُلغي من جهاز آخر': 'Order {} was cancelled on another device',
   'الطلب {} أُغلق من جهاز آخر': 'Order {} was closed on another device',
+  'الطلب {} أُلغي من جهاز آخر — خرجت أصنافه من السلة':
+    'Order {} was cancelled on another device — its items have left the cart',
+  'الطلب {} طلب مسبق — خذه إلى السلة من شاشة الطلبات المسبقة':
+    'Order {} is a preorder — take it to the till from the preorders screen',
+  'الطلب لا يتسع لأكثر من {} صنف': 'An order has room for {} items at most',
+  'لا طلب مطعم على هذه الفاتورة': 'This invoice has no restaurant order',
   'الطلب المستهدف غير مفتوح': 'The other order isn’t open',
   'دُفع من «{}» {} من {} — لا يمكن إنقاصه عن المدفوع': '{2} of {3} “{1}” are paid — it can’t go below that',
   'على الطاولة جلسة جارية — أوقفها أولاً': 'A timed session runs on the table — stop it first',

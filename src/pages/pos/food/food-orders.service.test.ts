@@ -10,7 +10,7 @@ import { foodOrderPayload } from '#src/domain/sales/food-order.ts'
 import { heldSalesStore } from '#src/domain/sales/held-sales.ts'
 import { salePostingApi } from '#src/domain/sales/sale-posting.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
-import { newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
+import { newProduct, saleOf, type TestProduct } from '#tests/harness/till.ts'
 import { chooseTable, emptyCart, isInKitchen, sendFoodOrder, upsertFoodOrder } from './food-orders.ts'
 import { loadFoodTables } from './food-records.ts'
 
@@ -60,6 +60,17 @@ async function sitAt(api: ApiClient, name: string): Promise<void> {
   const { tables: listed, byTable } = await loadFoodTables(api)
   const table = listed.find((one) => one.name === name)
   await chooseTable(api, table ?? null, byTable.get(String(table?.id)) ?? [])
+}
+
+/** Sells the cart at the prices that it has. */
+async function pay(api: ApiClient): Promise<string> {
+  const { saleId, items, foodOrder } = cartStore.getState()
+  const bill = items.map((line) => ({
+    product: { id: line.productId, name: line.productName, sell_price: line.unitPrice },
+    quantity: line.quantity,
+  }))
+  const { p_sale, p_items } = saleOf(bill, { id: saleId, food_order: foodOrderPayload(foodOrder) })
+  return (await salePostingApi.postSale(api, p_sale, p_items)).saleId
 }
 
 const inCart = () => cartStore.getState().items.map((line) => `${line.productName} ${line.quantity}`)
@@ -273,14 +284,7 @@ it('a sale settles what it paid: the table is free when nothing else is open', a
     await add(tea)
     await sendFoodOrder(api, false)
   })
-  const pay = (product: TestProduct) => async (api: ApiClient) => {
-    const { id: saleId } = await sell(api, saleOf([{ product, quantity: 1 }]))
-    const { foodOrder, items } = cartStore.getState()
-    const paid = items.filter((line) => line.productId === product.id)
-    await upsertFoodOrder(api, { foodOrder, items: paid, saleId })
-    return saleId
-  }
-  const first = await one(pay(soup))
+  const first = await one(pay)
   expect(await order(number)).toMatchObject({ status: 'preparing', sale_id: null })
   await expect(
     other(async (api) => {
@@ -292,12 +296,25 @@ it('a sale settles what it paid: the table is free when nothing else is open', a
   const fresh = newTill()
   const last = await fresh(async (api) => {
     await sitAt(api, '1')
-    return pay(tea)(api)
+    return pay(api)
   })
   const closed = await order(number)
   expect(closed).toMatchObject({ status: 'closed', sale_id: last })
   expect(closed.order_items.find((item) => item.product_name === 'شوربة')?.meta.sale_id).toBe(first)
   await expect(other((api) => sendFoodOrder(api, false))).rejects.toThrow(/مدفوع بالفاتورة INV/)
+
+  // An old page says once more what its sale has paid: it hears that, and nothing else is settled by it.
+  const table = await newTill()(async (api) => {
+    await sitAt(api, '2')
+    await add(cake)
+    const sent = await sendFoodOrder(api, false)
+    const { foodOrder, items } = cartStore.getState()
+    expect(await upsertFoodOrder(api, { foodOrder, items, saleId: first })).toMatchObject({
+      orderNumber: number,
+    })
+    return sent
+  })
+  expect((await order(table)).items).toEqual(['كعك 1 preparing'])
 })
 
 it('what another till has paid or taken back is neither cooked nor paid again', async () => {
@@ -308,15 +325,6 @@ it('what another till has paid or taken back is neither cooked nor paid again', 
     await add(tea)
     return sendFoodOrder(api, false)
   })
-  const pay = async (api: ApiClient) => {
-    const { saleId, items, foodOrder } = cartStore.getState()
-    const bill = items.map((line) => ({
-      product: { id: line.productId, name: line.productName, sell_price: line.unitPrice },
-      quantity: line.quantity,
-    }))
-    const { p_sale, p_items } = saleOf(bill, { id: saleId, food_order: foodOrderPayload(foodOrder) })
-    return salePostingApi.postSale(api, p_sale, p_items)
-  }
   await other(async (api) => {
     await sitAt(api, '1')
     cartStore.getState().removeItem(1)
@@ -357,6 +365,41 @@ it('a cancelled order is sent again as a new one', async () => {
   await shop.owner.rpc('order_cancel', { p_order_id: (await order(number)).id })
   await expect(sendFoodOrder(shop.owner, false)).rejects.toThrow('أُلغي الطلب')
   expect(await sendFoodOrder(shop.owner, false)).not.toBe(number)
+})
+
+it('of what was cancelled nobody pays, and one more of an old dish has today’s price', async () => {
+  const waiter = await shop.as('cashier')
+  const juice = await newProduct(shop, { name: 'عصير' })
+  const [one, other] = [newTill(waiter), newTill(waiter)]
+  const number = await one(async (api) => {
+    await sitAt(api, '1')
+    await add(juice, 2)
+    return sendFoodOrder(api, false)
+  })
+  await shop.owner.update('products', { sell_price: 12 }, { id: `eq.${juice.id}` })
+  const prices = () => cartStore.getState().items.map((line) => [line.quantity, line.unitPrice])
+  await other(async (api) => {
+    await sitAt(api, '1')
+    cartStore.getState().updateQty(0, 3)
+    expect(prices()).toEqual([
+      [2, 10],
+      [1, 12],
+    ])
+    await sendFoodOrder(api, false)
+  })
+  expect((await order(number)).total).toBe(32)
+  // The first till has the old price on its line still, and hears of the new one when it sells a further piece.
+  await one(async (api) => {
+    cartStore.getState().updateQty(0, 3)
+    await expect(pay(api)).rejects.toMatchObject({ code: 'price_changed' })
+  })
+  await shop.owner.rpc('order_cancel', { p_order_id: (await order(number)).id })
+  await other(async (api) => {
+    await add(tea)
+    await expect(pay(api)).rejects.toThrow('أُلغي من جهاز آخر — خرجت أصنافه من السلة')
+    expect(inCart()).toEqual(['شاي 1'])
+    await pay(api)
+  })
 })
 
 it('who may not change prices sends no dish below its price', async () => {

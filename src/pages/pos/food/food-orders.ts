@@ -290,7 +290,7 @@ async function linesOf(api: ApiClient, items: readonly DineOrderItem[]): Promise
         ...(isBundleProduct(product) && { isService: true, stockQty: 0 }),
         priceLabel: isCloseTo(price, priceWithModifiers(base, choices)) ? null : orderPrice,
         note: item.notes || null,
-        meta: item.meta,
+        meta: { ...item.meta, dishes: [{ id: item.id, pieces: line.quantity }] },
       },
     }
   })

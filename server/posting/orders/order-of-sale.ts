@@ -1,0 +1,204 @@
+import { randomUUID } from 'node:crypto'
+import { round4 } from '#src/core/rounding.ts'
+import type { PriceList } from '#src/domain/cart/measure.ts'
+import { crumb, dishesInLine, type SoldDish } from '#src/domain/orders/sold-dishes.ts'
+import type { Db } from '../../database/connection.ts'
+import type { SourceLine } from '../prices/source-documents.ts'
+import type { Objection, SaleInput, SaleItemInput } from '../sale-input.ts'
+import {
+  type FoodOrderLine,
+  type FoodOrderPlan,
+  isPreorder,
+  planFoodOrder,
+  saveFoodOrder,
+} from './food-order.ts'
+import { menuOf } from './order-dishes.ts'
+import { hasPart, payDishes } from './order-payment.ts'
+import { type KnownOrder, lockOrder, refreshOrder } from './order-state.ts'
+
+/** The restaurant order that a sale pays, at least in part, locked for as long as its posting takes. */
+export interface OrderOfSale {
+  /** The pieces that it settles, each at the price of its dish: nothing else of the sale has an order's price. */
+  settled: SourceLine[]
+  /** The till's own cart is the order. */
+  plan?: FoodOrderPlan
+  /** The page of the orders has handed the cart over. */
+  bill?: Bill
+}
+
+interface Bill {
+  order: KnownOrder
+  dishes: SoldDish[]
+  /** What was added at the till: the kitchen has yet to hear of it. */
+  added: SaleItemInput[]
+}
+
+/**
+ * Finds the dishes that a sale pays for, wherever their order was merged. What somebody else has paid or cancelled meanwhile
+ * speaks against the sale. Call it before customers are locked.
+ */
+export async function orderOfSale(
+  db: Db,
+  sale: SaleInput,
+  items: readonly SaleItemInput[],
+  object: Objection,
+): Promise<OrderOfSale | null> {
+  const { source_document: source, food_order: own } = sale
+  if (own) {
+    const plan = await planFoodOrder(db, own, items.map(orderLine), sale, object)
+    return plan && { plan, settled: plan.kept.flatMap(settledPieces) }
+  }
+  const order = source?.kind === 'order' ? await lockOrder(db, source.id) : undefined
+  if (!order) return null
+  if (order.order_type === 'preorder') {
+    object(isPreorder(order), 'other_document')
+    return null
+  }
+  return billOf(db, order, sale, items, object)
+}
+
+const orderLine = (item: SaleItemInput): FoodOrderLine => ({
+  ...item,
+  sold_by: item.id,
+  // The kitchen makes what is given on top, too.
+  quantity: item.quantity + item.free_qty,
+  unit_price: round4((item.unit_price * item.quantity) / (item.quantity + item.free_qty)),
+  notes: typeof item.meta?.note === 'string' ? item.meta.note : null,
+  meta: item.meta ?? {},
+})
+
+const settledPieces = ({ pieces, ...item }: FoodOrderPlan['kept'][number]): SourceLine[] =>
+  pieces.flatMap(({ line, quantity }) => settledPiece(item, quantity, line.sold_by))
+
+interface PricedDish {
+  product_id: string | null
+  price: number
+  priced_for: string | null
+  priced_at: string
+}
+
+/** A dish that no invoice can hold has no price to lend. */
+const settledPiece = (
+  { product_id, price, priced_for, priced_at }: PricedDish,
+  quantity: number,
+  soldBy: string | undefined,
+): SourceLine[] =>
+  product_id && soldBy
+    ? [
+        {
+          product_id,
+          quantity,
+          unit_price: price,
+          discount: 0,
+          free_qty: 0,
+          priced_for,
+          priced_at,
+          sold_by: soldBy,
+        },
+      ]
+    : []
+
+async function billOf(
+  db: Db,
+  order: KnownOrder,
+  { source_document: source }: SaleInput,
+  items: readonly SaleItemInput[],
+  object: Objection,
+): Promise<OrderOfSale> {
+  const present = await db.rows<PricedDish & { id: string; product_name: string; open: number }>`
+    select id, product_id, product_name, unit_price as price, priced_for, created_at as priced_at,
+           -- Nobody pays for what was cancelled.
+           case when ${order.status} = 'cancelled' then 0 else quantity - paid_qty end as open
+      from order_items where order_id = ${order.id}`
+  const known = new Map(present.map((dish) => [dish.id, dish]))
+  const added: SaleItemInput[] = []
+  const dishes: SoldDish[] = []
+  const settled: SourceLine[] = []
+  const missing: { id: string; pieces: number }[] = []
+  for (const item of items) {
+    const quantity = item.quantity + item.free_qty
+    // Only what is sold is paid: a tea is no lamb, whatever its line says.
+    const named = dishesInLine(item.meta, quantity).filter(
+      ({ id }) => (known.get(id)?.product_id ?? item.product_id) === item.product_id,
+    )
+    for (const asked of named) {
+      const dish = known.get(asked.id)
+      const left = dish?.open ?? 0
+      // The last part of a split may ask for a hair more than the first ones have left.
+      const pieces = Math.min(asked.pieces, left)
+      if (asked.pieces - pieces > crumb) missing.push({ id: asked.id, pieces: asked.pieces - pieces })
+      if (!dish || pieces <= crumb) continue
+      dish.open = left - pieces
+      // The other guests of a merged order have nothing to do with this one's split.
+      const share = order.id === source?.id ? asked.share : undefined
+      dishes.push({ ...asked, pieces, share })
+      settled.push(...settledPiece(dish, pieces, item.id))
+    }
+    const more = quantity - named.reduce((sum, dish) => sum + dish.pieces, 0)
+    if (more > crumb) added.push({ ...item, quantity: more, free_qty: 0 })
+  }
+  if (missing.length > 0) {
+    const names = present.filter(({ id }) => missing.some((dish) => dish.id === id))
+    const what = names.map((dish) => `«${dish.product_name}»`).join('، ') || 'أصناف'
+    const reason = `${what} من الطلب ${order.order_number} دُفعت أو أُلغيت من جهاز آخر — خرجت من السلة، راجع المبلغ ثم أكّد الدفع`
+    object(reason, 'dishes_changed', { dishes: missing })
+  }
+  const share = dishes.find((dish) => dish.share)?.share
+  if (share && (await hasPart(db, order.id, share.part))) {
+    object(
+      `الفاتورة ${share.part} من ${share.parts} للطلب ${order.order_number} دُفعت من جهاز آخر — أعد فتح التقسيم من شاشة الطلبات`,
+      'order_changed',
+    )
+  }
+  return { settled, bill: { order, dishes, added } }
+}
+
+/** Once the sale is written: settles the pieces that it sold, no more. Answers their order. */
+export async function payOrder(
+  db: Db,
+  { plan, bill }: OrderOfSale,
+  sale: SaleInput,
+  prices: PriceList,
+): Promise<string | null> {
+  if (bill) return payBill(db, bill, sale, prices)
+  return plan ? (await saveFoodOrder(db, plan, { sale, prices })).order_id : null
+}
+
+async function payBill(
+  db: Db,
+  { order, dishes, added }: Bill,
+  sale: SaleInput,
+  prices: PriceList,
+): Promise<string> {
+  const menu = menuOf(prices)
+  const more = added.map((item) => ({
+    id: randomUUID(),
+    product_id: item.product_id,
+    product_name: menu.named(item, true).product_name,
+    quantity: item.quantity,
+    unit_price: item.unit_price,
+    notes: typeof item.meta?.note === 'string' ? item.meta.note : null,
+    meta: menu.metaOf({ ...item, meta: item.meta ?? {} }),
+    priced_for: sale.customer_id,
+  }))
+  if (more.length > 0) {
+    // What was cancelled as a whole ends as one that was paid in part does: with what the guests have had after all.
+    if (order.status === 'cancelled') await reopenWithout(db, order.id)
+    await db.rows`
+      insert into order_items (id, order_id, product_id, product_name, quantity, unit_price, notes, meta, priced_for)
+      select a.id, ${order.id}, (select p.id from products p where p.id = a.product_id), a.product_name, a.quantity,
+             a.unit_price, a.notes, a.meta, a.priced_for
+        from jsonb_populate_recordset(null::order_items, ${JSON.stringify(more)}::jsonb) a`
+  }
+  await payDishes(db, order.id, sale, [
+    ...dishes,
+    ...more.map(({ id, quantity }) => ({ id, pieces: quantity })),
+  ])
+  await refreshOrder(db, order.id)
+  return order.id
+}
+
+async function reopenWithout(db: Db, id: string): Promise<void> {
+  await db.rows`delete from order_items where order_id = ${id} and paid_qty = 0`
+  await db.rows`update orders set status = 'open', closed_at = null where id = ${id}`
+}
