@@ -20,17 +20,28 @@ export async function postingFor(db: Db, caller: Caller, userId: string | null |
   return userId
 }
 
-/** Where the store asks for it, a sensitive step needs a supervisor's word that nothing has used up yet. */
-export async function spendApproval(db: Db, caller: Caller, actions: readonly string[]): Promise<void> {
+/**
+ * Where the store asks for it, goods come back on a supervisor's word alone: one for this very sale and for no smaller sum,
+ * that nothing has used up yet.
+ */
+export async function spendRefundApproval(
+  db: Db,
+  caller: Caller,
+  refund: { saleId: string; total: number },
+): Promise<void> {
   if (isAdmin(caller)) return
   const setting = await settingsInForce(db)
   if (!setting('require_supervisor_pin')) return
   const used = await db.row`
     update approvals set used_at = app.now()
      where id = (select id from approvals where cashier_id = ${caller.userId} and used_at is null
-                    and action = any(${actions}::text[]) and created_at > app.now() - interval '1 hour'
-                  order by created_at desc limit 1)
+                    and action in ('pos_refund', 'pos_exchange') and created_at > app.now() - interval '1 hour'
+                    and document_id = ${refund.saleId} and amount >= ${refund.total}::numeric - 0.00005
+                  order by amount, created_at desc limit 1)
        and used_at is null
     returning id`
-  if (!used) throw new Refusal('هذه العملية تحتاج موافقة مشرف', { status: 403, code: 'approval_needed' })
+  if (used) return
+  const reason = `إرجاع ${refund.total} من هذه الفاتورة يحتاج موافقة مشرف عليه`
+  const details = { needs_approval: refund.total }
+  throw new Refusal(reason, { status: 403, code: 'approval_needed', details })
 }

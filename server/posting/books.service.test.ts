@@ -5,7 +5,15 @@ import { round2 } from '#src/core/rounding.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { seeded } from '#tests/harness/seeded.ts'
 import { database, newStore, type TestStore } from '#tests/harness/store.ts'
-import { newCustomer, newOption, newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
+import {
+  newCustomer,
+  newOption,
+  newPatient,
+  newProduct,
+  saleOf,
+  sell,
+  type TestProduct,
+} from '#tests/harness/till.ts'
 
 const stockOf = async (till: ApiClient, product: TestProduct) => {
   const [row] = await till.select('products', { filters: { id: `eq.${product.id}` } })
@@ -226,21 +234,16 @@ describe('a refund', () => {
   })
 
   it('gives an insurer its share back, also when it has paid, and the customer only the own part', async () => {
-    const [insurer] = (await shop.owner.insert('customers', { name: 'شركة', customer_type: 'insurer' })) as {
-      id: string
-    }[]
-    const owed = async () => {
-      const [row] = await shop.owner.select('customers', { filters: { id: `eq.${insurer?.id}` } })
-      return (row as { balance: number }).balance
-    }
-    const share = { credit_party_id: insurer?.id, credit_party_amount: 18.4 }
+    const insurer = await newCustomer(shop, { customer_type: 'insurer' })
+    const patient = await newPatient(shop, insurer)
+    const share = { customer_id: patient.id, credit_party_id: insurer.id, credit_party_amount: 18.4 }
     const sale = saleOf([{ product: milk, quantity: 2 }], { paid: 4.6, ...share })
     await sell(shop.owner, sale)
-    expect(await owed()).toBe(18.4)
-    await shop.owner.rpc('post_customer_payment', payment(insurer?.id as string, 18.4))
+    expect(await insurer.balance()).toBe(18.4)
+    await shop.owner.rpc('post_customer_payment', payment(insurer.id, 18.4))
     const refund = { p_refund: { sale_id: sale.p_sale.id }, p_items: [{ product_id: milk.id, quantity: 1 }] }
     expect(await shop.owner.rpc('post_refund', refund)).toMatchObject({ total: 11.5 })
-    expect(await owed()).toBe(-9.2)
+    expect(await insurer.balance()).toBe(-9.2)
   })
 
   it('and a void of the same sale at the same moment: only one of them happens', async () => {

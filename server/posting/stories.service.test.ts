@@ -10,7 +10,14 @@ import { faultsInBooks } from '#tests/harness/books.ts'
 import { buy } from '#tests/harness/goods.ts'
 import { seeded } from '#tests/harness/seeded.ts'
 import { database, newStore, type TestStore } from '#tests/harness/store.ts'
-import { newCustomer, newProduct, type saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
+import {
+  newCustomer,
+  newPatient,
+  newProduct,
+  type saleOf,
+  sell,
+  type TestProduct,
+} from '#tests/harness/till.ts'
 
 /*
  * What a shop does in a day, in any order: sales of kits, dishes and goods at two tax rates, tickets with deposits, split
@@ -113,6 +120,7 @@ async function story(seed: number, country: string, decimals: number, steps: num
   const { goods, bought } = await furnish(shop, decimals)
   const buyer = await newCustomer(shop)
   const insurer = await newCustomer(shop, { customer_type: 'insurer' })
+  const patient = await newPatient(shop, insurer)
   await owner.rpc('loyalty_adjust', { p_customer_id: buyer.id, p_points: 500, p_note: 'هدية' })
   await owner.rpc('open_shift', { p_opening: 100 })
   const told: Told[] = []
@@ -147,7 +155,7 @@ async function story(seed: number, country: string, decimals: number, steps: num
       { loyalty_redeem: 7, customer_id: buyer.id },
       { payment_method: 'card', offline_synced: true },
       { payment_method: 'credit', customer_id: buyer.id, paid: part },
-      { credit_party_id: insurer.id, credit_party_amount: part, paid: rest },
+      { customer_id: patient.id, credit_party_id: insurer.id, credit_party_amount: part, paid: rest },
       { payment_method: 'split', payment_details: { cash: part, bankak: rest } },
       { payment_method: 'bankak' },
     ]

@@ -4,7 +4,7 @@ import { faultsInBooks } from '#tests/harness/books.ts'
 import { buy } from '#tests/harness/goods.ts'
 import { seeded } from '#tests/harness/seeded.ts'
 import { database, newStore, type TestStore } from '#tests/harness/store.ts'
-import { newCustomer, newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
+import { newCustomer, newPatient, newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
 
 /*
  * What a careful person with a notebook would write down beside the till, in whole coins: the drawer, who owes what for
@@ -61,6 +61,7 @@ async function walk(store: TestStore, seed: number, steps: number) {
   ]
   const stock = new Map(products.map(({ id }) => [id, 5]))
   const [buyer, insurer] = [await newCustomer(store), await newCustomer(store, { customer_type: 'insurer' })]
+  const patient = await newPatient(store, insurer)
   const [owing, insuring] = [new Notebook(), new Notebook()]
   const shift = (await store.owner.rpc('open_shift', { p_opening: 100 })) as { id: string }
   let drawer = 10_000
@@ -107,7 +108,7 @@ async function walk(store: TestStore, seed: number, steps: number) {
       cash: {},
       card: { payment_method: 'card' },
       credit: { payment_method: 'credit', customer_id: buyer.id, paid },
-      insured: { credit_party_id: insurer.id, credit_party_amount: insured },
+      insured: { customer_id: patient.id, credit_party_id: insurer.id, credit_party_amount: insured },
       discounted: { customer_id: buyer.id, discount: 0.37 },
     }[kind]
     const sold = await ring(lines, header as object)

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { formatQtyCompact } from '#src/core/numbers.ts'
 import { recordActivity } from '../activity.ts'
 import { customerPayment, noCustomer, takeCustomerPayment } from '../posting/money/customer-payment.ts'
-import { heldDeposit } from '../posting/money/deposits.ts'
+import { heldDeposit, heldDeposits } from '../posting/money/deposits.ts'
 import { movePoints } from '../posting/sale/loyalty.ts'
 import { procedure } from '../procedure.ts'
 import { Refusal } from '../refusal.ts'
@@ -33,6 +33,13 @@ export const deposit_left = procedure({
   may: ['pos', 'repairs'],
   args: z.object({ p_document_id: z.guid() }),
   run: (db, { p_document_id }) => heldDeposit(db, p_document_id),
+})
+
+/** The same of many documents at once, by how it was paid; those that hold nothing are left out. */
+export const deposits_left = procedure({
+  may: ['pos', 'repairs'],
+  args: z.object({ p_document_ids: z.array(z.guid()).max(500) }),
+  run: (db, { p_document_ids }) => heldDeposits(db, p_document_ids),
 })
 
 export const loyalty_adjust = procedure({

@@ -1,8 +1,8 @@
-import { beforeAll, expect, it } from 'vitest'
+import { beforeAll, describe, expect, it } from 'vitest'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
-import { newCustomer, newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
+import { newCustomer, newPatient, newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
 
 type Claim = {
   sale_id: string
@@ -28,8 +28,8 @@ const claims = (args: object = {}, who = clinic.owner) =>
   who.rpc('insurance_claims', args) as Promise<Claim[]>
 
 /** 230 with tax, of which the patient pays 46. */
-async function insuredSale(header: object = {}) {
-  const patient = await newCustomer(clinic, { name: 'سالم' })
+async function insuredSale(header: object = {}, policy: object = {}) {
+  const patient = await newPatient(clinic, insurer, { copay_pct: 20, ...policy })
   const meta = { claim: { insurer_id: insurer.id, policy_no: 'P-7', status: 'pending' } }
   const sale = saleOf([{ product: visit, quantity: 2 }], {
     customer_id: patient.id,
@@ -117,4 +117,47 @@ it('shows a cashier the claims of their own sales alone, and lets only managers 
   await expect(other.insert('customers', { name: 'وهمية', customer_type: 'insurer' })).rejects.toEqual(
     refused,
   )
+})
+
+describe('an insurer', () => {
+  const logged = async (action: string) => {
+    const [entry] = (await clinic.owner.rpc('activity_search', { p_action: action, p_limit: 1 })) as {
+      details: string
+    }[]
+    return entry?.details
+  }
+
+  it('pays for those alone who have a policy with them on that day', async () => {
+    const other = await newCustomer(clinic, { customer_type: 'insurer' })
+    const refused = { message: expect.stringContaining('بوليصة') }
+    for (const [header, policy] of [
+      [{ customer_id: null }, {}],
+      [{}, { insurer_id: other.id }],
+      [{}, { expires_on: '2020-12-31' }],
+    ] as const) {
+      await expect(insuredSale(header, policy)).rejects.toMatchObject(refused)
+      const late = await insuredSale({ ...header, offline_synced: true }, policy)
+      expect(late.answer.warnings).toEqual([expect.stringContaining('بوليصة')])
+    }
+    await insuredSale({}, { expires_on: '2999-12-31' })
+  })
+
+  it('pays more than the policy says on the cashier’s word, which stands in the log', async () => {
+    const { answer } = await insuredSale({ credit_party_amount: 230, paid: 0 })
+    expect(await logged('insurance_share')).toBe(
+      `${answer.invoice_number}: 230 على شركة التأمين بدل 184 حسب البوليصة`,
+    )
+  })
+
+  it('has its policies in the log, with what was changed', async () => {
+    const policy = { insurer_id: insurer.id, copay_pct: 20, expires_on: '2999-12-31' }
+    const patient = await newPatient(clinic, insurer, policy)
+    const before = 'التعاونية · التحمّل %: 20 · ينتهي: 2999-12-31'
+    expect(await logged('insurance_policy')).toBe(`سالم — ${before}`)
+    const write = (attrs: object) => cashier.update('customers', { attrs }, { id: `eq.${patient.id}` })
+    await write({ insurance: { ...policy, copay_pct: 0, expires_on: null } })
+    expect(await logged('insurance_policy')).toBe(`سالم — ${before} ← التعاونية · التحمّل %: 0`)
+    await write({ insurance: null })
+    expect(await logged('insurance_policy')).toBe('سالم — التعاونية · التحمّل %: 0 ← بلا تأمين')
+  })
 })

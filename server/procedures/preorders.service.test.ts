@@ -91,6 +91,33 @@ it('its deposit is paid back once, with the batches that were only planned', asy
   expect(await customer.balance()).toBe(50)
 })
 
+it('its deposit goes back as it came, unless somebody may give money back', async () => {
+  const customer = await newCustomer(shop)
+  const clerk = await shop.as('cashier', { pos: true })
+  const paid = (id: string) => ({
+    id: randomUUID(),
+    customer_id: customer.id,
+    amount: 10,
+    type: 'deposit' as const,
+    document: { kind: 'preorder', id },
+  })
+  const { id } = await take(customer.id, { deposit_method: 'card' })
+  const inCash = { p_order_id: id, p_refund_method: 'cash' as const }
+  await expect(clerk.rpc('preorder_cancel', inCash)).rejects.toMatchObject({ status: 403 })
+  // Some more of it, in cash.
+  await clerk.rpc('post_customer_payment', { p_payment: paid(id) })
+  expect(await clerk.rpc('preorder_cancel', { p_order_id: id })).toMatchObject({ deposit_refunded: 60 })
+  const ofCustomer = { filters: { party_id: `eq.${customer.id}` }, order: 'amount' }
+  const vouchers = await shop.owner.select('vouchers', ofCustomer)
+  expect(vouchers).toMatchObject([
+    { method: 'cash', amount: 10 },
+    { method: 'bank', amount: 50 },
+  ])
+  const other = await take(customer.id, { deposit_method: 'card' })
+  const answer = await shop.owner.rpc('preorder_cancel', { ...inCash, p_order_id: other.id })
+  expect(answer).toMatchObject({ deposit_refunded: 50, refund_method: 'cash' })
+})
+
 it('a sale takes off what the deposit still holds, and a void gives it back', async () => {
   const customer = await newCustomer(shop)
   const left = (p_document_id: string) => cashier.rpc('deposit_left', { p_document_id })

@@ -30,6 +30,12 @@ async function newTicket(row: object = {}) {
   return ticket
 }
 
+/** 50 in cash, which the customer's account holds for the ticket. */
+const payDeposit = (customer_id: string, id: string) => {
+  const deposit = { id: randomUUID(), customer_id, amount: 50, type: 'deposit' as const }
+  return cashier.rpc('post_customer_payment', { p_payment: { ...deposit, document: { kind: 'repair', id } } })
+}
+
 interface Report {
   summary: Record<string, number>
   by_status: { status: string; tickets: number }[]
@@ -80,14 +86,7 @@ it('counts for a technician what their tickets brought, without what was bought 
 it('takes an advance off its ticket through the customer’s own account, and keeps it with that customer', async () => {
   const [saad, huda] = [await newCustomer(shop), await newCustomer(shop)]
   const ticket = await newTicket({ customer_id: saad.id })
-  const p_payment = {
-    id: randomUUID(),
-    customer_id: saad.id,
-    amount: 50,
-    type: 'deposit' as const,
-    document: { kind: 'repair', id: ticket.id },
-  }
-  await cashier.rpc('post_customer_payment', { p_payment })
+  await payDeposit(saad.id, ticket.id)
   const filters = { id: `eq.${ticket.id}` }
   await expect(cashier.update('repair_orders', { customer_id: huda.id }, filters)).rejects.toMatchObject({
     status: 409,
@@ -157,4 +156,67 @@ it('finds tickets by the name that their customer has today, and counts them all
   expect(found).toMatchObject({ rows: [{ id: ticket.id, customer_name: 'ورشة النخيل' }], total: 1 })
   const counts = await cashier.rpc('repair_counts', { p_customer_id: customer.id })
   expect(counts).toEqual({ open: 1, overdue: 0, ready: 0, has_tickets: true })
+})
+
+it('says in the log what left the workshop without an invoice, and what it was worth', async () => {
+  const [handedOver, cancelled, deleted] = [await newTicket(), await newTicket(), await newTicket()]
+  const of = ({ id }: Row) => ({ id: `eq.${id}` })
+  await cashier.insert('repair_order_items', {
+    repair_id: handedOver.id,
+    product_name: 'أجرة',
+    unit_price: 30,
+  })
+  await cashier.delete('repair_order_items', {
+    repair_id: `eq.${handedOver.id}`,
+    product_id: `eq.${screen.id}`,
+  })
+  await cashier.update('repair_orders', { status: 'delivered' }, of(handedOver))
+  await cashier.update('repair_orders', { status: 'cancelled' }, of(cancelled))
+  await cashier.delete('repair_orders', of(deleted))
+  // One that is billed stands in the books.
+  const billed = await newTicket()
+  const sale = { source_document: { kind: 'repair', id: billed.id } }
+  await sell(cashier, saleOf([{ product: screen, quantity: 2 }], sale))
+  const log = (await shop.owner.rpc('activity_recent', {
+    p_entity_type: 'repair_order',
+    p_limit: 10,
+  })) as Row[]
+  expect(log.reverse().map(({ action, details }) => [action, details])).toEqual([
+    ['repair_item_deleted', `${handedOver.ticket_number} — شاشة × 2 — 200.00`],
+    ['repair_delivered', `${handedOver.ticket_number} — هاتف — 30.00`],
+    ['repair_cancelled', `${cancelled.ticket_number} — هاتف — 200.00`],
+    ['delete', `حذف تذكرة صيانة: ${deleted.ticket_number} — هاتف — 200.00`],
+  ])
+})
+
+it('takes the advance off again when all its goods have come back, also for somebody who gets no credit', async () => {
+  const saad = await newCustomer(shop, { credit_limit: 10 })
+  // An old debt has nothing to do with the ticket.
+  const credit = { customer_id: saad.id, payment_method: 'credit', offline_synced: true }
+  await sell(cashier, saleOf([{ product: cable, quantity: 5 }], credit))
+  const ticket = await newTicket({ customer_id: saad.id })
+  await payDeposit(saad.id, ticket.id)
+  const left = () => cashier.rpc('deposit_left', { p_document_id: ticket.id })
+  const bill = (paid: number) =>
+    saleOf([{ product: screen, quantity: 2 }], {
+      source_document: { kind: 'repair', id: ticket.id },
+      customer_id: saad.id,
+      credit_party_id: saad.id,
+      credit_party_amount: 50,
+      paid,
+    })
+  await expect(sell(cashier, bill(170))).rejects.toMatchObject({
+    message: expect.stringContaining('سقف الدين'),
+  })
+  const sold = await sell(cashier, bill(180))
+  expect(await left()).toBe(0)
+  for (const part of [25, 50]) {
+    const back = [{ product_id: screen.id, quantity: 1 }]
+    await shop.owner.rpc('post_refund', { p_refund: { sale_id: sold.id }, p_items: back })
+    expect(await left()).toBe(part)
+  }
+  expect(await read('repair_orders', ticket.id)).toMatchObject({ status: 'ready' })
+  await sell(cashier, bill(180))
+  expect([await left(), await saad.balance()]).toEqual([0, 40.25])
+  expect(await faultsInBooks(shop.id)).toEqual([])
 })

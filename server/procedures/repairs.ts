@@ -43,9 +43,12 @@ export const report_repairs = procedure({
         from app.counted_sales(${p_from}, ${p_to}) trade
         join paid_documents d on d.sale_id = trade.sale_id and d.kind = 'repair'
       union all
-      -- Of pieces that the ticket shares with others, its part has come back.
-      select d.document_id, -(back.total - back.tax_amount) * least(1, coalesce(own.quantity, 0) / nullif(sold.quantity, 0))
-        from refunds r join paid_documents d on d.sale_id = r.sale_id and d.kind = 'repair'
+      -- Of pieces that the ticket shares with others, its part has come back; of goods that were taken in an exchange, as much
+      -- as of those before them.
+      select d.document_id, -(back.total - back.tax_amount) * case
+               when exists (select from refunds x where x.exchange_sale_id = s.id) then d.earned / nullif(s.subtotal - s.discount, 0)
+               else least(1, coalesce(own.quantity, 0) / nullif(sold.quantity, 0)) end
+        from refunds r join sales s on s.id = r.sale_id join paid_documents d on d.sale_id = s.id and d.kind = 'repair'
         join refund_items back on back.refund_id = r.id
        cross join lateral (select sum(qty) as quantity from repair_order_items
                             where repair_id = d.document_id and product_id = back.product_id) own

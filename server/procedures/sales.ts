@@ -7,7 +7,7 @@ import { postSale } from '../posting/sale/sale.ts'
 import { voidSale } from '../posting/sale/void.ts'
 import { saleInput, saleItemsInput, storable } from '../posting/sale-input.ts'
 import { procedure } from '../procedure.ts'
-import { assertCan, spendApproval } from '../rights.ts'
+import { assertCan, spendRefundApproval } from '../rights.ts'
 
 export const post_sale = procedure({
   // A queued sale is posted by whoever is signed in when the connection returns, whatever their rights.
@@ -93,8 +93,8 @@ export const post_refund = procedure({
     }
     const before = await refundedBefore(db, request)
     if (before) return before
-    await spendApproval(db, caller, ['pos_refund', 'pos_exchange'])
     const refund = await postRefund(db, caller, request)
+    await spendRefundApproval(db, caller, { saleId: request.sale_id, total: refund.total })
     await recordActivity(db, {
       action: refund.is_exchange ? 'exchange_created' : 'refund_created',
       entityType: 'sale',

@@ -77,7 +77,7 @@ export const verify_supervisor_pin = procedure({
     p_pin: pin,
     p_action: z.string().min(1).max(60),
     p_details: z.string().max(500).nullish(),
-    /** The cart or stored document whose discounts are approved, and the sum that the supervisor was shown. */
+    /** The cart or document whose discounts are approved, or the sale that goods come back of, and the sum that was shown. */
     p_document_id: z.guid().nullish(),
     p_amount: amount.nullish(),
   }),
@@ -131,7 +131,8 @@ async function verifyPin(
       action: 'supervisor_pin_approved',
       entityType: 'approval',
       entityId: approvalId,
-      details: `${what} — ${supervisor.display_name}`,
+      // What the till wrote may say another sum than the one that was allowed.
+      details: [what, p_amount, supervisor.display_name].filter((fact) => fact != null).join(' — '),
     })
     return { ok: true, supervisor_name: supervisor.display_name }
   })

@@ -86,6 +86,29 @@ create trigger log_change after insert or update on recurring_entries
   execute function app.log_change('recurring_created', 'recurring_updated', 'recurring_entry', 'name', 'lines_json', 'أسطر القيد',
     'frequency', 'الدورة', 'start_date', 'تاريخ البداية', 'end_date', 'تاريخ الانتهاء', 'auto_post', 'ترحيل تلقائي', 'is_active', 'نشط');
 
+-- Who pays for a patient, and how much of it: the policy lies among the customer's attributes.
+create function app.policy_text(policy jsonb) returns text language sql stable parallel safe
+  return nullif(concat_ws(' · ',
+    (select name from store.customers where tenant_id = app.store_id() and id = app.as_uuid(policy ->> 'insurer_id')),
+    'التحمّل %: ' || (policy ->> 'copay_pct'), policy ->> 'policy_no', policy ->> 'member_no',
+    'ينتهي: ' || left(policy ->> 'expires_on', 10)), '');
+
+create function app.log_policy() returns trigger language plpgsql as $$
+declare
+  policy jsonb := new.attrs -> 'insurance';
+  former jsonb := case when tg_op = 'UPDATE' then old.attrs -> 'insurance' end;
+begin
+  if policy is distinct from former then
+    insert into store.activity_log (action, entity_type, entity_id, details)
+    values ('insurance_policy', 'customer', new.id,
+            concat_ws(' — ', new.name, concat_ws(' ← ', app.policy_text(former), coalesce(app.policy_text(policy), 'بلا تأمين'))));
+  end if;
+  return null;
+end
+$$;
+create trigger log_policy after insert or update of attrs on customers
+  for each row when (current_user = 'vantu_tables') execute function app.log_policy();
+
 -- What leaves without a trace of money: parked carts that nobody paid, dishes that the kitchen had begun, hours of work.
 create trigger log_delete after delete on sales
   for each row when (old.status = 'held' and current_user = 'vantu_tables') execute function app.log_delete('sale', 'فاتورة معلّقة', 'invoice_number');

@@ -1,26 +1,41 @@
--- When something became another that prices follow from. A sale that waited on a device was made by the prices of its own
--- time: it is not measured by later ones.
+-- What prices followed from before it changed. A sale that waited on a device was made by the prices of its own time: it is
+-- measured by the cheapest that held from then on.
 set local role vantu_platform;
 set local search_path = store, app;
 
 create table price_changes (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,
   id uuid not null default gen_random_uuid(),
-  -- A product, an option, a promotion or a customer; the store itself where it concerns every sale.
+  sequence bigint generated always as identity,
+  -- A product, an option or a customer; the store itself where it concerns every sale.
   about uuid not null,
+  -- Whose sales alone it concerns.
+  customer_id uuid,
+  source text not null,
+  row_id text not null,
+  -- Null for a row that was new.
+  before jsonb,
   changed_at timestamptz not null default app.now(),
   primary key (tenant_id, id)
 );
 create index price_changes_by_subject on price_changes (tenant_id, about, changed_at);
 
--- The argument is the column that names the subject.
+-- Of a product's attributes only the parts of a bundle have a price.
+create function app.price_facts(record jsonb, columns text[]) returns jsonb language sql immutable parallel safe
+  return (select jsonb_object_agg(name, case name when 'bundle_components' then record #> '{attrs,bundle_components}' else record -> name end)
+            from unnest(columns) name);
+
+-- The arguments are the columns that name the subject and the row, and then those that prices follow from.
 create function app.note_price_change() returns trigger language plpgsql as $$
+declare
+  record jsonb := case when tg_op = 'DELETE' then to_jsonb(old) else to_jsonb(new) end;
+  former jsonb := case when tg_op <> 'INSERT' then app.price_facts(to_jsonb(old), tg_argv[2:]) end;
 begin
-  if tg_op = 'UPDATE' and to_jsonb(new) - 'updated_at' = to_jsonb(old) - 'updated_at' then
+  if tg_op = 'UPDATE' and former = app.price_facts(record, tg_argv[2:]) then
     return null;
   end if;
-  insert into store.price_changes (about)
-  select (case when tg_op = 'DELETE' then to_jsonb(old) else to_jsonb(new) end ->> tg_argv[0])::uuid
+  insert into store.price_changes (about, customer_id, source, row_id, before)
+  select (record ->> tg_argv[0])::uuid, (record ->> 'customer_id')::uuid, tg_table_name, record ->> tg_argv[1], former
     -- What goes with its store leaves no trace.
     from store.stores where id = app.store_id();
   return null;
@@ -32,29 +47,28 @@ create trigger note_price after update of sell_price, wholesale_price, price_tie
                       old.attrs -> 'bundle_components')
     is distinct from (new.sell_price, new.wholesale_price, new.price_tiers, new.units_json, new.tax_rate_id, new.category_id,
                       new.attrs -> 'bundle_components'))
-  execute function app.note_price_change('id');
--- What goes with its product, list or store goes as the owner of all tables.
-create trigger note_price after insert or update or delete on price_list_items
-  for each row when (current_user <> 'vantu_platform') execute function app.note_price_change('product_id');
-create trigger note_price after insert or update or delete on customer_prices
-  for each row when (current_user <> 'vantu_platform') execute function app.note_price_change('product_id');
-create trigger note_price after insert or delete on product_modifier_groups
-  for each row when (current_user <> 'vantu_platform') execute function app.note_price_change('product_id');
-create trigger note_price after update of price_delta, component_product_id, component_qty on modifier_options
-  for each row execute function app.note_price_change('id');
-create trigger note_price after update of price_list_id, customer_type on customers
-  for each row when ((old.price_list_id, old.customer_type) is distinct from (new.price_list_id, new.customer_type))
-  execute function app.note_price_change('id');
--- One that is new could not be given before.
-create trigger note_price after update or delete on promotions for each row execute function app.note_price_change('id');
-create trigger note_price after update of is_active, is_default or delete on price_lists
-  for each row when (current_user <> 'vantu_platform') execute function app.note_price_change('tenant_id');
-create trigger note_price after insert or update or delete on tax_rates
-  for each row when (current_user <> 'vantu_platform') execute function app.note_price_change('tenant_id');
-create trigger note_price after insert or update on settings
-  for each row when (new.key in ('tax_rate', 'promotions_stacking') and current_user <> 'vantu_platform') execute function app.note_price_change('tenant_id');
-create trigger note_price after update of overrides on stores
-  for each row when (old.overrides is distinct from new.overrides and current_user <> 'vantu_platform')
-  execute function app.note_price_change('id');
+  execute function app.note_price_change('id', 'id', 'sell_price', 'wholesale_price', 'price_tiers', 'units_json', 'tax_rate_id',
+    'category_id', 'bundle_components');
+create trigger note_price after insert or update or delete on price_list_items for each row
+  execute function app.note_price_change('product_id', 'id', 'price_list_id', 'product_id', 'min_qty', 'price');
+create trigger note_price after insert or update or delete on customer_prices for each row
+  execute function app.note_price_change('product_id', 'id', 'product_id', 'price');
+create trigger note_price after insert or delete on product_modifier_groups for each row
+  execute function app.note_price_change('product_id', 'id', 'product_id', 'group_id');
+create trigger note_price after update or delete on modifier_options for each row
+  execute function app.note_price_change('id', 'id', 'group_id', 'name', 'price_delta', 'component_product_id', 'component_qty');
+create trigger note_price after update of price_list_id, customer_type on customers for each row
+  execute function app.note_price_change('id', 'id', 'price_list_id', 'customer_type');
+create trigger note_price after insert or update or delete on promotions for each row
+  execute function app.note_price_change('tenant_id', 'id', 'name', 'discount_type', 'discount_value', 'min_amount', 'apply_to',
+    'category_id', 'product_id', 'start_date', 'end_date', 'is_active', 'rules');
+create trigger note_price after insert or update or delete on price_lists for each row
+  execute function app.note_price_change('tenant_id', 'id', 'is_default', 'is_active');
+create trigger note_price after insert or update or delete on tax_rates for each row
+  execute function app.note_price_change('tenant_id', 'id', 'rate', 'is_default', 'is_active');
+create trigger note_price after insert or update on settings for each row when (new.key in ('tax_rate', 'promotions_stacking'))
+  execute function app.note_price_change('tenant_id', 'key', 'value');
+create trigger note_price after update of business_type, overrides on stores for each row
+  execute function app.note_price_change('id', 'id', 'business_type', 'overrides');
 
 select app.protect(array['price_changes']);

@@ -52,7 +52,7 @@ export const supervisorPinService = {
     pin: string,
     action: string,
     details?: string | null,
-    discount?: ApprovedDiscount,
+    sum?: ApprovedSum,
   ): Promise<PinVerdict> {
     const digits = digitsOnly(pin)
     if (digits.length < 4 || digits.length > 8) {
@@ -62,22 +62,22 @@ export const supervisorPinService = {
       p_pin: digits,
       p_action: action,
       p_details: details ?? null,
-      ...(discount && { p_document_id: discount.documentId, p_amount: discount.amount }),
+      ...(sum && { p_document_id: sum.documentId, p_amount: sum.amount }),
     })
     const { ok, error, supervisor_name } = (verdict ?? {}) as Partial<PinVerdict>
     return { ok: ok === true, error, supervisor_name }
   },
 }
 
-/** The cart or stored document that discounts are approved for, and the most that they may come to. */
-export type ApprovedDiscount = { documentId: string; amount: number }
+/** The cart or document whose discounts are approved, or the sale that goods come back of, and the most that it may come to. */
+export type ApprovedSum = { documentId: string; amount: number }
 
 export type ApprovalRequest = {
   /** The key of the operation for the audit log, as `pos_refund`. */
   action: string
   actionLabel: string
   details?: string
-  discount?: ApprovedDiscount
+  sum?: ApprovedSum
 }
 
 export interface SupervisorPinDialogProps extends ApprovalRequest {
@@ -95,7 +95,7 @@ function PinDialog({
   action,
   actionLabel,
   details,
-  discount,
+  sum,
   onClose,
   onApproved,
 }: Omit<SupervisorPinDialogProps, 'open'>) {
@@ -113,7 +113,7 @@ function PinDialog({
     setBusy(true)
     setError('')
     try {
-      const verdict = await supervisorPinService.verifyPin(api, pin, action, details, discount)
+      const verdict = await supervisorPinService.verifyPin(api, pin, action, details, sum)
       setPin('')
       if (verdict.ok) {
         const name = verdict.supervisor_name || 'المشرف'
@@ -228,7 +228,7 @@ export function useSupervisorApproval(): {
       action={request.action}
       actionLabel={request.actionLabel}
       details={request.details}
-      discount={request.discount}
+      sum={request.sum}
       onClose={() => settle(false)}
       onApproved={() => settle(true)}
     />

@@ -54,6 +54,10 @@ export async function newCustomer(shop: TestStore, customer: Record<string, unkn
   }
 }
 
+/** Somebody for whom the insurer pays, all of it unless the policy says otherwise. */
+export const newPatient = (shop: TestStore, insurer: { id: string }, policy: object = {}) =>
+  newCustomer(shop, { name: 'سالم', attrs: { insurance: { insurer_id: insurer.id, ...policy } } })
+
 type Sold = { product: TestProduct; quantity: number; discount?: number; extra?: Record<string, unknown> }
 
 /** The sale as the till sends it: 15 percent tax on top, of a fee too, paid in full unless said otherwise. */

@@ -1,7 +1,7 @@
 import { expect, type Page } from '@playwright/test'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { scan } from '#tests/harness/scanner.ts'
-import { newCustomer, newProduct } from '#tests/harness/till.ts'
+import { newCustomer, newPatient, newProduct } from '#tests/harness/till.ts'
 import { postedSales, test } from './till/shop.ts'
 
 /** At the pace of fingers, which the payment tells from a scanner's. */
@@ -66,18 +66,25 @@ test('a queue is served by keyboard and scanner alone, through a cut line', asyn
 test('one press pays, once the extensions have had their say', async ({ shop, page }) => {
   const { store, product } = shop
   const insurer = await newCustomer(store, { customer_type: 'insurer' })
+  await newPatient(store, insurer)
   const insureBy = (who: string) => page.evaluate((id) => localStorage.setItem('insurer', id), who)
   await shop.openOn(page)
   await insureBy(insurer.id)
   await page.goto(`${store.address}/${store.slug}pos/pos`)
   const cart = page.locator('[data-line]')
-  const pay = async () => {
+  const dialog = page.getByRole('dialog')
+  const ring = async () => {
     await page.getByRole('textbox', { name: 'بحث', exact: true }).focus()
     await scan(page, product.barcode)
     await expect(cart).toBeVisible()
-    await page.getByRole('button', { name: 'شبكة فوري' }).click()
   }
+  const pay = () => page.getByRole('button', { name: 'شبكة فوري' }).click()
 
+  await ring()
+  await page.keyboard.press('F2')
+  await dialog.getByRole('combobox', { name: 'العميل' }).fill('سالم')
+  await page.getByRole('option', { name: /سالم/ }).click()
+  await page.keyboard.press('Escape')
   await pay()
   await expect(cart).toBeHidden()
   const sales = () =>
@@ -95,8 +102,9 @@ test('one press pays, once the extensions have had their say', async ({ shop, pa
 
   await insureBy('broken')
   await page.reload()
+  await ring()
   await pay()
-  await expect(page.getByRole('dialog')).toContainText('إتمام البيع')
+  await expect(dialog).toContainText('إتمام البيع')
   await page.keyboard.press('Escape')
   await expect(cart).toBeVisible()
   expect(await sales()).toEqual([insured])
@@ -104,7 +112,7 @@ test('one press pays, once the extensions have had their say', async ({ shop, pa
   // One that never answers holds up neither this way to pay nor the other for long: the cashier decides.
   await insureBy('silent')
   await page.reload()
-  const dialog = page.getByRole('dialog')
+  await ring()
   await pay()
   await expect(dialog).toContainText('لم يكتمل بعد: تأمين')
   await page.keyboard.press('Escape')

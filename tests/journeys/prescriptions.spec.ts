@@ -3,7 +3,7 @@ import { faultsInBooks } from '#tests/harness/books.ts'
 import { scan } from '#tests/harness/scanner.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
 import { newStore } from '#tests/harness/store.ts'
-import { newCustomer, newProduct, saleOf, sell } from '#tests/harness/till.ts'
+import { newCustomer, newPatient, newProduct, saleOf, sell } from '#tests/harness/till.ts'
 
 test('a drug is refused without its prescription and sold with it, also with the line down', async ({
   page,
@@ -94,7 +94,8 @@ test('an exchange says before it takes anything back what it may not give out', 
   const plaster = await newProduct(store, { name: 'لصقة' })
   const insurer = await newCustomer(store, { name: 'شركة تأمين', customer_type: 'insurer' })
   const { invoice_number: own } = await sell(store.owner, saleOf([{ product: plaster, quantity: 1 }]))
-  const share = { credit_party_id: insurer.id, credit_party_amount: 5, paid: 6.5 }
+  const patient = await newPatient(store, insurer)
+  const share = { customer_id: patient.id, credit_party_id: insurer.id, credit_party_amount: 5, paid: 6.5 }
   const insured = await sell(store.owner, saleOf([{ product: plaster, quantity: 1 }], share))
   const dialog = page.getByRole('dialog')
   const exchange = dialog.getByRole('radio', { name: 'استبدال' })

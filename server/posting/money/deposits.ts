@@ -1,6 +1,8 @@
 import { z } from 'zod'
+import { round4 } from '#src/core/rounding.ts'
 import type { Db } from '../../database/connection.ts'
 import { paidKinds } from '../document-kinds.ts'
+import { isOwnAccount, type SaleInput } from '../sale-input.ts'
 
 /** The ticket or preorder that a customer's deposit is for. */
 export const depositDocument = z.object({ kind: z.string(), id: z.guid() })
@@ -41,21 +43,71 @@ export async function addDeposit(db: Db, deposit: Deposit): Promise<number | nul
   return row.deposit
 }
 
-/** The entries of what was paid in advance for a document. */
-export const depositEntries = async (db: Db, documentId: string | null): Promise<string[]> =>
-  documentId === null
-    ? []
-    : (
-        await db.rows<{ id: string }>`
-          select entry_id as id from customer_payments where document_id = ${documentId} and entry_id is not null`
-      ).map(({ id }) => id)
+/** The entries that a sale on the customer's own account uses up first: the deposits for its documents, and what came back. */
+export const depositEntries = async (db: Db, saleId: string): Promise<string[]> =>
+  (
+    await db.rows<{ id: string }>`
+      select p.entry_id as id from paid_documents d join customer_payments p on p.document_id = d.document_id
+       where d.sale_id = ${saleId} and p.entry_id is not null
+      union all
+      select e.id from refunds r join journal_entries e on e.source_id = r.id and e.source_type = 'refund'
+       where r.exchange_sale_id = ${saleId}`
+  ).map(({ id }) => id)
 
 /**
- * What is left of a document's deposits on the customer's account: its sale uses them up, like everything that the
- * customer has bought on credit since or was paid back.
+ * What is left of documents' deposits on the customers' accounts, by how they were paid: their sales use them up, like
+ * everything that a customer has bought on credit since or was paid back.
  */
-export const heldDeposit = async (db: Db, documentId: string): Promise<number> =>
-  (await db.value<number>`
-    select coalesce(sum(l.amount_residual), 0)
+export const heldDeposits = (db: Db, documents: readonly string[]) =>
+  db.rows<{ document_id: string; method: string; amount: number; entries: string[] }>`
+    select p.document_id, p.payment_method as method, sum(l.amount_residual) as amount, array_agg(p.entry_id) as entries
       from customer_payments p join journal_entry_lines l on l.entry_id = p.entry_id and l.party_id = p.customer_id
-     where p.document_id = ${documentId} and l.account_code = '1103' and l.credit > 0`) ?? 0
+     where p.document_id = any(${documents}::uuid[]) and l.account_code = '1103' and l.credit > 0 and l.amount_residual > 0
+     group by p.document_id, p.payment_method order by min(p.created_at)`
+
+export const heldDeposit = async (db: Db, documentId: string): Promise<number> =>
+  round4((await heldDeposits(db, [documentId])).reduce((sum, { amount }) => sum + amount, 0))
+
+/** What of a sale is no new debt of its customer: its document's deposit, or what has come back of one in an exchange. */
+export async function paidInAdvance(db: Db, sale: SaleInput): Promise<number> {
+  if (!isOwnAccount(sale)) return 0
+  const held = sale.exchange_refund_id
+    ? await db.value<number>`
+        select r.credit_party_amount from refunds r join sales s on s.id = r.sale_id
+         where r.id = ${sale.exchange_refund_id} and s.customer_id = ${sale.customer_id} and s.credit_party_id = s.customer_id`
+    : sale.source_document && (await heldDeposit(db, sale.source_document.id))
+  return Math.min(held ?? 0, sale.credit_party_amount)
+}
+
+/**
+ * Goods have come back that a deposit had paid: it waits for its document again, and what came back pays the sale in its
+ * place.
+ */
+export async function releaseDeposit(db: Db, saleId: string, entryId: string, amount: number): Promise<void> {
+  await db.rows`
+    with used as (
+      select s.id, s.debit_line_id, s.credit_line_id, s.amount, sum(s.amount) over (order by s.created_at, s.id) - s.amount as before
+        from journal_entry_lines own join settlements s on s.debit_line_id = own.id
+        join journal_entry_lines l on l.id = s.credit_line_id
+        join customer_payments p on p.customer_id = l.party_id and p.entry_id = l.entry_id
+        join paid_documents d on d.document_id = p.document_id and d.sale_id = ${saleId} and d.kind = any(${reopenedKinds}::text[])
+       where own.entry_id = ${entryId} and own.account_code = '1103'
+    ), freed as (
+      select *, least(amount, ${amount}::numeric - before) as part from used where before < ${amount}::numeric
+    ), deleted as (
+      delete from settlements s using freed where s.tenant_id = app.store_id() and s.id = freed.id and freed.part = freed.amount
+    ), lowered as (
+      update settlements s set amount = s.amount - freed.part
+        from freed where s.tenant_id = app.store_id() and s.id = freed.id and freed.part < freed.amount
+    )
+    update journal_entry_lines l set amount_residual = l.amount_residual + opened.amount
+      from (select line, sum(part) as amount
+              from (select debit_line_id as line, part from freed union all select credit_line_id, part from freed) both_sides
+             group by line) opened
+     where l.tenant_id = app.store_id() and l.id = opened.line`
+}
+
+/** Those that ask for their price again when all their goods have come back. */
+const reopenedKinds = [...paidKinds].flatMap(([kind, rule]) =>
+  rule.opensWithRefund && rule.takesDeposits ? kind : [],
+)

@@ -5,14 +5,14 @@ import { type BilledLine, type BillRules, orderBill } from '#src/domain/orders/o
 import { serviceChargeConfig } from '#src/domain/orders/service-charge.ts'
 import { recordActivity } from '../../activity.ts'
 import { amount, amountAboveZero, text } from '../../arguments.ts'
-import type { Caller } from '../../caller.ts'
+import { type Caller, can } from '../../caller.ts'
 import type { Db } from '../../database/connection.ts'
-import { notFound, Refusal } from '../../refusal.ts'
+import { forbidden, notFound, Refusal } from '../../refusal.ts'
 import { settingsInForce } from '../../store-settings.ts'
 import { account } from '../books/ledger.ts'
 import { nextNumber } from '../books/numbers.ts'
 import { noCustomer, takeCustomerPayment } from '../money/customer-payment.ts'
-import { depositEntries, heldDeposit } from '../money/deposits.ts'
+import { heldDeposits } from '../money/deposits.ts'
 import { tenderMethod } from '../money/tenders.ts'
 import { bookVoucher } from '../money/vouchers.ts'
 import { grantPrices } from '../prices/source-documents.ts'
@@ -149,7 +149,6 @@ interface StoredPreorder {
   customer_name: string | null
   meta: {
     production_batch_ids?: string[]
-    deposit_method?: string
     deposit_refund?: { amount: number; method: string; voucher_number: string }
     planned_batches_removed?: number
   }
@@ -256,24 +255,35 @@ async function payBack(
 ): Promise<StoredPreorder['meta']['deposit_refund'] | null> {
   const customer = await db.row<{ name: string; today: string; now: string }>`
     select name, app.today() as today, app.now() as now from customers where id = ${customerId} for no key update`
-  const held = await heldDeposit(db, id)
-  if (!customer || held <= 0) return null
-  const paidBy = refundMethod ?? order.meta.deposit_method ?? 'cash'
-  const voucher = await bookVoucher(db, {
-    id: randomUUID(),
-    type: 'payment',
-    userId: caller.userId,
-    amount: held,
-    method: tenderMethod(paidBy),
-    account: account.receivables,
-    partyType: 'customer',
-    partyId: customerId,
-    partyName: customer.name,
-    // untranslated: stored with the voucher
-    notes: [`ردّ عربون الطلب المسبق ${order.order_number}`, note].filter(Boolean).join(' — '),
-    day: customer.today,
-    at: customer.now,
-    pays: await depositEntries(db, id),
-  })
-  return { amount: held, method: paidBy, voucher_number: voucher.number }
+  const deposits = await heldDeposits(db, [id])
+  if (!customer || !deposits[0]) return null
+  const isOtherWay = refundMethod !== null && deposits.some(({ method }) => method !== refundMethod)
+  if (isOtherWay && !can(caller, 'refunds')) {
+    throw forbidden('يُردّ العربون بالطريقة التي قُبض بها — ردّه بغيرها يحتاج صلاحية المرتجعات')
+  }
+  const numbers: string[] = []
+  for (const { method, amount, entries } of deposits) {
+    const voucher = await bookVoucher(db, {
+      id: randomUUID(),
+      type: 'payment',
+      userId: caller.userId,
+      amount,
+      method: tenderMethod(refundMethod ?? method),
+      account: account.receivables,
+      partyType: 'customer',
+      partyId: customerId,
+      partyName: customer.name,
+      // untranslated: stored with the voucher
+      notes: [`ردّ عربون الطلب المسبق ${order.order_number}`, note].filter(Boolean).join(' — '),
+      day: customer.today,
+      at: customer.now,
+      pays: entries,
+    })
+    numbers.push(voucher.number)
+  }
+  return {
+    amount: round4(deposits.reduce((sum, { amount }) => sum + amount, 0)),
+    method: refundMethod ?? deposits[0].method,
+    voucher_number: numbers.join('، '),
+  }
 }

@@ -6,23 +6,30 @@ import { type CouponTerms, couponDiscount } from '#src/domain/cart/coupon.ts'
 import {
   lostOnTheWay,
   type MeasuredLine,
-  measureLine,
+  measureSince,
   type PriceList,
   totalOf,
 } from '#src/domain/cart/measure.ts'
 import { startingPrice } from '#src/domain/cart/unit-price.ts'
+import type { PromotionTerms } from '#src/domain/promotions/promotion.ts'
 import { claimedRules, leftOpen, type SaleInput, type SaleItemInput } from '../sale-input.ts'
 import { worthOfFree } from './price-rights.ts'
-import { givenDiscounts, type SalePromotions, sumOf } from './sale-promotions.ts'
+import { type GivenDiscounts, givenDiscounts, sumOf } from './sale-promotions.ts'
 import type { SourceDocument } from './source-documents.ts'
 
-/** What the price of a sale and the right to go below it follow from. */
-export interface PriceFacts {
-  settings: StoredSettings
+/** What goods cost and promotions took off at one time. */
+export interface PriceTerms {
   prices: PriceList
-  coupon: CouponTerms | null
   /** Left out where the sale names none. */
-  promotions?: SalePromotions | null
+  promotions?: PromotionTerms | null
+}
+
+/** What the price of a sale and the right to go below it follow from. */
+export interface PriceFacts extends PriceTerms {
+  settings: StoredSettings
+  /** What has held since a queued sale was made, and holds no more. */
+  former?: readonly PriceTerms[]
+  coupon: CouponTerms | null
   /** The stored document that the cart was taken over from. */
   source: SourceDocument | null
   /** What a supervisor has allowed this cashier to take off this very cart; null without such a word. */
@@ -74,11 +81,12 @@ export function measureSale(
   items: readonly SaleItemInput[],
   facts: PriceFacts,
 ): SaleMeasure {
-  const { prices, settings, source } = facts
+  const { prices, former = [], settings, source } = facts
   const granted = grantedLines(items, source)
-  const promoted = givenDiscounts(sale, items, facts)
+  const promoted = mostGiven([facts, ...former].map((terms) => givenDiscounts(sale, items, terms)))
+  const lists = [prices, ...former.map((terms) => terms.prices)] as const
   const lines = items.map((item, position): Line => {
-    const measured = measureLine(item, prices)
+    const measured = measureSince(item, lists)
     const grant = granted.get(item.id)
     const own = item.quantity > 0 ? measured.least / item.quantity : 0
     const lent = (grant?.pieces ?? []).filter(({ price }) => price < own - lostOnTheWay)
@@ -99,8 +107,7 @@ export function measureSale(
   })
   const discount = sale.discount - sumOf(claimedRules(sale)) + promoted.invoice
   const promised = Math.min(discount, promisedDiscount(sale, items, facts) + promoted.invoice)
-  // A rate that has changed since may have been the one of the fee.
-  const isRateKnown = !lines.some(({ product }) => product?.hasChanged)
+  const defaultTaxRate = Math.min(...lists.map((list) => list.defaultTaxRate))
   const due = (without: (line: Line) => number, taken: number) =>
     totalOf(
       lines.map((line) => ({
@@ -108,7 +115,7 @@ export function measureSale(
         taxRate: Math.max(line.item.tax_rate, line.taxRate),
       })),
       { discount: taken, fee: sale.extra_fee },
-      { ...prices, defaultTaxRate: isRateKnown ? prices.defaultTaxRate : 0 },
+      { ...prices, defaultTaxRate },
     )
   const isShort = (total: number) => total - sale.total > 1.001 * 10 ** -prices.decimals
 
@@ -137,6 +144,11 @@ export function measureSale(
   const promotions = isBeyondRules ? facts.promotions : null
   const objection = objectionTo(sale, lines, mayNot ? given : 0, { ...facts, promotions })
   return { objection: { ...objection, due: total }, given }
+}
+
+const mostGiven = (given: readonly GivenDiscounts[]): GivenDiscounts => {
+  const worth = ({ lines, invoice }: GivenDiscounts) => lines.reduce((sum, amount) => sum + amount, invoice)
+  return given.reduce((most, one) => (worth(one) > worth(most) ? one : most))
 }
 
 /** What comes off the whole sale without anybody's word, beside promotions. */
@@ -210,7 +222,7 @@ function objectionTo(
   const details = {
     lines: found.map(({ correction }) => correction),
     rules: [...new Set(rules)],
-    ...(promotions && { promotions: promotions.terms }),
+    ...(promotions && { promotions }),
   }
   const objection = { code: 'price_changed', details } as const
   const nameOf = ({ product, item }: Line) => product?.name ?? item.product_name

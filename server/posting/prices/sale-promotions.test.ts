@@ -22,7 +22,7 @@ function productOf(id: string, random: () => number) {
   const packs = isPacked ? [{ name: 'كرتون', factor: 1 + upTo(11), price: upTo(50) }] : []
   const sell_price = isPacked ? 100 : random() < 0.5 ? upTo(400) / 4 : upTo(4000) / 1000
   const product = posProduct.parse({ id, name: 'صنف', sell_price, units_json: packs })
-  return { ...product, parts: [], hasRecipe: false, offers: [], hasChanged: false }
+  return { ...product, parts: [], hasRecipe: false, offers: [] }
 }
 
 it('prices that travel with four decimals never take a discount from a customer', () => {
@@ -100,7 +100,7 @@ it('prices that travel with four decimals never take a discount from a customer'
       approved: null,
       mayDiscount: false,
       isAdmin: false,
-      promotions: { terms, changed: [] },
+      promotions: terms,
     }
     const { objection } = measureSale(sale, lines, facts)
     expect(

@@ -17,6 +17,8 @@ export interface NamedDocument {
   label: string
   /** Somebody else's sale has paid it already. */
   isPaid: boolean
+  /** It was paid by the sale whose goods are exchanged, at that moment; so much of them was the document's, from 0 to 1. */
+  replaced?: { at: string; share: number }
 }
 
 const identifier = z.guid()
@@ -27,10 +29,12 @@ const moment = z.iso.datetime({ offset: true })
  * cancelled meanwhile speaks against the sale. Call it before customers are locked.
  */
 export async function documentsOfSale(db: Db, sale: SaleInput, object: Objection): Promise<NamedDocument[]> {
-  const named = namedDocuments(sale)
+  const replaced = await replacedDocuments(db, sale.exchange_refund_id)
+  // In one order, so that two sales never wait for each other.
+  const named = [...namedDocuments(sale), ...replaced].sort((a, b) => a.id.localeCompare(b.id))
   const documents: NamedDocument[] = []
   const refused: { reason: string; kind: string; id: string }[] = []
-  for (const { kind, id, rule } of named) {
+  for (const { kind, id, rule, ...more } of named) {
     // By itself: whoever had to wait must see what the other sale has written.
     await lockDocument(db, rule, id)
     const seen = rule.seen && moment.safeParse(sale.meta?.[rule.seen]).data
@@ -55,10 +59,12 @@ export async function documentsOfSale(db: Db, sale: SaleInput, object: Objection
     }
     const label = rule.label(document.number ?? '').trim()
     const { invoice, status } = document
-    documents.push({ kind, id, rule, label, isPaid: invoice !== null })
+    const isRefused = rule.refuses?.includes(status) === true
+    documents.push({ kind, id, rule, label, isPaid: invoice !== null || isRefused, ...more })
+    if ('replaced' in more) continue
     if (invoice !== null && !rule.repeats) {
       refused.push({ kind, id, reason: `سبق دفع ${label} بالفاتورة ${invoice}` })
-    } else if (rule.refuses?.includes(status)) {
+    } else if (isRefused) {
       refused.push({ kind, id, reason: `سبق إلغاء ${label}` })
     } else {
       const change = await changeSince(db, { rule, id, label, ...document }, sale.source_document?.seen)
@@ -107,9 +113,8 @@ async function spentDeposit(
   return `لم يبقَ من عربون ${document.label} إلا ${held} — افتحه من شاشته من جديد، أو أوقف خصم العربون`
 }
 
-/** In the order of their identifiers, so that two sales never wait for each other. */
 function namedDocuments({ source_document: source, meta }: SaleInput) {
-  const named = [...paidKinds].flatMap(([kind, rule]) => {
+  return [...paidKinds].flatMap(([kind, rule]) => {
     const ofCart = rule.by.cart && source?.kind === kind ? source.id : null
     const one = rule.by.meta && meta?.[rule.by.meta]
     // Where the cart may hold several, a list under the plural says which of them are left in it.
@@ -118,7 +123,23 @@ function namedDocuments({ source_document: source, meta }: SaleInput) {
     const ids = new Set(all.map((id) => identifier.safeParse(id).data))
     return [...ids].flatMap((id) => (id ? { kind, id, rule } : []))
   })
-  return named.sort((a, b) => a.id.localeCompare(b.id))
+}
+
+/** New goods take the place of others: what those had paid stays paid. */
+async function replacedDocuments(db: Db, refundId: string | null) {
+  if (!refundId) return []
+  const paid = await db.rows<{ kind: string; id: string; at: string; back: SoldItem[] }>`
+    select distinct on (d.document_id) d.kind, d.document_id as id, s.created_at as at, (
+             select jsonb_agg(jsonb_build_object('product_id', product_id, 'quantity', quantity, 'free_qty', 0,
+                      'unit_price', unit_price, 'total', total - tax_amount)) from refund_items where refund_id = r.id) as back
+      from refunds r join sales s on s.id = r.sale_id join paid_documents d on d.sale_id = s.id where r.id = ${refundId}`
+  const found = paid.map(async ({ kind, id, at, back }) => {
+    const rule = paidKinds.get(kind)
+    const subtotal = back.reduce((sum, item) => sum + item.total, 0)
+    const own = soldOfDocument(await documentLines(db, kind, id), back, { subtotal, discount: 0 })
+    return rule ? { kind, id, rule, replaced: { at, share: subtotal > 0 ? own.paid / subtotal : 0 } } : []
+  })
+  return (await Promise.all(found)).flat()
 }
 
 /**
@@ -133,8 +154,10 @@ export async function closeDocuments(
   { at, decimals }: { at: string; decimals: number },
 ): Promise<Activity[]> {
   const short: Activity[] = []
-  for (const { kind, id, rule, label, isPaid } of documents) {
-    const sold = soldOfDocument(await documentLines(db, kind, id), items, sale)
+  for (const { kind, id, rule, label, isPaid, replaced } of documents) {
+    const sold = replaced
+      ? { worth: 0, paid: (sale.subtotal - sale.discount) * replaced.share, lacksPieces: false }
+      : soldOfDocument(await documentLines(db, kind, id), items, sale)
     await db.query(
       `insert into paid_documents (sale_id, kind, document_id, earned) values ($1, $2, $3, round($4::numeric, 4))`,
       [sale.id, kind, id, sold.paid],
@@ -143,7 +166,7 @@ export async function closeDocuments(
       const { status, at: column } = rule.closed
       await db.query(
         `update ${rule.table} set sale_id = $2, status = $3${column ? `, ${column} = $4::timestamptz` : ''} where id = $1`,
-        [id, sale.id, status, ...(column ? [at] : [])],
+        [id, sale.id, status, ...(column ? [replaced?.at ?? at] : [])],
       )
     }
     const isCheap = !rule.atPresentPrices && sold.worth - sold.paid > 1.01 * 10 ** -decimals
@@ -158,7 +181,7 @@ export async function closeDocuments(
 /** What the document's lines are worth and what the sale asks for them, both before tax. */
 export function soldOfDocument(
   lines: readonly SourceLine[],
-  items: readonly SaleItemInput[],
+  items: readonly SoldItem[],
   { subtotal, discount }: Pick<SaleInput, 'subtotal' | 'discount'>,
 ): { worth: number; paid: number; lacksPieces: boolean } {
   const left = items.map((item) => ({ item, quantity: item.quantity + item.free_qty }))
@@ -183,7 +206,9 @@ export function soldOfDocument(
   return sold
 }
 
-const priceGap = (item: SaleItemInput, line: SourceLine) => Math.abs(item.unit_price - line.unit_price)
+type SoldItem = Pick<SaleItemInput, 'product_id' | 'quantity' | 'free_qty' | 'unit_price' | 'total'>
+
+const priceGap = (item: SoldItem, line: SourceLine) => Math.abs(item.unit_price - line.unit_price)
 
 /** Before customers are locked: documents come first. */
 export async function lockDocumentsOf(db: Db, saleId: string): Promise<void> {

@@ -217,3 +217,41 @@ describe('a refund under the identifier of its device', () => {
     await expect(sell(shop.owner, replacement)).rejects.toMatchObject({ code: 'posting_refused' })
   })
 })
+
+it('a supervisor’s word is for one sale, and for no higher sum', async () => {
+  const store = await newStore()
+  await store.owner.insert('settings', { key: 'require_supervisor_pin', value: '1' }, { upsert: true })
+  const [owner] = (await store.owner.select('staff', { filters: { role: 'eq.owner' } })) as {
+    user_id: string
+  }[]
+  await store.owner.rpc('set_supervisor_pin', { p_user_id: String(owner?.user_id), p_pin: '4711' })
+  const cashier = await store.as('cashier', { pos: true, refunds: true })
+  const product = await newProduct(store)
+  const [one, other] = [saleOf([{ product, quantity: 50 }]), saleOf([{ product, quantity: 50 }])]
+  for (const sale of [one, other]) await sell(store.owner, sale)
+  const back = ({ p_sale }: typeof one, quantity: number) =>
+    cashier.rpc('post_refund', {
+      p_refund: { sale_id: p_sale.id },
+      p_items: [{ product_id: product.id, quantity }],
+    })
+  const approve = (sum: object) =>
+    cashier.rpc('verify_supervisor_pin', {
+      p_pin: '4711',
+      p_action: 'pos_refund',
+      p_details: 'مرتجع',
+      ...sum,
+    })
+  const refused = (needs_approval: number) => ({ code: 'approval_needed', details: { needs_approval } })
+
+  await approve({})
+  await expect(back(one, 1)).rejects.toMatchObject(refused(11.5))
+  await approve({ p_document_id: one.p_sale.id, p_amount: 11.5 })
+  await expect(back(other, 1)).rejects.toMatchObject(refused(11.5))
+  await expect(back(one, 50)).rejects.toMatchObject(refused(575))
+  await back(one, 1)
+  await expect(back(one, 1)).rejects.toMatchObject(refused(11.5))
+  const [entry] = (await store.owner.rpc('activity_search', { p_action: 'supervisor_pin_approved' })) as {
+    details: string
+  }[]
+  expect(entry?.details).toMatch(/^مرتجع — 11.5 — /)
+})

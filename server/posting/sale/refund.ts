@@ -14,6 +14,7 @@ import { account, type EntryLine, lockParties, postEntry, settle } from '../book
 import { countRefund, nextNumber } from '../books/numbers.ts'
 import { type Taxed, vatLines } from '../books/vat.ts'
 import { bookCostDifference, type Movement, moveStock } from '../goods/stock.ts'
+import { releaseDeposit } from '../money/deposits.ts'
 import { correctClosedShift, shiftFor } from '../money/shifts.ts'
 import { takeTender } from '../money/tenders.ts'
 import { returnPoints } from './loyalty.ts'
@@ -39,6 +40,7 @@ export async function refundableSale(db: Db, saleId: string): Promise<Refundable
            case when jsonb_typeof(s.meta -> 'service_charge') = 'number'
              then least(extra_fee, (s.meta ->> 'service_charge')::numeric) else 0 end as service_charge,
            credit_party_amount, app.decimals() as decimals, refunded.*,
+           exists (select from paid_documents where sale_id = s.id and kind = 'prescription') as has_prescription,
            -- Without a customer it is what nobody paid and no refund has taken back yet.
            (select coalesce(sum(case when s.customer_id is null then l.debit else l.amount_residual end), 0)
                    - case when s.customer_id is null then refunded_debt else 0 end
@@ -69,15 +71,18 @@ interface PostedRefund {
   total: number
   cash: number
   off_debt: number
+  /** What is back on the customer's own account. */
+  deposit: number
   is_exchange: boolean
 }
 
 /** A refund as its first answer said it. */
 export const bookedRefund = (db: Db, id: string) =>
   db.row<PostedRefund & { sale_id: string; exchange_sale_id: string | null }>`
-    select id, refund_number, total, total - credit_party_amount - debt_amount as cash, debt_amount as off_debt, is_exchange,
-           sale_id, exchange_sale_id
-      from refunds where id = ${id}`
+    select r.id, refund_number, r.total, r.total - r.credit_party_amount - debt_amount as cash, debt_amount as off_debt,
+           case when s.credit_party_id = s.customer_id then r.credit_party_amount else 0 end as deposit, is_exchange, sale_id,
+           exchange_sale_id
+      from refunds r join sales s on s.id = r.sale_id where r.id = ${id}`
 
 /** The answer again; null for a refund that has not come before. With other goods it is another one, and refused. */
 export async function refundedBefore(db: Db, request: RefundRequest): Promise<PostedRefund | null> {
@@ -175,6 +180,7 @@ export async function postRefund(db: Db, caller: Caller, request: RefundRequest)
     total: plan.total,
     cash: plan.cash,
     off_debt: plan.offDebt,
+    deposit: plan.deposit,
     is_exchange: written.is_exchange,
   }
 }
@@ -272,6 +278,7 @@ async function bookRefund(
       { account: refund.cash, credit: plan.cash },
     ],
   })
+  if (sold && plan.deposit > 0) await releaseDeposit(db, sale.id, sold, plan.deposit)
   if (entry) await settle(db, entry.id, { first: sold })
   await postEntry(db, {
     sourceType: 'refund_cogs',

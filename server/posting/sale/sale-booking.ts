@@ -50,7 +50,6 @@ export async function bookSale(
     cogs: number
     credit_party_id: string | null
     credit_party_amount: number
-    source_id: string | null
     due_date: string
     tenders: { account: string; method: string; amount: number }[]
     /** What its lines come to, and the lowest and the highest rate of their tax. */
@@ -62,7 +61,7 @@ export async function bookSale(
     decimals: number
     is_promoted: boolean
   }>`
-    select user_id, customer_id, total, subtotal, tax, extra_fee, cogs, credit_party_id, credit_party_amount, source_id, discount,
+    select user_id, customer_id, total, subtotal, tax, extra_fee, cogs, credit_party_id, credit_party_amount, discount,
            discount + goods.discounts as discounts, goods.net, goods.low, goods.high, app.decimals() as decimals,
            coalesce(meta ? 'rule_discounts', false) or goods.is_promoted as is_promoted,
            app.setting('tax_rate') as tax_rate, (select country from stores where id = app.store_id()) as country,
@@ -118,7 +117,7 @@ export async function bookSale(
     ],
   })
   if (entry && sale.total > paid) {
-    const first = sale.credit_party_amount > 0 ? await depositEntries(db, sale.source_id) : []
+    const first = sale.credit_party_amount > 0 ? await depositEntries(db, saleId) : []
     await settle(db, entry.id, { first })
   }
   await postEntry(db, {

@@ -1,12 +1,20 @@
 import { hasPermission } from '#src/access/roles.ts'
 import type { CouponTerms } from '#src/domain/cart/coupon.ts'
 import { rxRequirementMode } from '#src/domain/catalogue/medical.ts'
+import { isPolicyActive, parseInsurancePolicy } from '#src/domain/customers/insurance-policy.ts'
 import { isTransfer } from '#src/domain/sales/sale-tenders.ts'
 import { type Caller, isAdmin, momentOf } from '../../caller.ts'
 import type { Db } from '../../database/connection.ts'
 import { Refusal } from '../../refusal.ts'
-import { featuresOf, knownPrices, type PricingStore, priceListOf } from '../prices/sale-pricing.ts'
-import { promotionsOfSale, withFeature } from '../prices/sale-promotions.ts'
+import { paidInAdvance } from '../money/deposits.ts'
+import {
+  featuresOf,
+  type PriceRows,
+  type PricingStore,
+  priceListIn,
+  priceRows,
+} from '../prices/sale-pricing.ts'
+import { namesPromotions, promotionsIn } from '../prices/sale-promotions.ts'
 import { type SourceLine, sourceDocument } from '../prices/source-documents.ts'
 import { leftOpen, type SaleInput, type SaleItemInput } from '../sale-input.ts'
 import type { SaleFacts } from './sale-rules.ts'
@@ -57,23 +65,30 @@ export async function saleContext(
   const userId = (sale.offline_synced && sale.user_id) || caller.userId
   const madeAt = sale.created_at && momentOf(caller, sale.created_at)
   const since = sale.offline_synced ? madeAt : null
-  const [source, row, known, promotions] = await Promise.all([
+  const withPromotions = namesPromotions(sale, items)
+  const [source, row, priced, advance] = await Promise.all([
     sourceDocument(db, sale, dishes),
     saleFacts(db, caller, { ...sale, created_at: madeAt }, userId),
-    knownPrices(db, items, { customerId: sale.customer_id, since }),
-    promotionsOfSale(db, sale, items, since ?? null),
+    priceRows(db, items, { customerId: sale.customer_id, since, withPromotions }),
+    paidInAdvance(db, sale),
   ])
   if (!row) throw new Refusal('المتجر غير موجود', { status: 404 })
-  // What a queue brings was sold by its cashier's rights, whoever sends it.
-  const seller = userId === caller.userId ? caller : (row.seller ?? { role: '', permissions: {} })
+  const termsIn = (rows: PriceRows) => ({
+    prices: priceListIn(rows),
+    promotions: withPromotions ? promotionsIn(rows, sale) : null,
+  })
+  const [now, ...former] = priced
+  // Without a signature anybody can write any name: such a sale has nobody's rights.
+  const seller = userId === caller.userId ? caller : { role: '', permissions: {} }
   const partyOf = (id: string | null) => (id ? row.parties[id] : undefined)
+  const policy = parseInsurancePolicy(partyOf(sale.customer_id))
   const named = [sale.customer_id, sale.credit_party_id].filter((id) => id !== null)
   const rungAt = momentOf(caller, sale.rung_at ?? (sale.offline_synced ? sale.created_at : null))
   return {
     missingParties: [...new Set(named)].filter((id) => !partyOf(id)),
     userId,
     postedBy: caller.userId,
-    cashier: row.seller?.name ?? null,
+    cashier: row.seller,
     at: row.at,
     rungAt,
     // What was sold without a line was good or not on that day.
@@ -90,11 +105,13 @@ export async function saleContext(
     facts: {
       settings: row.settings,
       customer: partyOf(sale.customer_id) ?? null,
+      paidInAdvance: advance,
       isInsured: partyOf(sale.credit_party_id)?.customer_type === 'insurer',
+      policy: policy?.insurer_id === sale.credit_party_id && isPolicyActive(policy, row.day) ? policy : null,
       coupon: row.coupon,
-      promotions: withFeature(promotions, row),
       source,
-      prices: priceListOf(row, row.settings, known),
+      ...termsIn(now),
+      former: former.map(termsIn),
       approved: row.approved === null ? null : row.approved - leftOpen(sale),
       mayDiscount: hasPermission(seller, 'price_edit'),
       isAdmin: isAdmin(seller),
@@ -106,12 +123,15 @@ export async function saleContext(
 
 /** One trip for all that the store knows of the sale's settings, customers, coupon and time. */
 function saleFacts(db: Db, caller: Caller, sale: SaleInput, userId: string) {
-  type Row = PricingStore & {
+  type Row = Omit<PricingStore, 'tax_rates'> & {
     settings: Record<string, string>
-    parties: Record<string, NonNullable<SaleFacts['customer']> & { customer_type: string }>
+    parties: Record<
+      string,
+      NonNullable<SaleFacts['customer']> & { customer_type: string; insurance: unknown }
+    >
     coupon: (CouponTerms & { id: string }) | null
     approved: number | null
-    seller: { name: string; role: string; permissions: Record<string, boolean> } | null
+    seller: string | null
     branch_id: string
     at: string
     day: string
@@ -124,10 +144,8 @@ function saleFacts(db: Db, caller: Caller, sale: SaleInput, userId: string) {
     select (select coalesce(jsonb_object_agg(key, value), '{}') from settings
              where key in ('require_supervisor_pin', 'credit_limit_mode', 'credit_hold_days', 'loyalty_enabled', 'loyalty_earn_rate',
                            'loyalty_redeem_value', 'loyalty_redeem_rate', 'backdate_sales_enabled', 'tax_rate', 'country', 'require_rx')) as settings,
-           (select coalesce(jsonb_agg(to_jsonb(t)), '[]') from (
-              select id, rate, is_default, is_active from tax_rates) t) as tax_rates,
            (select coalesce(jsonb_object_agg(id, to_jsonb(c)), '{}') from (
-              select id, name, customer_type, balance, credit_limit, loyalty_points, (
+              select id, name, customer_type, balance, credit_limit, loyalty_points, attrs -> 'insurance' as insurance, (
                 select app.today() - min(coalesce(due_date, posting_date)) from journal_entry_lines
                  where account_code = '1103' and party_id = customers.id and amount_residual > 0 and debit > 0) as days_late
                 from customers
@@ -137,8 +155,7 @@ function saleFacts(db: Db, caller: Caller, sale: SaleInput, userId: string) {
            (select max(amount) from approvals where cashier_id = ${caller.userId} and used_at is null
                and document_id = ${sale.id} and action in ('pos_line_discount', 'pos_invoice_discount')
                and created_at > coalesce(${waitedSince}::timestamptz, app.now()) - interval '12 hours') as approved,
-           (select to_jsonb(p) from (select coalesce(display_name, '') as name, role, permissions
-                                       from staff where user_id = ${userId}) p) as seller,
+           (select coalesce(display_name, '') from staff where user_id = ${userId}) as seller,
            s.country, s.decimals, s.business_type, s.overrides, moment.at, app.local_date(moment.at) as day,
            app.today() - app.local_date(moment.at) as days_off,
            to_char(app.now() at time zone s.time_zone, 'YYYY-MM-DD"T"HH24:MI:SS') as wall_clock,

@@ -1,4 +1,7 @@
 import { storeSetting } from '#src/core/settings/store-settings-table.ts'
+import { splitCopay } from '#src/domain/customers/insurance-policy.ts'
+import type { Activity } from '../../activity.ts'
+import { invoiceMark } from '../books/numbers.ts'
 import { isOwnAccount, leftOpen, type SaleInput } from '../sale-input.ts'
 import type { SaleFacts, SaleObjection } from './sale-rules.ts'
 
@@ -10,10 +13,25 @@ export function payerObjections(sale: SaleInput, facts: SaleFacts): SaleObjectio
   return [
     ...(open > 0 && !mayLeaveOpen ? [{ reason: unpaid, details: { needs_approval: open } }] : []),
     // Anybody else's account would take a part of any sale, without a word from them.
-    ...(sale.credit_party_id && !isOwnAccount(sale) && !facts.isInsured ? [{ reason: stranger }] : []),
+    ...(sale.credit_party_id && !isOwnAccount(sale) && !facts.policy
+      ? [{ reason: facts.isInsured ? uninsured : stranger }]
+      : []),
   ]
+}
+
+/** The cashier may change what the patient pays: the log says so where the insurer then pays more than by the policy. */
+export function raisedShare(
+  { total, credit_party_amount: share }: SaleInput,
+  { policy, prices: { decimals } }: SaleFacts,
+): Activity[] {
+  const byPolicy = policy ? splitCopay(total, policy.copay_pct, decimals).share : share
+  if (share <= byPolicy + 1.1 * 10 ** -decimals) return []
+  const told = `${share} على شركة التأمين بدل ${byPolicy} حسب البوليصة`
+  return [{ action: 'insurance_share', details: `${invoiceMark}: ${told}` }]
 }
 
 const unpaid =
   'المدفوع أقل من إجمالي الفاتورة ولا عميل عليها — اختر العميل، وإلا فهي تحتاج صلاحية الخصم أو موافقة مشرف'
+const uninsured =
+  'لا بوليصة سارية للعميل لدى شركة التأمين هذه في يوم البيع — اختر المريض المؤمَّن عليه أو راجع بوليصته'
 const stranger = 'لا يتحمل جزءاً من الفاتورة إلا شركة تأمين أو عميل الفاتورة نفسه'

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import type { KnownProduct } from '#src/domain/cart/measure.ts'
+import { parseInsurancePolicy } from '#src/domain/customers/insurance-policy.ts'
 import { promotionTerms } from '#src/domain/promotions/promotion.ts'
 import { measureSale } from '../prices/sale-measure.ts'
 import { type SaleInput, type SaleItemInput, saleInput, saleItemInput } from '../sale-input.ts'
@@ -22,6 +23,8 @@ const facts: SaleFacts = {
   source: null,
   approved: null,
   isInsured: false,
+  paidInAdvance: 0,
+  policy: null,
   mayDiscount: false,
   isAdmin: false,
   daysOff: 0,
@@ -43,6 +46,7 @@ function objectionsTo(
 
 const onOwnAccount = { customer_id: id, credit_party_id: id, credit_party_amount: 10, paid: 0 }
 const saad = { name: 'سعد', balance: 90, credit_limit: 100, loyalty_points: 0, days_late: null }
+const policy = parseInsurancePolicy({ insurance: { insurer_id: id } })
 const onHold = (days_late: number): Partial<SaleFacts> => ({
   customer: { ...saad, balance: 0, days_late },
   settings: { credit_hold_days: '30' },
@@ -59,8 +63,35 @@ it.each([
   ['a share that nobody has taken over', {}, { credit_party_amount: 5 }, {}, /لا تتطابق/],
   ['a share above the total', {}, { credit_party_id: id, credit_party_amount: 11 }, {}, /لا تتطابق/],
   ['a share on a stranger’s account', {}, { credit_party_id: id, credit_party_amount: 5 }, {}, /شركة تأمين/],
-  ['a share of an insurer', {}, { credit_party_id: id, credit_party_amount: 5 }, { isInsured: true }, /^$/],
+  [
+    'a share of an insurer',
+    {},
+    { credit_party_id: id, credit_party_amount: 5 },
+    { isInsured: true, policy },
+    /^$/,
+  ],
+  [
+    'a share of an insurer whom the customer has no policy with',
+    {},
+    { credit_party_id: id, credit_party_amount: 5 },
+    { isInsured: true },
+    /بوليصة/,
+  ],
   ['a deposit that is used up', {}, onOwnAccount, { customer: { ...saad, balance: -10 } }, /^$/],
+  [
+    'a deposit of somebody whose credit is on hold',
+    {},
+    onOwnAccount,
+    { ...onHold(31), paidInAdvance: 10 },
+    /^$/,
+  ],
+  [
+    'what a deposit leaves open, by the same customer',
+    {},
+    onOwnAccount,
+    { ...onHold(31), paidInAdvance: 9 },
+    /ائتمان محجوز/,
+  ],
   ['a deposit that is too small', {}, onOwnAccount, { customer: { ...saad, balance: 95 } }, /سقف الدين/],
   ['paid short, with nobody to owe it', {}, { paid: 8 }, {}, /اختر العميل/],
   ['paid short by some coins', {}, { paid: 9.01 }, {}, /^$/],
@@ -116,7 +147,7 @@ describe('a discount that nobody typed', () => {
     },
   })
   const off = (amount: number, rule_id: string) => ({ meta: { rule_discounts: [{ rule_id, amount }] } })
-  const promotions = { terms: promotionTerms.parse({ running: [], categories: {} }), changed: [] }
+  const promotions = promotionTerms.parse({ running: [], categories: {} })
   /** Of a line of 10: by what it was taken off, what the store knows of it, and whether it needs a supervisor. */
   it.each([
     [
@@ -153,7 +184,6 @@ describe('a discount that nobody typed', () => {
       parts: [],
       hasRecipe: false,
       offers: [],
-      hasChanged: false,
     }
     const dearer = { prices: { ...facts.prices, products: new Map([[id, milk]]) } }
     expect(objectionsTo({ product_id: id }, {}, dearer)).toMatch(/حليب 12.00/)

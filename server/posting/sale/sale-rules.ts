@@ -1,6 +1,7 @@
 import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import { type CouponTerms, couponRefusal } from '#src/domain/cart/coupon.ts'
 import { isHeld } from '#src/domain/customers/credit-terms.ts'
+import type { InsurancePolicy } from '#src/domain/customers/insurance-policy.ts'
 import { type PriceFacts, pointValue, wrongSums } from '../prices/sale-measure.ts'
 import { isOwnAccount, type SaleInput, type SaleItemInput } from '../sale-input.ts'
 import { payerObjections } from './sale-payers.ts'
@@ -29,8 +30,12 @@ export interface SaleFacts extends PriceFacts {
     /** Of the oldest unpaid invoice. */
     days_late: number | null
   } | null
+  /** What of the sale a deposit pays. */
+  paidInAdvance: number
   /** The other party that owes a part is an insurer. */
   isInsured: boolean
+  /** The customer's with that insurer, if it holds on the sale's day. */
+  policy: InsurancePolicy | null
   coupon: (CouponTerms & { id: string }) | null
   /** How many days before the store's today the sale is dated. */
   daysOff: number
@@ -113,7 +118,8 @@ function creditObjections(sale: SaleInput, facts: SaleFacts): string[] {
   if (sale.payment_method === 'credit' && !sale.customer_id) return ['يجب اختيار العميل للبيع الآجل']
   // Whatever the method is called: what is not paid goes on the customer's account.
   const due = sale.total - (isOwnAccount(sale) ? 0 : sale.credit_party_amount) - sale.paid
-  if (!facts.customer || due < 0.011) return []
+  // The balance holds the deposit still.
+  if (!facts.customer || due - facts.paidInAdvance < 0.011) return []
   const { balance, credit_limit: limit, days_late: late } = facts.customer
   const hold = facts.prices.isWholesale ? storeSetting('credit_hold_days', facts.settings) : 0
   if (isHeld(late, hold)) {

@@ -27,6 +27,7 @@ import { postedBefore } from './repeated-sale.ts'
 import { bookDeposit, bookSale } from './sale-booking.ts'
 import { type SaleContext, saleContext } from './sale-context.ts'
 import { type Goods, moveSold, sellSerials, takeGoods } from './sale-goods.ts'
+import { raisedShare } from './sale-payers.ts'
 import { earnedPoints, saleObjections } from './sale-rules.ts'
 import { warrantiesOf, withWarranties } from './warranties.ts'
 import { writeSale } from './write-sale.ts'
@@ -60,7 +61,10 @@ export async function postSale(
   const goods = await checkGoods(db, sale, items, documents, context, objections)
   const booking = { ...context, ...(await dayAndShift(db, sale, context, objections)) }
   await handOver(db, sale, items, goods, booking, objections)
-  const onRecord = await closeDocuments(db, documents, sale, items, context)
+  const onRecord = [
+    ...(await closeDocuments(db, documents, sale, items, context)),
+    ...raisedShare(sale, context.facts),
+  ]
   await spendApproval(db, sale, given, context, objections)
   await countCouponAndPoints(db, sale, context)
   const loose = await takePayment(db, sale, tenders, booking)

@@ -115,7 +115,7 @@ function PreorderCard({ order, isSoldHere }: PreorderCardProps) {
           {isLate && <Badge tone="danger">متأخّر</Badge>}
           {isSoldHere && <Badge tone="primary">سُلّم — بانتظار المزامنة</Badge>}
           {refund && <RefundBadge refund={refund} />}
-          {!refund && order.status === 'cancelled' && order.deposit > 0 && (
+          {!refund && order.status === 'cancelled' && order.held > 0 && (
             <Badge tone="danger">عربون لم يُردّ</Badge>
           )}
           {order.due_at && (
@@ -180,12 +180,13 @@ function Sums({ order }: { order: Preorder }) {
     'preorder',
     order.order_items.map((item) => ({ item, quantity: item.quantity })),
   )
+  const isOpen = isPreorderOpen(order)
   const figures = [
     ['الإجمالي', money.format(total)],
-    ['العربون', money.format(order.deposit)],
-    ...(isPreorderOpen(order)
-      ? [['المتبقي', money.format(remainingDue(total, order.deposit, money.decimals))]]
-      : []),
+    isOpen && order.held !== order.deposit
+      ? ['باقي العربون', money.format(order.held)]
+      : ['العربون', money.format(order.deposit)],
+    ...(isOpen ? [['المتبقي', money.format(remainingDue(total, order.held, money.decimals))]] : []),
     ...(order.sales?.invoice_number ? [['الفاتورة', order.sales.invoice_number]] : []),
   ]
   return (
@@ -234,7 +235,7 @@ function Actions({ order }: { order: Preorder }) {
         disabled={busy}
         onClick={() => void cancel.run()}
       >
-        {order.deposit > 0 ? 'إلغاء وردّ العربون' : 'إلغاء'}
+        {order.held > 0 ? 'إلغاء وردّ العربون' : 'إلغاء'}
       </Button>
       {order.status === 'new' && production && (
         <Button

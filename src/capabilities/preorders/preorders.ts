@@ -14,6 +14,7 @@ import { useApi } from '#src/core/runtime.tsx'
 import { presentTime } from '#src/core/server-clock.ts'
 import type { StoredSettings } from '#src/core/settings/setting-kinds.ts'
 import { tableCrud } from '#src/core/table-crud.ts'
+import { withDepositsLeft } from '#src/domain/customers/customer-payments.ts'
 import { customerQueries } from '#src/domain/customers/use-customers.ts'
 import { orderItem } from '#src/domain/orders/records.ts'
 import { renewShiftFigures } from '#src/domain/shifts/shift-figures.ts'
@@ -46,7 +47,10 @@ const preorder = z.object({
   order_items: z.array(orderItem).default([]),
   sales: z.object({ invoice_number: optionalText }).nullish(),
 })
-export type Preorder = z.output<typeof preorder>
+export type Preorder = z.output<typeof preorder> & {
+  /** What is left of the deposit: a later purchase may have used it up. */
+  held: number
+}
 
 export const preorderStatusLabels = statusTable([
   { key: 'new', label: 'جديد' },
@@ -128,13 +132,18 @@ async function inDrawer<Answer>(api: ApiClient, answer: Promise<Answer>): Promis
 }
 
 export const preordersService = {
-  page: (api: ApiClient, { filter, ...page }: { filter: PreorderFilter; page: number; pageSize: number }) =>
-    orders.page(api, {
+  async page(
+    api: ApiClient,
+    { filter, ...page }: { filter: PreorderFilter; page: number; pageSize: number },
+  ): Promise<{ rows: Preorder[]; total: number | null }> {
+    const { rows, total } = await orders.page(api, {
       ...page,
       select,
       filters: filtersOf(filter),
       order: filter === 'finished' ? 'created_at.desc,id.asc' : 'due_at.asc,id.asc',
-    }),
+    })
+    return { rows: await withDepositsLeft(api, rows), total }
+  },
 
   /** With its deposit, or not at all. `id` is the device's own: the same preorder sent again is there once. */
   create: (api: ApiClient, order: NewPreorder, id: string) =>
@@ -210,7 +219,7 @@ export const suggestedDeposit = (total: number, percent: number, decimals: numbe
 export const remainingDue = (total: number, deposit: number, decimals: number): number =>
   Math.max(0, roundMoney(total - deposit, decimals))
 
-export function preorderCancelPrompt({ deposit }: Pick<Preorder, 'deposit'>, money: MoneyFormatter) {
+export function preorderCancelPrompt({ held }: Pick<Preorder, 'held'>, money: MoneyFormatter) {
   const prompt: ConfirmRequest = {
     title: 'إلغاء الطلب المسبق',
     body: 'إلغاء الطلب؟',
@@ -218,10 +227,10 @@ export function preorderCancelPrompt({ deposit }: Pick<Preorder, 'deposit'>, mon
     cancelLabel: 'رجوع',
     danger: true,
   }
-  if (deposit <= 0) return prompt
+  if (held <= 0) return prompt
   return {
     ...prompt,
-    body: `إلغاء الطلب وردّ العربون؟ سيُردّ العربون ${money.format(deposit)} للعميل بالطريقة التي قُبض بها (سند صرف) ويعود رصيده إلى الصفر.`,
+    body: `إلغاء الطلب وردّ العربون؟ سيُردّ العربون ${money.format(held)} للعميل بالطريقة التي قُبض بها (سند صرف).`,
     confirmLabel: 'إلغاء وردّ العربون',
   }
 }

@@ -168,7 +168,7 @@ function useSaving(existing: Quotation | undefined, taxRate: number, onDone: () 
           action: 'pos_line_discount',
           actionLabel: 'اعتماد أسعار عرض السعر',
           details: `الخصم: ${money.format(discount)} — الإجمالي: ${money.format(total)}`,
-          discount: { documentId: existing?.id ?? id, amount: given },
+          sum: { documentId: existing?.id ?? id, amount: given },
         })
         if (!isAllowed) throw error
         await write()

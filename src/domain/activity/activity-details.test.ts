@@ -40,6 +40,21 @@ it.each([
   ],
   ['table_session_cheap', 'SES-1 — حديقة — سعر الساعة: 100 ← 1', 'SES-1 — حديقة — Price per hour: 100 → 1'],
   ['opening_balances_posted', 'القيد الافتتاحي — أرصدة أول المدة', 'Opening entry — opening balances'],
+  [
+    'insurance_policy',
+    'سالم — التعاونية · التحمّل %: 20 · ينتهي: 2027-12-31 ← بلا تأمين',
+    'سالم — التعاونية · Co-payment %: 20 · Ends: 2027-12-31 → Not insured',
+  ],
+  [
+    'insurance_share',
+    'INV-000457: 230 على شركة التأمين بدل 184 حسب البوليصة',
+    'INV-000457: 230 to the insurer instead of 184 by the policy',
+  ],
+  [
+    'delete',
+    'حذف تذكرة صيانة: RPR-000003 — هاتف — 200.00',
+    'Repair ticket deleted: RPR-000003 — هاتف — 200.00',
+  ],
   ['customer_payment', 'مدير، وشركاه: 90', 'مدير، وشركاه: 90'],
 ])('in English %s keeps names and says the rest: %s', (action, details, shown) => {
   expect(activityDetails({ action, details })).toBe(shown)

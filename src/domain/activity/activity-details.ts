@@ -13,15 +13,17 @@ const spelledOut = /^(login|password_change|passkey_\w+|mfa_\w+|opening_balances
 
 /** Actions whose details say `name — what: before ← after`. In all others a name may stand before the colon. */
 const labelled =
-  /^(delete|settings_updated|settings\.features|price_changed|product_(added|updated)|products_imported|customer_terms|branch_(created|updated)|recurring_(created|updated)|shift_\w+|table_session_cheap)$/
+  /^(delete|settings_updated|settings\.features|price_changed|product_(added|updated)|products_imported|customer_terms|insurance_policy|branch_(created|updated)|recurring_(created|updated)|shift_\w+|table_session_cheap)$/
 
-/** What a sale from the queue would have been refused for: `number: reason · reason`. */
-const warned = /^(sync|stock_negative_offline|expired_batch_offline|expired_sale_offline|sale_underpriced)$/
+/** What somebody should know of a sale, as what it would have been refused for: `number: reason · reason`. */
+const warned =
+  /^(sync|stock_negative_offline|expired_batch_offline|expired_sale_offline|sale_underpriced|insurance_share)$/
 
 /** What stands by itself among figures and names. */
 const ownWords = new Set([
   'بيع بلا اتصال',
   'افتراضي النشاط',
+  'بلا تأمين',
   ...Object.values<AnySetting>(storeSettingsTable).flatMap(({ label, options }) => [
     label,
     ...Object.values(options ?? {}),

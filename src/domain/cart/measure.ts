@@ -16,8 +16,6 @@ export type KnownProduct = Pick<
   hasRecipe: boolean
   /** What the sale's customer pays, as `customerPrice` takes it. */
   offers: readonly (readonly PriceTier[] | null)[]
-  /** Something of it has become another since the sale was made: the till is believed what it cost. */
-  hasChanged: boolean
 }
 
 export type KnownOption = Pick<
@@ -115,7 +113,6 @@ export function measureLine(line: SoldLine, list: PriceList): MeasuredLine {
     parts: !hasParts(parseBundleComponents(meta), product?.parts ?? []),
   }
   const believed = { product, sold, least: sold, taxRate: line.tax_rate, price: 0, options }
-  if (product?.hasChanged) return { ...believed, off: { ...off, optionParts: false, parts: false } }
   if (!product) return { ...believed, off }
 
   const { inPack, byPiece } = ownPrices(product, line, list)
@@ -131,6 +128,28 @@ export function measureLine(line: SoldLine, list: PriceList): MeasuredLine {
   }
   off.tax = line.tax_rate < taxRate - lostOnTheWay
   return { product, sold, least, taxRate, price: inPack ?? theirs ?? byPiece, options, off }
+}
+
+/**
+ * The same for a sale that has waited while prices changed: it costs at least the cheapest that held meanwhile, and is made of
+ * what any of the lists says. The first one holds now.
+ */
+export function measureSince(line: SoldLine, lists: readonly [PriceList, ...PriceList[]]): MeasuredLine {
+  const [now, ...before] = lists.map((list) => measureLine(line, list)) as [MeasuredLine, ...MeasuredLine[]]
+  return before.reduce((mildest, then) => {
+    const cheaper = then.least < mildest.least ? then : mildest
+    const { off } = cheaper
+    return {
+      ...cheaper,
+      taxRate: Math.min(mildest.taxRate, then.taxRate),
+      off: {
+        ...off,
+        tax: mildest.off.tax && then.off.tax,
+        parts: mildest.off.parts && then.off.parts,
+        optionParts: mildest.off.optionParts && then.off.optionParts,
+      },
+    }
+  }, now)
 }
 
 /** An option that nobody knows any more may stay on the receipt, as long as it takes nothing from the shelf. */

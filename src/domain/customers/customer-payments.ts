@@ -141,6 +141,20 @@ export async function depositLeft(
     .catch(() => deposit)
 }
 
+const readDeposits = rpcRows('deposits_left', z.object({ document_id: z.string(), amount: z.number() }))
+
+/** The same for a list of documents: each gets what is left of its deposits as `held`. */
+export async function withDepositsLeft<Row extends { id: string; deposit: number }>(
+  api: ApiClient,
+  rows: readonly Row[],
+): Promise<(Row & { held: number })[]> {
+  const paid = rows.filter(({ deposit }) => deposit > 0).map(({ id }) => id)
+  const left = paid.length > 0 ? await readDeposits(api, { p_document_ids: paid }).catch(() => null) : []
+  const heldBy = (id: string) =>
+    left?.reduce((sum, { document_id, amount }) => sum + (document_id === id ? amount : 0), 0)
+  return rows.map((row) => ({ ...row, held: round4(heldBy(row.id) ?? row.deposit) }))
+}
+
 /** The sum of a customer's payments that wait on this device. */
 export async function paidOnThisDevice(customerId: string): Promise<number> {
   const ops = await listPendingOutboxOps(useAppStore.getState().tenant?.id, 'customer_payment')

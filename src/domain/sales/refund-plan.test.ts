@@ -39,6 +39,7 @@ const soldAs = (lines: SaleItemWithRemaining[], more: Partial<RefundableSale> = 
     service_charge: 0,
     total: subtotal - discount + tax + extra_fee,
     credit_party_amount: 0,
+    has_prescription: false,
     owed: 0,
     refunded_total: 0,
     refunded_tax: 0,
@@ -185,5 +186,18 @@ it.each([
   ['half paid: the difference settles the debt before cash goes out', { cash: 60, offDebt: 40 }, 30, 0, 30],
   ['half paid and dearer than the paid half', { cash: 60, offDebt: 40 }, 80, 20, 0],
 ])('an exchange for %s', (_rule, refund, newTotal, onAccount, toCustomer) => {
-  expect(settleExchange(refund, newTotal)).toEqual({ onAccount, cash: newTotal - onAccount, toCustomer })
+  expect(settleExchange({ ...refund, deposit: 0 }, newTotal)).toEqual({
+    deposit: 0,
+    onAccount,
+    cash: newTotal - onAccount,
+    toCustomer,
+  })
+})
+
+it.each([
+  ['equal goods', 230, { deposit: 50, onAccount: 0, cash: 180, toCustomer: 0 }],
+  ['cheaper ones than the deposit', 30, { deposit: 30, onAccount: 0, cash: 0, toCustomer: 180 }],
+  ['dearer ones', 300, { deposit: 50, onAccount: 0, cash: 250, toCustomer: -70 }],
+])('a deposit that comes back pays for %s', (_rule, newTotal, settled) => {
+  expect(settleExchange({ deposit: 50, cash: 180, offDebt: 0 }, newTotal)).toEqual(settled)
 })

@@ -43,6 +43,8 @@ export const refundableSale = z.object({
   refunded_total: z.number(),
   refunded_tax: z.number(),
   refunded_party_amount: z.number(),
+  /** It was dispensed by a prescription, which covers what is taken instead too. */
+  has_prescription: z.boolean().default(false),
   /** Of the store's currency. */
   decimals: z.number(),
   lines: z.array(saleItemWithRemaining),
@@ -81,6 +83,8 @@ export interface RefundPlan {
   tax: number
   /** The total goes back in this order: to the party that took over a share, off the customer's debt, in cash. */
   toParty: number
+  /** What of the other party's share is the customer's own deposit, back on their account. */
+  deposit: number
   offDebt: number
   cash: number
 }
@@ -129,19 +133,22 @@ export function planRefund(sale: RefundableSale, handedIn: readonly GoodsHandedI
     total,
     tax: round4(Math.min(total, Math.max(0, tax - sale.refunded_tax))),
     toParty,
+    deposit: isOwnShare ? toParty : 0,
     offDebt,
     cash: round4(total - toParty - offDebt),
   }
 }
 
 /**
- * An exchange settles the difference: what the refund paid out pays for the new goods first, then its part of the debt
- * comes back, and only the rest is new money. Above zero `toCustomer` is handed over, below it is collected.
+ * An exchange settles the difference: the customer's deposit pays for the new goods as it did for the old ones, then what
+ * the refund paid out, then its part of the debt comes back, and only the rest is new money. Above zero `toCustomer` is
+ * handed over, below it is collected.
  */
-export function settleExchange(refund: { cash: number; offDebt: number }, newTotal: number) {
-  const onAccount = round4(Math.min(refund.offDebt, Math.max(0, newTotal - refund.cash)))
-  const cash = round4(newTotal - onAccount)
-  return { onAccount, cash, toCustomer: round4(refund.cash - cash) }
+export function settleExchange(refund: Pick<RefundPlan, 'deposit' | 'cash' | 'offDebt'>, newTotal: number) {
+  const deposit = round4(Math.min(refund.deposit, newTotal))
+  const onAccount = round4(Math.min(refund.offDebt, Math.max(0, newTotal - deposit - refund.cash)))
+  const cash = round4(newTotal - deposit - onAccount)
+  return { deposit, onAccount, cash, toCustomer: round4(refund.cash - cash) }
 }
 
 function takeFromLines(lines: readonly SaleItemWithRemaining[], handedIn: readonly GoodsHandedIn[]) {

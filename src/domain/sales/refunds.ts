@@ -75,6 +75,8 @@ export type RefundResult = {
   cash: number
   /** What came off the customer's debt. */
   offDebt: number
+  /** What is back on the customer's own account. */
+  deposit: number
 }
 
 const refundReply = z
@@ -84,6 +86,7 @@ const refundReply = z
     total: z.coerce.number().catch(0),
     cash: z.coerce.number().catch(0),
     off_debt: z.coerce.number().catch(0),
+    deposit: z.coerce.number().catch(0),
   })
   .transform(
     (row): RefundResult => ({
@@ -92,6 +95,7 @@ const refundReply = z
       total: row.total,
       cash: row.cash,
       offDebt: row.off_debt,
+      deposit: row.deposit,
     }),
   )
 

@@ -14,7 +14,7 @@ import { customerAgingTotals, reportsApi } from '#src/domain/reports/reports.ts'
 import { besideAnotherPosting, faultsInBooks } from '#tests/harness/books.ts'
 import { seeded } from '#tests/harness/seeded.ts'
 import { database, newStore, type TestStore } from '#tests/harness/store.ts'
-import { newCustomer, newProduct, saleOf, type TestProduct } from '#tests/harness/till.ts'
+import { newCustomer, newPatient, newProduct, saleOf, type TestProduct } from '#tests/harness/till.ts'
 import { reportSummaryRows } from './reports-summary.ts'
 
 const hour = 3_600_000
@@ -74,6 +74,7 @@ async function live(shop: TestStore, seed: number, book: Notebook, days: Trading
   }
   const buyer = await newCustomer(shop)
   const insurer = await newCustomer(shop, { name: 'شركة تأمين', customer_type: 'insurer' })
+  const patient = await newPatient(shop, insurer)
   const [supplier] = (await shop.owner.insert('suppliers', { name: 'مورد' })) as { id: string }[]
   // Who may give discounts.
   await shop.as('manager')
@@ -131,7 +132,12 @@ async function live(shop: TestStore, seed: number, book: Notebook, days: Trading
       card: { payment_method: 'card' },
       credit: { payment_method: 'credit', customer_id: buyer.id },
       split: { payment_method: 'split', payment_details: { cash: 1, card: worth - 1 } },
-      insured: { credit_party_id: insurer.id, credit_party_amount: 2, payment_method: 'card' },
+      insured: {
+        customer_id: patient.id,
+        credit_party_id: insurer.id,
+        credit_party_amount: 2,
+        payment_method: 'card',
+      },
       fee: { extra_fee: 3, discount: 1, sale_channel: 'wholesale' },
       // Waits for somebody to find it on the account, and counts nowhere until then.
       transfer: { payment_method: 'bankak', payment_details: { trx_last4: '1234' } },

@@ -1,12 +1,12 @@
 import { useState } from 'react'
 import { parseNumber } from '#src/core/numbers.ts'
+import { type InsurancePolicy, parseInsurancePolicy } from '#src/domain/customers/insurance-policy.ts'
 import type { SlotProps } from '#src/extensions/slots.ts'
 import { DateField } from '#src/ui/date-field.tsx'
 import { SelectField, TextField } from '#src/ui/fields.tsx'
 import { QuantityField } from '#src/ui/figure-field.tsx'
 import { QueryLoadState } from '#src/ui/query-state.tsx'
 import { SectionTitle } from '#src/ui/summary.tsx'
-import { type InsurancePolicy, parseInsurancePolicy } from '../policy.ts'
 import { useInsurers } from '../use-insurance.ts'
 
 /** Who takes over a part of what this customer is treated for, and on which terms. */

@@ -5,6 +5,12 @@ import { useMoney } from '#src/core/app-store.ts'
 import { formatDate } from '#src/core/dates.ts'
 import { parseNumber } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
+import {
+  buildInsuranceClaim,
+  isPolicyActive,
+  parseInsurancePolicy,
+  splitCopay,
+} from '#src/domain/customers/insurance-policy.ts'
 import { readCustomer } from '#src/domain/customers/read-customer.ts'
 import type { CheckoutExtraContext, SlotProps } from '#src/extensions/slots.ts'
 import { useCheckoutValues } from '#src/extensions/use-checkout-values.ts'
@@ -14,7 +20,6 @@ import { QuantityField } from '#src/ui/figure-field.tsx'
 import { Icon } from '#src/ui/icon.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { QueryLoadState } from '#src/ui/query-state.tsx'
-import { buildInsuranceClaim, isPolicyActive, parseInsurancePolicy, splitCopay } from '../policy.ts'
 
 /** What the cashier has chosen holds for one customer. */
 export default function InsuranceCheckoutExtra({ ctx }: SlotProps<'pos.checkoutExtra'>) {

@@ -21,10 +21,11 @@ export const texts: Record<string, string> = {
   'أُنشئت {} دفعة إنتاج مخطَّطة': '{} {1:batch|batches} planned',
   'بنود الطلب غير مرتبطة بمنتجات — لا يمكن التسليم من الكاشير':
     'None of its lines has a product — it can’t be sold at the till',
+  'باقي العربون': 'Deposit left',
   'إلغاء وردّ العربون': 'Cancel and refund deposit',
   'إلغاء الطلب المسبق': 'Cancel preorder',
-  'إلغاء الطلب وردّ العربون؟ سيُردّ العربون {} للعميل بالطريقة التي قُبض بها (سند صرف) ويعود رصيده إلى الصفر.':
-    'Cancel the order and refund the deposit? {} goes back to the customer the way it was paid (payment voucher), and their balance returns to zero.',
+  'إلغاء الطلب وردّ العربون؟ سيُردّ العربون {} للعميل بالطريقة التي قُبض بها (سند صرف).':
+    'Cancel the order and refund the deposit? {} goes back to the customer the way it was paid (payment voucher).',
   'أُلغي الطلب المسبق {}': 'Preorder {} cancelled',
   'أُلغي الطلب المسبق {} ورُدّ العربون {} (سند {})':
     'Preorder {} cancelled, deposit of {} refunded (voucher {})',

@@ -44,6 +44,7 @@ export const texts: Record<string, string> = {
   'سلّم العميل {}': 'Hand the customer {}',
   'حصّل من العميل {}': 'Collect {} from the customer',
   'لحساب الجهة المتحمّلة': 'To the party that covered it',
+  'لحساب العميل': 'To the customer’s account',
   'يُسلَّم للعميل نقداً': 'Hand over in cash',
   'يُخصم من دين العميل': 'Off the customer’s debt',
   'إجمالي البديل': 'Replacement total',

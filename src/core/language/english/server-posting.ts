@@ -5,6 +5,11 @@ export const texts: Record<string, string> = {
   'راتب {}': 'Salary for {}',
   'سُجّل هذا الصرف من قبل بمبلغ {} — راجع المتبقي ثم افتح النافذة من جديد':
     'This payment was already recorded with {} — check what is left, then open the window again',
+  '{} على شركة التأمين بدل {} حسب البوليصة': '{} to the insurer instead of {} by the policy',
+  'لا بوليصة سارية للعميل لدى شركة التأمين هذه في يوم البيع — اختر المريض المؤمَّن عليه أو راجع بوليصته':
+    'The customer has no valid policy with this insurer on the day of the sale — choose the insured patient or check the policy',
+  'إرجاع {} من هذه الفاتورة يحتاج موافقة مشرف عليه':
+    'A refund of {} on this invoice needs a supervisor’s approval',
   'فاتورة مبيعات': 'Sales invoice',
   'أُغلقت التذكرة — لا تُعدَّل بنودها': 'The ticket is closed — its lines can’t be changed',
   'العربون مسجَّل على حساب العميل الأول — لا يمكن تغيير العميل':

@@ -1,6 +1,7 @@
 import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { parseNumber } from '#src/core/numbers.ts'
+import { round4 } from '#src/core/rounding.ts'
 import type { SaleCorrections } from '../../cart/corrections.ts'
 import { type CartLine, newCartLine } from '../../cart/line.ts'
 import { type CartTotals, computeCartTotals } from '../../cart/totals.ts'
@@ -103,11 +104,14 @@ export function replacementTotals(
   })
 }
 
-/** The second half of an exchange. Sent again under its own id after a failure, it is sold once. */
+/**
+ * The second half of an exchange. Sent again under its own id after a failure, it is sold once. `deposit` is what has come
+ * back of the customer's own, and pays for the new goods.
+ */
 export function sellReplacement(
   api: ApiClient,
-  refund: { id: string; refundedSaleId: string },
-  { tax }: CartTotals,
+  { id, sale, deposit }: { id: string; sale: Pick<RefundableSale, 'id' | 'customer_id'>; deposit: number },
+  { tax, total }: CartTotals,
   saleId: string,
 ): Promise<SubmitSaleResult> {
   const { session, shift } = useAppStore.getState()
@@ -121,8 +125,14 @@ export function sellReplacement(
     userId: session?.user.id ?? null,
     shiftId: shift?.id ?? null,
     // untranslated: the server finds the replaced sale by these words
-    notes: `استبدال - مرتجع ${refund.refundedSaleId}`,
-    exchangeRefundId: refund.id,
+    notes: `استبدال - مرتجع ${sale.id}`,
+    exchangeRefundId: id,
+    ...(deposit > 0 &&
+      sale.customer_id && {
+        customerId: sale.customer_id,
+        creditParty: { partyId: sale.customer_id, amount: deposit },
+        paid: round4(total - deposit),
+      }),
     saleChannel: 'retail',
     loyaltyEarn: 0,
     loyaltyRedeem: 0,

@@ -28,7 +28,7 @@ import { tellInterrupted } from '../../interrupted/interrupted.ts'
 import { outcomeIsShown } from '../../interrupted/interrupted-store.ts'
 import { usePosTaxSettings } from '../../settings/pos-settings.ts'
 import { countRefund, dropRefund, keepRefund } from '../interrupted-refunds.ts'
-import { planRefund, type RefundableSale, settleExchange } from '../refund-plan.ts'
+import { planRefund, type RefundableSale, type RefundPlan, settleExchange } from '../refund-plan.ts'
 import { type RefundInput, type RefundResult, refundsApi } from '../refunds.ts'
 import type { SaleLookupRow } from '../sale-records.ts'
 import { correctionsIn } from '../submit-sale.ts'
@@ -108,7 +108,7 @@ function OpenDialog({
     if (!sale || giveBack.busy) return
     const refusal =
       refusalOf(sale, lines, isExchange ? replacements : null) ??
-      (isExchange && asksPrescription ? prescriptionRefusal(replacements) : null)
+      (isExchange && asksPrescription && !sale.has_prescription ? prescriptionRefusal(replacements) : null)
     if (refusal) {
       toast.warning(refusal)
       return
@@ -123,6 +123,7 @@ function OpenDialog({
         action: isExchange ? 'pos_exchange' : 'pos_refund',
         actionLabel: isExchange ? 'اعتماد استبدال فاتورة' : 'اعتماد مرتجع مبيعات',
         details: `الفاتورة ${sale.invoice_number} — إجمالي المرتجع ${money.format(plan?.total)}`,
+        sum: { documentId: sale.id, amount: plan?.total ?? 0 },
       }))
     if (!approved) return
     const words = reason.trim()
@@ -351,7 +352,7 @@ function refusalOf(
 const isSharedByInsurer = (sale: RefundableSale): boolean =>
   sale.credit_party_amount > 0 && sale.credit_party_id !== sale.customer_id
 
-/** An exchange names no prescription, so the server would refuse its second half. */
+/** Without a prescription of the sale before it the server would refuse the second half. */
 function prescriptionRefusal(replacements: readonly Replacement[]): string | null {
   const names = replacements.flatMap(({ product }) =>
     readMedicalAttrs(product.attrs).rx_required ? product.name : [],
@@ -369,7 +370,7 @@ const handOver = (cash: number, format: (amount: number) => string): string | nu
 }
 
 interface WhereItGoesProps {
-  plan: { total: number; toParty: number; offDebt: number; cash: number }
+  plan: Pick<RefundPlan, 'total' | 'toParty' | 'deposit' | 'offDebt' | 'cash'>
   /** What the goods taken instead cost; null for a refund. */
   bought: number | null
 }
@@ -377,10 +378,11 @@ interface WhereItGoesProps {
 /** How the money in the cashier's hand comes about. */
 function WhereItGoes({ plan, bought }: WhereItGoesProps) {
   const money = useMoney()
-  const onAccount = bought === null ? 0 : settleExchange(plan, bought).onAccount
+  const { onAccount, deposit } = settleExchange(plan, bought ?? 0)
   const rows: [string, number][] = [
     ['إجمالي المرتجع', bought === null ? 0 : plan.total],
-    ['لحساب الجهة المتحمّلة', -plan.toParty],
+    ['لحساب الجهة المتحمّلة', plan.deposit - plan.toParty],
+    ['لحساب العميل', deposit - plan.deposit],
     ['يُخصم من دين العميل', onAccount - plan.offDebt],
     ['إجمالي البديل', -(bought ?? 0)],
   ]
@@ -444,7 +446,7 @@ function useGiveBack(
       const posted = refund ?? (await takeBack(request, key))
       if (!request.isExchange || !sale) return { refund: posted, warnings: [] }
       setRefund(posted)
-      const replaced = { id: posted.id, refundedSaleId: sale.id }
+      const replaced = { id: posted.id, sale, deposit: settleExchange(posted, bought.total).deposit }
       const sold = await sellReplacement(api, replaced, bought, saleId).catch(async (error) => {
         const corrections = correctionsIn(error)
         if (corrections) await onCorrected(corrections)

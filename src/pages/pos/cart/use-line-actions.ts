@@ -71,7 +71,7 @@ export function useLineActions(openPrompt: (kind: PromptKind, lineId: string) =>
             action: 'pos_line_discount',
             actionLabel: `اعتماد خصم على الصنف: ${line.productName}`,
             details: `الخصم: ${money.format(amount)} من ${price} — مجموع خصومات السلة: ${money.format(total)}`,
-            discount: { documentId: saleId, amount: total },
+            sum: { documentId: saleId, amount: total },
           })
           if (!isApproved || cart().saleId !== saleId) return
           noteApprovedDiscount(total)

@@ -19,7 +19,7 @@ import { heldSalesStore } from '#src/domain/sales/held-sales.ts'
 import { shiftsApi } from '#src/domain/shifts/shifts.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { database, newStore, type TestStore } from '#tests/harness/store.ts'
-import { newCustomer, newProduct } from '#tests/harness/till.ts'
+import { newCustomer, newPatient, newProduct } from '#tests/harness/till.ts'
 import { MemoryStorage } from '#tests/memory-storage.ts'
 import { holdCart, loadHeldSales } from '../held/hold-cart.ts'
 import { recallHeldSale } from '../held/recall-held.ts'
@@ -143,10 +143,8 @@ describe('a shop in Riyadh', () => {
 
   it('another party pays its share, and the customer the rest', async () => {
     const { cashier, store, drawer } = shop
-    const [insurer, patient] = [
-      await newCustomer(store, { customer_type: 'insurer' }),
-      await newCustomer(store),
-    ]
+    const insurer = await newCustomer(store, { customer_type: 'insurer' })
+    const patient = await newPatient(store, insurer)
     const before = await drawer()
     const sold = await soldBy(
       cashier,

@@ -109,7 +109,7 @@ export async function sellCart({
       action: 'pos_invoice_discount',
       actionLabel: 'اعتماد خصم على الفاتورة',
       details: `خصم فاتورة بقيمة ${money.format(amount)}`,
-      discount: { documentId: cartStore.getState().saleId, amount },
+      sum: { documentId: cartStore.getState().saleId, amount },
     })
     if (isApproved) noteApprovedDiscount(amount)
     return isApproved

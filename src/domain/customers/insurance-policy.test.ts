@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { isPolicyActive, parseInsurancePolicy, splitCopay } from './policy.ts'
+import { isPolicyActive, parseInsurancePolicy, splitCopay } from './insurance-policy.ts'
 
 it.each([
   ['the odd coin falls to the patient', 10.05, 50, 2, 5.03, 5.02],
@@ -17,11 +17,10 @@ it.each([
 it('covers until the end of the last day', () => {
   const until = (expires_on: string | null) =>
     parseInsurancePolicy({ insurance: { insurer_id: 'x', expires_on } })
-  const night = new Date('2025-03-31T23:59:59')
-  expect(isPolicyActive(until('2025-03-31T08:00:00Z'), night)).toBe(true)
-  expect(isPolicyActive(until('2025-03-31'), new Date(night.getTime() + 1000))).toBe(false)
-  expect(isPolicyActive(until('soon'), night)).toBe(false)
-  expect(isPolicyActive(until(null), night)).toBe(true)
+  expect(isPolicyActive(until('2025-03-31T08:00:00Z'), '2025-03-31')).toBe(true)
+  expect(isPolicyActive(until('2025-03-31'), '2025-04-01')).toBe(false)
+  expect(isPolicyActive(until('soon'), '2025-03-31')).toBe(false)
+  expect(isPolicyActive(until(null), '2025-03-31')).toBe(true)
 })
 
 it.each([[null], ['x'], [{ insurer_id: '' }], [{ policy_no: '7' }]])('%j is no policy', (insurance) => {

@@ -1,8 +1,8 @@
 import { z } from 'zod'
+import { todayIso } from '#src/core/dates.ts'
 import { numberOrZero } from '#src/core/record-fields.ts'
 import { roundMoney } from '#src/core/rounding.ts'
-import { presentTime } from '#src/core/server-clock.ts'
-import type { ClaimStatus } from '#src/domain/customers/claim-statuses.ts'
+import type { ClaimStatus } from './claim-statuses.ts'
 
 const text = z.string().nullish()
 
@@ -26,11 +26,11 @@ export const parseInsurancePolicy = (
   attrs: Readonly<Record<string, unknown>> | null | undefined,
 ): InsurancePolicy | null => insurancePolicy.safeParse(attrs?.insurance).data ?? null
 
-/** Until the end of its last day; without one it has no end. */
-export function isPolicyActive(policy: InsurancePolicy | null, now: Date = presentTime()): boolean {
+/** Until the end of its last day; without one it has no end, and one that can't be read is over. */
+export function isPolicyActive(policy: InsurancePolicy | null, day: string = todayIso()): boolean {
   if (!policy) return false
-  if (!policy.expires_on) return true
-  return new Date(`${policy.expires_on.slice(0, 10)}T23:59:59`).getTime() >= now.getTime()
+  const last = policy.expires_on?.slice(0, 10)
+  return !last || (!Number.isNaN(Date.parse(last)) && last >= day)
 }
 
 export type CopaySplit = {
