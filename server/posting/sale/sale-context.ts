@@ -97,7 +97,8 @@ export async function saleContext(
       promotions: withFeature(promotions, row),
       source,
       prices: priceListOf(row, row.settings, known),
-      approved: row.approved === null ? null : row.approved - leftOpen(sale),
+      approved: row.approved === null ? null : row.approved - leftOpen(sale, row.small_change),
+      smallChange: row.small_change,
       mayDiscount: hasPermission(seller, 'price_edit'),
       isAdmin: isAdmin(seller),
       daysOff: row.days_off,
@@ -113,6 +114,7 @@ function saleFacts(db: Db, caller: Caller, sale: SaleInput, userId: string) {
     parties: Record<string, NonNullable<SaleFacts['customer']> & { customer_type: string }>
     coupon: (CouponTerms & { id: string }) | null
     approved: number | null
+    small_change: number
     seller: { name: string; role: string; permissions: Record<string, boolean> } | null
     branch_id: string
     at: string
@@ -141,7 +143,7 @@ function saleFacts(db: Db, caller: Caller, sale: SaleInput, userId: string) {
                and created_at > coalesce(${waitedSince}::timestamptz, app.now()) - interval '12 hours') as approved,
            (select to_jsonb(p) from (select coalesce(display_name, '') as name, role, permissions
                                        from staff where user_id = ${userId}) p) as seller,
-           s.country, s.decimals, s.business_type, s.overrides, moment.at, app.local_date(moment.at) as day,
+           s.country, s.decimals, s.small_change, s.business_type, s.overrides, moment.at, app.local_date(moment.at) as day,
            app.today() - app.local_date(moment.at) as days_off,
            to_char(app.now() at time zone s.time_zone, 'YYYY-MM-DD"T"HH24:MI:SS') as wall_clock,
            coalesce((select id from branches where id = ${sale.branch_id}), app.main_branch()) as branch_id

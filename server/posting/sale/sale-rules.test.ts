@@ -22,6 +22,7 @@ const facts: SaleFacts = {
   source: null,
   approved: null,
   isInsured: false,
+  smallChange: 1,
   mayDiscount: false,
   isAdmin: false,
   daysOff: 0,
