@@ -594,7 +594,7 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
       // What was missing in a drawer is for those who look after the drawers of others, and news to nobody who did it.
       own: (row, caller) =>
         isManager(caller)
-          ? `(${row}.kind <> 'loose_cash' or ${row}.about <> app.user_id()) and coalesce(${row}.amount, 1) >= 1`
+          ? `(${row}.kind <> 'loose_cash' or ${row}.about <> app.user_id()) and (${row}.amount is null or ${row}.amount >= app.small_change())`
           : `${row}.kind not in ('shift_shortage', 'loose_cash', 'claimed_cash')`,
       namedBy: [],
     },

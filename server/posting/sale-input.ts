@@ -181,14 +181,11 @@ export function claimedRules({ meta, discount }: Pick<SaleInput, 'meta' | 'disco
   })
 }
 
-/**
- * What nobody pays of a sale, and on whose account it can't go either. Less than one unit of the currency is change that
- * was missing.
- */
-export function leftOpen(sale: SaleInput): number {
+/** What nobody pays of a sale, and on whose account it can't go either. Less than that is change that was missing. */
+export function leftOpen(sale: SaleInput, smallChange: number): number {
   if (sale.customer_id || sale.payment_method === 'split' || sale.payment_method === 'credit') return 0
   const open = round4(sale.total - sale.credit_party_amount - sale.paid)
-  return open >= 1 ? open : 0
+  return open >= smallChange ? open : 0
 }
 
 /** A part that goes on the customer's own account is a deposit that is used up, or else a sale on credit. */

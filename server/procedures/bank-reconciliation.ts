@@ -16,7 +16,8 @@ const signedAmount = z.number().min(-largestAmount).max(largestAmount)
 
 /**
  * Lines of the account that no statement has confirmed yet: the newest first, or those nearest to a day. `total_count`
- * stands on every row and says how many there are beyond the page.
+ * stands on every row and says how many there are beyond the page. What was booked and taken back is found by its amount
+ * alone, for a bank that shows a transfer and its return.
  */
 export const bank_unreconciled_lines = procedure({
   may,
@@ -38,13 +39,15 @@ export const bank_unreconciled_lines = procedure({
              then (select coalesce(sum(lines), 0) from account_days where account_code = ${code} and day <= ${to}::date)
                 - (select count(*) from journal_entry_lines
                     where account_code = ${code} and reconciled_at is not null and posting_date <= ${to}::date)
+                - (select count(*) from app.withdrawn_lines(${code}) where on_day <= ${to}::date)
              else (select count(*) from journal_entry_lines
                     where account_code = ${code} and reconciled_at is null and posting_date <= ${to}::date
                       and debit - credit = ${p_amount}::numeric)
            end as total_count
       from (select * from journal_entry_lines
              where account_code = ${code} and reconciled_at is null and posting_date <= ${to}::date
-               and (${p_amount}::numeric is null or debit - credit = ${p_amount}::numeric)
+               and case when ${p_amount}::numeric is null then id not in (select line_id from app.withdrawn_lines(${code}))
+                        else debit - credit = ${p_amount}::numeric end
              order by case when ${p_near}::date is null then 0 else abs(posting_date - ${p_near}::date) end,
                       posting_date desc, sequence desc
              limit ${p_limit}::int offset ${p_offset}) l
@@ -54,8 +57,8 @@ export const bank_unreconciled_lines = procedure({
 })
 
 /**
- * Adds the rows of a bank's file. What the account's statements hold already as often as the file does is left out, so
- * that the same file, or one that overlaps it, adds nothing twice. Answers how many rows were new.
+ * Adds the rows of a bank's file that lie in the statement's period. What the account's statements hold already as often as
+ * the file does is left out, so that the same file, or one that overlaps it, adds nothing twice. Answers how many rows were new.
  */
 export const bank_import_lines = procedure({
   may,
@@ -73,6 +76,7 @@ export const bank_import_lines = procedure({
           from rows from (jsonb_to_recordset(${JSON.stringify(lines)}::jsonb)
             as (line_date date, description text, reference text, amount numeric)) with ordinality
             l (line_date, description, reference, amount, place)
+          join bank_statements s on s.id = ${id} and line_date between from_date and to_date
       ), known as (
         select l.line_date, l.description, l.reference, l.amount, count(*) as times
           from bank_statement_lines l join bank_statements s on s.id = l.statement_id
@@ -110,6 +114,7 @@ export const bank_auto_match = procedure({
        where l.account_code = ${statement.account_code} and l.reconciled_at is null
          and l.posting_date between (select first from span) and (select last from span)
          and l.debit - l.credit in (select amount from wanted)
+         and l.id not in (select line_id from app.withdrawn_lines(${statement.account_code}))
        order by l.posting_date, l.sequence`
     const pairs = nearestPairs(lines, booked, days)
     await pairLines(db, pairs)

@@ -30,4 +30,10 @@ it('money goes from the cash box to a new bank account, and both books say so da
     status: 400,
   })
   expect(await faultsInBooks(id)).toEqual([])
+
+  // Who looks after cash and banks reads their ledgers, and no others.
+  const treasurer = await store.as('accountant', { cash_bank: true })
+  const ledger = (p_account_code: string) => treasurer.rpc('general_ledger_by_code', { p_account_code })
+  expect(await ledger(bank)).toMatchObject({ closing: 15.01, total_count: 1 })
+  await expect(ledger('4101')).rejects.toMatchObject({ status: 403 })
 })

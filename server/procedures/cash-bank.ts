@@ -25,7 +25,8 @@ export const cash_bank_accounts = procedure({
            -- No statement ever confirms what went through a cash box.
            case when a.account_subtype = 'cash' then 0
                 else coalesce(moved.lines, 0) - (select count(*) from journal_entry_lines l
-                       where l.account_code = a.code and l.reconciled_at is not null) end as unreconciled_count,
+                       where l.account_code = a.code and l.reconciled_at is not null)
+                     - (select count(*) from app.withdrawn_lines(a.code)) end as unreconciled_count,
            b.id as bank_id, b.name as bank_name, b.bank_name as bank_bank_name, b.account_number as bank_account_number, b.iban as bank_iban
       from accounts a left join bank_details b on b.account_code = a.code
       left join lateral (

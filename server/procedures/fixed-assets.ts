@@ -35,6 +35,8 @@ export const create_fixed_asset = procedure({
       category: text,
       salvage_value: amount.default(0),
       purchase_date: z.iso.date().nullish(),
+      /** Of an asset that the opening entry holds. */
+      depreciated_before: amount.default(0),
       notes: text,
       post_purchase_entry: z.boolean().default(false),
       purchase_method: paidBy.default('cash'),
@@ -44,14 +46,20 @@ export const create_fixed_asset = procedure({
     const decimals = await decimalsOf(db)
     const cost = roundMoney(asset.cost, decimals)
     const salvage = roundMoney(asset.salvage_value, decimals)
+    const before = asset.post_purchase_entry ? 0 : roundMoney(asset.depreciated_before, decimals)
     const today = await todayOf(db)
     const day = asset.purchase_date ?? today
     if (cost <= 0) throw new Refusal('تكلفة الأصل يجب أن تكون موجبة')
     if (salvage >= cost) throw new Refusal('القيمة التخريدية يجب أن تكون بين 0 والتكلفة')
+    if (before > roundMoney(cost - salvage, decimals)) {
+      throw new Refusal('ما أُهلك قبل التسجيل أكبر من التكلفة بعد القيمة التخريدية')
+    }
     if (day > today) throw new Refusal('تاريخ الشراء لم يأتِ بعد', { code: 'future_date' })
     const id = await db.value<string>`
-      insert into fixed_assets (code, name, category, purchase_date, cost, salvage_value, life_months, notes)
-      values (${asset.code}, ${asset.name}, ${asset.category}, ${day}, ${cost}, ${salvage}, ${asset.life_months}, ${asset.notes})
+      insert into fixed_assets (code, name, category, purchase_date, cost, salvage_value, life_months, accumulated_depreciation,
+        depreciated_before, status, notes)
+      values (${asset.code}, ${asset.name}, ${asset.category}, ${day}, ${cost}, ${salvage}, ${asset.life_months}, ${before},
+        ${before}, ${before >= roundMoney(cost - salvage, decimals) ? 'fully_depreciated' : 'active'}, ${asset.notes})
       on conflict (tenant_id, code) do nothing returning id`
     if (!id) throw new Refusal(`كود الأصل ${asset.code} مستخدم مسبقاً`, { status: 409, code: 'duplicate' })
     if (asset.post_purchase_entry) {
@@ -158,7 +166,8 @@ export const run_asset_depreciation = procedure({
     const month = months.find((known) => known.period === wanted)
     if (!month) throw monthAhead()
     await assertOpenDay(db, month.day)
-    const { due } = planDepreciation(asset, months, await decimalsOf(db))
+    const { due, covered } = planDepreciation(asset, months, await decimalsOf(db))
+    if (covered.includes(wanted)) throw new Refusal(`إهلاك ${wanted} ضمن ما أُهلك قبل تسجيل الأصل`)
     const instalment = due.find((planned) => planned.period === wanted)
     if (!instalment) {
       throw new Refusal('انتهى العمر الإنتاجي للأصل — تدارك أشهره الفائتة أولاً', { code: 'missed_months' })
@@ -228,7 +237,7 @@ interface Asset extends Depreciable {
 async function lockAssets(db: Db, id: string | null): Promise<Asset[]> {
   await db.rows`select id from fixed_assets where id = coalesce(${id}::uuid, id) order by id for update`
   return db.rows<Asset>`
-    select id, code, name, status, purchase_date, cost, salvage_value, life_months, accumulated_depreciation, purchase_entry_id,
+    select id, code, name, status, purchase_date, cost, salvage_value, life_months, accumulated_depreciation, depreciated_before, purchase_entry_id,
            array(select period from asset_depreciation where asset_id = a.id order by period) as periods
       from fixed_assets a where id = coalesce(${id}::uuid, id) order by code`
 }

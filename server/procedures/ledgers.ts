@@ -1,10 +1,12 @@
 import { z } from 'zod'
 import { text } from '../arguments.ts'
+import { holds } from '../caller.ts'
 import { partOf } from '../conditions.ts'
 import type { Db } from '../database/connection.ts'
 import { period } from '../period.ts'
 import { closingSources } from '../posting/books/numbers.ts'
 import { procedure } from '../procedure.ts'
+import { forbidden } from '../refusal.ts'
 import { entriesWithText } from './journal.ts'
 
 const paged = {
@@ -48,14 +50,21 @@ async function startOf(db: Db, { accounts, from, to, offset, limit }: Asked): Pr
   return start ? { ...start, read: start.skip + limit } : { day: to, skip: 0, read: 0 }
 }
 
+const readsLedgers = ['general_ledger', 'chart_of_accounts', 'accounting_dashboard'] as const
+
 /**
  * One account's lines, newest first, each with the balance after it: above zero on the account's normal side. The sums are
- * those of the whole period, and so is the balance before it.
+ * those of the whole period, and so is the balance before it. Who only looks after cash and banks reads theirs.
  */
 export const general_ledger_by_code = procedure({
-  may: ['general_ledger', 'chart_of_accounts', 'accounting_dashboard'],
+  may: [...readsLedgers, 'cash_bank'],
   args: z.object({ p_account_code: z.string().trim().min(1), ...period, ...paged }),
-  run: async (db, { p_account_code: code, p_from: from, p_to: to, p_limit: limit, p_offset: offset }) => {
+  run: async (
+    db,
+    { p_account_code: code, p_from: from, p_to: to, p_limit: limit, p_offset: offset },
+    caller,
+  ) => {
+    if (!holds(caller, readsLedgers) && !(await db.value`select app.is_money(${code})`)) throw forbidden()
     await planEachTime(db)
     const { day, skip, read } = await startOf(db, { accounts: [code], from, to, offset, limit })
     // One statement, so that no posting comes between the sums and the lines.

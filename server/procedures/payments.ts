@@ -1,11 +1,14 @@
 import { z } from 'zod'
 import { searchTerm } from '#src/core/search-filter.ts'
 import { amountAboveZero, text } from '../arguments.ts'
+import { holds } from '../caller.ts'
 import { Conditions } from '../conditions.ts'
 import { period } from '../period.ts'
 import { account } from '../posting/books/ledger.ts'
 import { allocatePayment, releasePayment } from '../posting/money/allocation.ts'
+import { heldAdvances } from '../posting/money/party-payment.ts'
 import { procedure } from '../procedure.ts'
+import { forbidden } from '../refusal.ts'
 
 const partyAccount = z.enum([account.receivables, account.payables])
 
@@ -24,6 +27,22 @@ export const open_items = procedure({
        and (${party ?? null}::uuid is null or l.party_id = ${party ?? null})
      group by e.id, e.entry_number, e.posting_date, e.description, l.party_id, l.party_type
      order by e.posting_date, min(l.sequence)`,
+})
+
+const whoPays = {
+  [account.receivables]: ['customers', 'payments', 'pos'],
+  [account.payables]: ['suppliers', 'payments'],
+} as const
+
+/** What lies on a party's account for something else: so much more than the balance can be paid. */
+export const held_advances = procedure({
+  may: Object.values(whoPays).flat(),
+  reads: true,
+  args: z.object({ p_account_code: partyAccount, p_party_id: z.guid() }),
+  run: (db, { p_account_code: code, p_party_id: party }, caller) => {
+    if (!holds(caller, whoPays[code])) throw forbidden()
+    return heldAdvances(db, code, party)
+  },
 })
 
 export const payment_allocate = procedure({

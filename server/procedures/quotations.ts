@@ -77,7 +77,7 @@ export const customer_credit_status = procedure({
       party: id,
     })
     const owing = new Map(
-      aged.flatMap((party) => (party.party_id && party.total > 0 ? [[party.party_id, party]] : [])),
+      aged.flatMap((party) => (party.party_id && party.owed > 0 ? [[party.party_id, party]] : [])),
     )
     const customers = await db.rows<{
       id: string
@@ -98,7 +98,7 @@ export const customer_credit_status = procedure({
         terms_days: customerTermsDays({ terms_days: terms }, setting('default_due_days')),
         credit_limit,
         balance,
-        open_total: debt?.total ?? 0,
+        open_total: debt?.owed ?? 0,
         overdue_total: debt ? debt.to_30 + debt.to_60 + debt.to_90 + debt.older : 0,
         max_overdue_days: late,
         hold_days: hold,

@@ -212,6 +212,8 @@ interface AgedParty {
   older: number
   /** Days since the first open amount began to count. */
   oldest: number
+  /** What is open without the advances, which pay none of it by themselves. */
+  owed: number
 }
 
 /**
@@ -254,16 +256,19 @@ export async function agedParties(
   )
   select p.party_id, coalesce(c.name, s.name, 'غير محدد') as name, total, coalesce(not_due, 0) - advance as not_due,
          coalesce(to_30, 0) as to_30, coalesce(to_60, 0) as to_60, coalesce(to_90, 0) as to_90, coalesce(older, 0) as older,
-         greatest(oldest, 0) as oldest
+         greatest(oldest, 0) as oldest, total + advance as owed
     from parties p left join customers c on c.id = p.party_id left join suppliers s on s.id = p.party_id
-   where total <> 0 order by total desc, name`
+   where total <> 0 or advance <> 0 order by total desc, name`
 }
+
+const balances = async (db: Db, args: z.output<typeof aging>) =>
+  (await agedParties(db, args)).filter(({ total }) => total !== 0)
 
 export const report_aging = procedure({
   may: (caller) => reports(caller) || can(caller, 'aged_balances'),
   args: aging,
   run: async (db, args) =>
-    (await agedParties(db, args)).map(({ party_id, name, total, not_due, to_30, to_60, to_90, older }) => ({
+    (await balances(db, args)).map(({ party_id, name, total, not_due, to_30, to_60, to_90, older }) => ({
       party_id,
       name,
       balance: total,
@@ -278,7 +283,7 @@ export const report_aging_buckets = procedure({
   may: (caller) => figures(caller) || can(caller, 'aged_balances'),
   args: aging,
   run: async (db, args) =>
-    (await agedParties(db, args)).map(({ party_id, name, total, not_due, to_30, to_60, to_90, older }) => ({
+    (await balances(db, args)).map(({ party_id, name, total, not_due, to_30, to_60, to_90, older }) => ({
       party_id,
       party_name: name,
       current_due: not_due,

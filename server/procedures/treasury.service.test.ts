@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { beforeAll, expect, it } from 'vitest'
 import type { ProcedureArgs } from '#server/procedures/contract.ts'
-import { faultsInBooks } from '#tests/harness/books.ts'
+import { faultsInBooks, lockUntil } from '#tests/harness/books.ts'
 import { database, newStore, type TestStore } from '#tests/harness/store.ts'
 
 let store: TestStore
@@ -75,7 +75,7 @@ it('cancels a voucher with all that it did, and takes no late copy of it', async
   expect(await faultsInBooks(shop.id)).toEqual([])
 })
 
-it('deletes an expense with all that it did, also after its drawer was counted', async () => {
+it('deletes an expense with all that it did, and leaves a counted drawer as it was', async () => {
   const shop = await newStore()
   const shift = randomUUID()
   await shop.owner.rpc('open_shift', { p_opening: 100, p_shift_id: shift })
@@ -91,7 +91,6 @@ it('deletes an expense with all that it did, also after its drawer was counted',
   expect(await post()).toEqual(posted)
   await expect(post({ amount: 31 })).rejects.toMatchObject({ code: 'already_recorded' })
 
-  // Counted right, as long as the money was thought to be gone.
   await shop.owner.rpc('close_shift', { p_shift_id: shift, p_closing: 70 })
   const remove = (id = p_expense.id) => shop.owner.rpc('delete_expense', { p_expense_id: id })
   const answer = await remove()
@@ -100,13 +99,41 @@ it('deletes an expense with all that it did, also after its drawer was counted',
   const counted = database().platform(
     (db) => db.row`select expected_balance, difference, total_expenses from store.shifts where id = ${shift}`,
   )
-  expect(await counted).toEqual({ expected_balance: 100, difference: -30, total_expenses: 0 })
+  expect(await counted).toEqual({ expected_balance: 70, difference: 0, total_expenses: 30 })
 
   // A copy that comes late from a device's queue.
   expect(await post()).toEqual(posted)
   expect(await shop.owner.count('expenses')).toBe(0)
   await expect(remove(randomUUID())).rejects.toMatchObject({ status: 404 })
   expect(await faultsInBooks(shop.id)).toEqual([])
+})
+
+it('books on a closed day only what a device has kept, on the next open one', async () => {
+  const shop = await newStore()
+  await lockUntil(shop.id, '2026-03-31')
+  const [customer] = (await shop.owner.insert('customers', { name: 'هند' })) as { id: string }[]
+  const expense = { title: 'ماء', amount: 30, expense_date: '2026-03-05' }
+  const voucher = { type: 'receipt' as const, amount: 5, account_code: '4102', voucher_date: '2026-03-05' }
+  const p_cheque = {
+    customer_id: String(customer?.id),
+    cheque_number: '7',
+    amount: 9,
+    cheque_date: '2026-05-05',
+    received_date: '2026-03-05',
+  }
+  const isClosed = { code: 'period_locked' }
+  const id = randomUUID
+  for (const post of [
+    () => shop.owner.rpc('post_expense', { p_expense: { ...expense, id: id() }, p_may_move: false }),
+    () => shop.owner.rpc('post_voucher', { p_voucher: { ...voucher, id: id() }, p_may_move: false }),
+    () => shop.owner.rpc('cheque_receive', { p_cheque }),
+  ])
+    await expect(post()).rejects.toMatchObject(isClosed)
+  expect(await shop.owner.count('journal_entries')).toBe(0)
+  await shop.owner.rpc('post_expense', { p_expense: { ...expense, id: id() } })
+  await shop.owner.rpc('post_voucher', { p_voucher: { ...voucher, id: id() } })
+  const booked = await shop.owner.select('journal_entries', { select: 'posting_date' })
+  expect(booked).toEqual([{ posting_date: '2026-04-01' }, { posting_date: '2026-04-01' }])
 })
 
 it('leaves a salary among the expenses that payroll has booked', async () => {

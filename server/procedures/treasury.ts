@@ -6,7 +6,7 @@ import { type Caller, momentOf } from '../caller.ts'
 import { Conditions, partOf } from '../conditions.ts'
 import type { Db } from '../database/connection.ts'
 import { period } from '../period.ts'
-import { account, firstOpenDay, lockParties } from '../posting/books/ledger.ts'
+import { account, assertOpenDay, firstOpenDay, lockParties } from '../posting/books/ledger.ts'
 import { assertTypedAccounts } from '../posting/books/typed-accounts.ts'
 import {
   assertSameAmount,
@@ -22,10 +22,13 @@ import { notFound, Refusal } from '../refusal.ts'
 import { postingFor } from '../rights.ts'
 
 const moment = z.iso.datetime({ offset: true })
+/** What has waited on a device moves to the first open day where its own is closed; who is asked now can choose another. */
+const dating = { p_may_move: z.boolean().default(true) }
 
 export const post_expense = procedure({
   may: 'expenses',
   args: z.object({
+    ...dating,
     p_expense: z.object({
       id: z.guid(),
       user_id: z.guid().nullish(),
@@ -41,7 +44,7 @@ export const post_expense = procedure({
       created_at: moment.optional(),
     }),
   }),
-  run: async (db, { p_expense: expense }, caller) => {
+  run: async (db, { p_expense: expense, p_may_move: mayMove }, caller) => {
     const userId = await postingFor(db, caller, expense.user_id)
     await lockDocument(db, expense.id)
     const before = (await postedExpense(db, expense.id)) ?? (await deletedDocument(db, expense.id))
@@ -57,6 +60,7 @@ export const post_expense = procedure({
         ${expense.cost_center_id ?? null}, ${expense.payment_method}, least(coalesce(${expense.expense_date ?? null}::date, app.local_date(${at})), app.today()),
         ${userId}, ${expense.employee_id ?? null}, ${expense.notes}, ${at})
       returning amount, expense_date`) as { amount: number; expense_date: string }
+    if (!mayMove) await assertOpenDay(db, written.expense_date)
     const { entry, shiftId } = await bookMoney(db, {
       sourceType: 'expense',
       id: expense.id,
@@ -183,6 +187,7 @@ export const expenses_by_category = procedure({
 export const post_voucher = procedure({
   may: 'vouchers',
   args: z.object({
+    ...dating,
     p_voucher: z.object({
       id: z.guid(),
       user_id: z.guid().nullish(),
@@ -199,7 +204,7 @@ export const post_voucher = procedure({
       created_at: moment.optional(),
     }),
   }),
-  run: async (db, { p_voucher: voucher }, caller) => {
+  run: async (db, { p_voucher: voucher, p_may_move: mayMove }, caller) => {
     const userId = await postingFor(db, caller, voucher.user_id)
     await lockDocument(db, voucher.id)
     const before = (await postedVoucher(db, voucher.id)) ?? (await deletedDocument(db, voucher.id))
@@ -219,6 +224,7 @@ export const post_voucher = procedure({
       party: string | null
     }
     if (voucher.party_id && !party) throw new Refusal('الطرف غير موجود', { status: 409, code: '23503' })
+    if (!mayMove) await assertOpenDay(db, day)
     const { entry, number } = await bookVoucher(db, {
       id: voucher.id,
       type: voucher.type,

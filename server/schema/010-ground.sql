@@ -87,6 +87,8 @@ create table stores (
   currency text not null default 'SAR' check (currency ~ '^[A-Z]{3}$'),
   -- Decimals of the currency: a document's total is rounded once, to these.
   decimals int not null default 2 check (decimals between 0 and 4),
+  -- What may be missing for want of change, as `currencyTable` says it.
+  small_change numeric not null default 1,
   time_zone text not null default 'Asia/Riyadh',
   logo_url text,
   status text not null default 'active' check (status in ('active', 'suspended')),
@@ -117,6 +119,9 @@ create function app.day_start(day date) returns timestamptz language sql stable 
 
 create function app.decimals() returns int language sql stable parallel safe
   return (select decimals from store.stores where id = app.store_id());
+
+create function app.small_change() returns numeric language sql stable parallel safe
+  return (select small_change from store.stores where id = app.store_id());
 
 -- The one rounding of money: halves away from zero, to the decimals of the store's currency.
 create function app.money(amount numeric) returns numeric language sql stable parallel safe

@@ -142,6 +142,19 @@ create table bank_statement_lines (
 );
 create index lines_of_statement on bank_statement_lines (tenant_id, statement_id, line_date);
 
+-- Lines of an account whose entry was taken back, with those that took it back, while the bank has confirmed neither: it may
+-- never have heard of them.
+create function app.withdrawn_lines(account text) returns table (line_id uuid, on_day date)
+  language sql stable parallel safe as $$
+  select id, posting_date
+    from (select l.*, bool_or(l.reconciled_at is not null) over (partition by r.id) as is_confirmed
+            from store.journal_entries r cross join lateral (
+              select id, posting_date, reconciled_at from store.journal_entry_lines
+               where tenant_id = r.tenant_id and entry_id in (r.id, r.reversal_of) and account_code = account offset 0) l
+           where r.tenant_id = app.store_id() and r.reversal_of is not null) pairs
+   where not is_confirmed
+$$;
+
 create table fixed_assets (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,
   id uuid not null default gen_random_uuid(),
@@ -154,6 +167,8 @@ create table fixed_assets (
   life_months int not null default 12 check (life_months > 0),
   method text not null default 'straight_line' check (method = 'straight_line'),
   accumulated_depreciation numeric not null default 0,
+  -- The part of it that the opening entry holds: it covers the first months.
+  depreciated_before numeric not null default 0 check (depreciated_before >= 0),
   status text not null default 'active' check (status in ('active', 'fully_depreciated', 'disposed')),
   disposed_at date,
   disposal_amount numeric,

@@ -186,13 +186,13 @@ create index ledger_of_month on employee_ledger (tenant_id, period);
 create index open_advances on employee_ledger (tenant_id, period) where type = 'advance' and settled_entry_id is null;
 
 -- The counted drawers of a period in which cash was missing or over, on the day on which each was opened. Up to half
--- a unit of the currency is no shortage; one that its cashier was charged for names the movement.
+-- of the small change is no shortage; one that its cashier was charged for names the movement.
 create function app.cash_differences(from_day date, to_day date)
   returns table (shift_id uuid, user_id uuid, opened_at timestamptz, closed_at timestamptz, expected_balance numeric,
                  actual_balance numeric, difference numeric, shortage numeric, notes text, ledger_id uuid)
   language sql stable parallel safe as $$
   select s.id, s.user_id, s.opened_at, s.closed_at, s.expected_balance, s.closing_balance, s.difference,
-         case when s.difference < -0.5 then -s.difference else 0 end, s.notes, l.id
+         case when s.difference < -(select app.small_change() / 2) then -s.difference else 0 end, s.notes, l.id
     from store.shifts s left join store.employee_ledger l on l.tenant_id = s.tenant_id and l.shift_id = s.id
    where s.tenant_id = app.store_id() and s.status = 'closed' and s.difference <> 0
      -- Worked out once, and not for every shift that there ever was.

@@ -65,11 +65,13 @@ export async function createStore(
   const drawn = wanted.owner.password ?? drawPassword()
   const hash = await hashSecret(drawn)
 
+  const { decimals, smallChange } = currencyByCode(country.currency)
+
   return database.platform(async (db) => {
     const storeId = (await db.value<string>`
-      insert into stores (slug, name, business_type, country, currency, decimals, time_zone)
+      insert into stores (slug, name, business_type, country, currency, decimals, small_change, time_zone)
       values (${wanted.slug}, ${wanted.name}, ${businessType}, ${country.code}, ${country.currency},
-              ${currencyByCode(country.currency).decimals}, ${timeZones[country.code] ?? 'UTC'})
+              ${decimals}, ${smallChange}, ${timeZones[country.code] ?? 'UTC'})
       returning id`) as string
     await db.query(`select set_config('vantu.store', $1, true)`, [storeId])
     await db.query('select app.seed_accounts($1)', [storeId])

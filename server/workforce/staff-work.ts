@@ -75,17 +75,19 @@ export const spanOf = async (db: Db, from: string | null, to: string | null): Pr
 /** Of everybody in the store, best sellers first. */
 export const staffWork = (db: Db, { first, last, since, until }: Span) => db.rows<StaffWork>`
   with sold as (
-    select user_id, sum(invoices) as sales_count, sum(total) as sales_total, sum(discount) as discount_total,
-           coalesce(sum(total) filter (where payment_method = 'cash'), 0) as cash,
-           coalesce(sum(total) filter (where payment_method = 'card'), 0) as card,
-           coalesce(sum(total) filter (where payment_method = 'credit'), 0) as credit,
-           coalesce(sum(total) filter (where payment_method = 'bankak'), 0) as bankak, sum(net) as net_sales
+    select user_id, sum(invoices) as sales_count, sum(total) as sales_total, sum(discount) as discount_total, sum(net) as net_sales
       from seller_days where day between ${first} and ${last}
      group by user_id
   ), receipts as (
+    -- What was taken at the till, whatever an insurer or the customer's account bears of the sale.
     select user_id, max(total) as biggest_sale, max(created_at) as last_sale_at,
-           array_agg(id) filter (where payment_method = 'split') as split
-      from sales
+           array_agg(id) filter (where payment_method = 'split') as split,
+           coalesce(sum(taken) filter (where payment_method in ('cash', 'credit')), 0) as cash,
+           coalesce(sum(taken) filter (where payment_method = 'card'), 0) as card,
+           coalesce(sum(taken) filter (where payment_method = 'bankak'), 0) as bankak,
+           coalesce(sum(case when customer_id is null then credit_party_amount else total - taken end)
+             filter (where payment_method <> 'split'), 0) as credit
+      from sales cross join lateral (select least(paid, total - credit_party_amount) as taken) t
      where day between ${first} and ${last} and status = 'completed'
      group by user_id
   ), parts as (
@@ -149,9 +151,10 @@ export const staffWork = (db: Db, { first, last, since, until }: Span) => db.row
   )
   select u.user_id, u.display_name as name, u.email, u.role, u.is_active, coalesce(sales_count, 0) as sales_count,
          coalesce(sales_total, 0) as sales_total, coalesce(discount_total, 0) as discount_total,
-         coalesce(sold.cash, 0) + coalesce(parts.cash, 0) as cash_total, coalesce(sold.card, 0) + coalesce(parts.card, 0) as card_total,
-         coalesce(sold.credit, 0) + coalesce(parts.credit, 0) as credit_total,
-         coalesce(sold.bankak, 0) + coalesce(parts.bankak, 0) as bankak_total, coalesce(biggest_sale, 0) as biggest_sale, last_sale_at,
+         coalesce(receipts.cash, 0) + coalesce(parts.cash, 0) as cash_total,
+         coalesce(receipts.card, 0) + coalesce(parts.card, 0) as card_total,
+         coalesce(receipts.credit, 0) + coalesce(parts.credit, 0) as credit_total,
+         coalesce(receipts.bankak, 0) + coalesce(parts.bankak, 0) as bankak_total, coalesce(biggest_sale, 0) as biggest_sale, last_sale_at,
          coalesce(refund_count, 0) as refund_count, coalesce(refund_total, 0) as refund_total, coalesce(net_sales, 0) as net_sales,
          coalesce(void_count, 0) as void_count, coalesce(expense_total, 0) as expense_total,
          coalesce(bankak_matched_count, 0) as bankak_matched_count, coalesce(bankak_pending_count, 0) as bankak_pending_count,

@@ -16,6 +16,11 @@ describe('MoneyFormatter', () => {
     expect(money(code).format(amount)).toBe(text)
   })
 
+  it('hands over each function by itself', () => {
+    const { format, number, round } = money('KWD')
+    expect([format(1), number(1), round(1.0005)]).toEqual(['1.000 د.ك', '1.000', 1.001])
+  })
+
   it('can put the symbol first', () => {
     expect(money('SAR').formatLeading(0)).toBe('\u20C1 0.00')
   })
@@ -33,5 +38,5 @@ describe('MoneyFormatter', () => {
 it('finds a currency whatever the case of its code, and stands in for an unknown one', () => {
   expect(currencyByCode('sar').decimals).toBe(2)
   expect(currencyByCode(undefined).code).toBe('SDG')
-  expect(currencyByCode('eur')).toEqual({ code: 'EUR', symbol: 'EUR', nameAr: 'EUR', decimals: 2 })
+  expect(currencyByCode('eur')).toMatchObject({ code: 'EUR', symbol: 'EUR', nameAr: 'EUR', decimals: 2 })
 })

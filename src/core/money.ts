@@ -7,22 +7,27 @@ export type Currency = {
   symbol: string
   nameAr: string
   decimals: number
+  /**
+   * About a riyal's worth in a round coin. So much may be missing from a payment for want of change, and from a drawer before
+   * anybody hears of it; half of it before somebody is charged.
+   */
+  smallChange: number
 }
 
 export const currencyTable: readonly Currency[] = [
   // U+20C1, the Saudi riyal sign: only the fonts that the application brings along can draw it.
-  { code: 'SAR', symbol: '\u20C1', nameAr: 'ريال سعودي', decimals: 2 },
-  { code: 'AED', symbol: 'د.إ', nameAr: 'درهم إماراتي', decimals: 2 },
-  { code: 'KWD', symbol: 'د.ك', nameAr: 'دينار كويتي', decimals: 3 },
-  { code: 'BHD', symbol: 'د.ب', nameAr: 'دينار بحريني', decimals: 3 },
-  { code: 'QAR', symbol: 'ر.ق', nameAr: 'ريال قطري', decimals: 2 },
-  { code: 'OMR', symbol: 'ر.ع', nameAr: 'ريال عماني', decimals: 3 },
-  { code: 'EGP', symbol: 'ج.م', nameAr: 'جنيه مصري', decimals: 2 },
-  { code: 'JOD', symbol: 'د.أ', nameAr: 'دينار أردني', decimals: 3 },
-  { code: 'YER', symbol: 'ر.ي', nameAr: 'ريال يمني', decimals: 2 },
-  { code: 'SDG', symbol: 'ج.س', nameAr: 'جنيه سوداني', decimals: 2 },
-  { code: 'IQD', symbol: 'د.ع', nameAr: 'دينار عراقي', decimals: 3 },
-  { code: 'USD', symbol: '$', nameAr: 'دولار أمريكي', decimals: 2 },
+  { code: 'SAR', symbol: '\u20C1', nameAr: 'ريال سعودي', decimals: 2, smallChange: 1 },
+  { code: 'AED', symbol: 'د.إ', nameAr: 'درهم إماراتي', decimals: 2, smallChange: 1 },
+  { code: 'KWD', symbol: 'د.ك', nameAr: 'دينار كويتي', decimals: 3, smallChange: 0.1 },
+  { code: 'BHD', symbol: 'د.ب', nameAr: 'دينار بحريني', decimals: 3, smallChange: 0.1 },
+  { code: 'QAR', symbol: 'ر.ق', nameAr: 'ريال قطري', decimals: 2, smallChange: 1 },
+  { code: 'OMR', symbol: 'ر.ع', nameAr: 'ريال عماني', decimals: 3, smallChange: 0.1 },
+  { code: 'EGP', symbol: 'ج.م', nameAr: 'جنيه مصري', decimals: 2, smallChange: 10 },
+  { code: 'JOD', symbol: 'د.أ', nameAr: 'دينار أردني', decimals: 3, smallChange: 0.25 },
+  { code: 'YER', symbol: 'ر.ي', nameAr: 'ريال يمني', decimals: 2, smallChange: 100 },
+  { code: 'SDG', symbol: 'ج.س', nameAr: 'جنيه سوداني', decimals: 2, smallChange: 500 },
+  { code: 'IQD', symbol: 'د.ع', nameAr: 'دينار عراقي', decimals: 3, smallChange: 250 },
+  { code: 'USD', symbol: '$', nameAr: 'دولار أمريكي', decimals: 2, smallChange: 0.25 },
 ]
 
 /** The currency of a code; one that the table lacks goes by its code, with two decimals. */
@@ -34,10 +39,12 @@ export function currencyByCode(code: string | null | undefined): Currency {
       symbol: wanted,
       nameAr: wanted,
       decimals: 2,
+      smallChange: 1,
     }
   )
 }
 
+/** Each of its functions can be handed over by itself. */
 export class MoneyFormatter {
   readonly currency: Currency
   private readonly digits: Intl.NumberFormat
@@ -56,24 +63,16 @@ export class MoneyFormatter {
   }
 
   /** `1,234.50 ⃁` */
-  format(amount: NumberInput): string {
-    return `${this.number(amount)} ${this.symbol}`
-  }
+  readonly format = (amount: NumberInput): string => `${this.number(amount)} ${this.symbol}`
 
   /** `1,234.50` */
-  number(amount: NumberInput): string {
-    return this.digits.format(toNumber(amount))
-  }
+  readonly number = (amount: NumberInput): string => this.digits.format(toNumber(amount))
 
   /** `⃁ 1,234.50` */
-  formatLeading(amount: NumberInput): string {
-    return `${this.symbol} ${this.number(amount)}`
-  }
+  readonly formatLeading = (amount: NumberInput): string => `${this.symbol} ${this.number(amount)}`
 
   /** To the currency's decimals, halves up. */
-  round(amount: number): number {
-    return roundMoney(amount, this.decimals)
-  }
+  readonly round = (amount: number): number => roundMoney(amount, this.decimals)
 }
 
 const numberFormats = new Map<number, Intl.NumberFormat>()

@@ -41,6 +41,6 @@ test('an expense is paid from the drawer with the line down, posted later, and d
   await page.getByRole('dialog').getByRole('button', { name: 'حذف' }).click()
   await expect(page.getByText('تم حذف المصروف بنجاح')).toBeVisible()
   await expect(page.getByText('لا توجد مصروفات')).toBeVisible()
-  expect(await drawer()).toMatchObject({ expected_balance: 100, difference: -30 })
+  expect(await drawer()).toMatchObject({ expected_balance: 70, difference: 0 })
   expect(await faultsInBooks(store.id)).toEqual([])
 })

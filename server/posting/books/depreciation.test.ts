@@ -14,6 +14,7 @@ const van: Depreciable = {
   salvage_value: 10,
   life_months: 6,
   accumulated_depreciation: 0,
+  depreciated_before: 0,
   periods: [],
 }
 
@@ -47,6 +48,20 @@ it.each<[string, Partial<Depreciable>, Month[], number[], string[]]>([
     { cost: 0.13, salvage_value: 0.1 },
     months(12),
     [0.01, 0.01, 0.01],
+    [],
+  ],
+  [
+    'what was used up before covers the first months',
+    { accumulated_depreciation: 66.68, depreciated_before: 66.68 },
+    months(12),
+    [16.67, 16.65],
+    [],
+  ],
+  [
+    'the last month takes what was left, however little',
+    { accumulated_depreciation: 95, depreciated_before: 95 },
+    months(12),
+    [5],
     [],
   ],
   ['nothing to write off', { salvage_value: 200 }, months(12), [], []],

@@ -9,6 +9,8 @@ export interface Depreciable {
   salvage_value: number
   life_months: number
   accumulated_depreciation: number
+  /** The part of it that the asset had lost before it was entered here. */
+  depreciated_before: number
   /** The months that have their instalment, as `2027-03`. */
   periods: readonly string[]
 }
@@ -30,11 +32,14 @@ export interface DepreciationPlan {
   due: Instalment[]
   /** Months of the planned life without an instalment, which the books no longer take. */
   closed: string[]
+  /** The first months, which what was used up before covers. */
+  covered: string[]
 }
 
 /**
  * One instalment for each month of an asset's life. Those that a closed period kept out follow after its planned end, also
- * one a month. The last one takes the rest, so that all of them come to cost less salvage value exactly.
+ * one a month. The last one takes the rest, so that all of them come to cost less salvage value exactly. What an asset had
+ * lost before it was entered here covers its first months.
  */
 export function planDepreciation(
   asset: Depreciable,
@@ -46,11 +51,17 @@ export function planDepreciation(
   // An instalment of less than a coin would never be posted.
   const usual = Math.max(roundMoney(whole / life, decimals), 10 ** -decimals)
   let rest = roundMoney(whole - before, decimals)
-  let count = asset.periods.length
-  const plan: DepreciationPlan = { due: [], closed: [] }
   const ofAsset = months.filter(({ period }) => period >= asset.purchase_date.slice(0, 7))
+  const covered = whole > 0 ? Math.min(Math.round((asset.depreciated_before / whole) * life), life - 1) : 0
+  let count = asset.periods.length + covered
+  const plan: DepreciationPlan = {
+    due: [],
+    closed: [],
+    covered: ofAsset.slice(0, covered).map(({ period }) => period),
+  }
   for (const [place, month] of ofAsset.entries()) {
     if (rest <= 0) break
+    if (place < covered) continue
     if (asset.periods.includes(month.period)) continue
     if (!month.isOpen) {
       if (place < life) plan.closed.push(month.period)

@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import type { Db } from '../../database/connection.ts'
-import { account, bookingDayOf, postEntry } from '../books/ledger.ts'
+import { bookingDayOf } from '../books/ledger.ts'
 import { leavingGoods } from './batches.ts'
-import { moveStock, type StockAfter } from './stock.ts'
+import type { StockAfter } from './stock.ts'
+import { moveByHand } from './stock-value.ts'
 
 export interface Adjustment {
   productId: string
@@ -36,20 +37,9 @@ export async function adjustStock(
   const line = ({ id, productId, quantity }: (typeof rows)[number]) => ({ productId, quantity, lineId: id })
   const coming = rows.filter(({ type }) => type === 'add').map((row) => ({ ...line(row), branchId }))
   const leaving = await leavingGoods(db, branchId, rows.filter(({ type }) => type !== 'add').map(line))
-  const day = await bookingDayOf(db, at)
-  const moved = await moveStock(db, { type: 'adjustment', sourceId, sourceLabel: reason, day }, [
-    ...coming,
-    ...leaving,
-  ])
-  await postEntry(db, {
+  return moveByHand(db, { type: 'adjustment', sourceId, sourceLabel: reason }, [...coming, ...leaving], {
     sourceType: isLoss ? 'inventory_loss' : 'stock_adjustment',
-    sourceId,
-    date: day,
+    date: await bookingDayOf(db, at),
     description,
-    lines: [
-      { account: account.inventory, debit: moved.reduce((sum, { value }) => sum + value, 0) },
-      { account: account.stockLosses, balances: true },
-    ],
   })
-  return moved
 }

@@ -3,10 +3,11 @@ import { formatDate } from '#src/core/dates.ts'
 import { recordActivity } from '../../activity.ts'
 import type { Db } from '../../database/connection.ts'
 import { notFound, Refusal } from '../../refusal.ts'
-import { account, firstOpenDay, postEntry } from '../books/ledger.ts'
+import { firstOpenDay } from '../books/ledger.ts'
 import { leavingGoods } from './batches.ts'
 import { placeOf } from './places.ts'
-import { lockProducts, type Movement, moveStock } from './stock.ts'
+import { lockProducts, type Movement } from './stock.ts'
+import { moveByHand } from './stock-value.ts'
 
 /*
  * A count is a moment, shelf by shelf: what an item lacks is what the place held when its quantity was entered, less
@@ -160,16 +161,10 @@ async function bookCounted(
   movements: readonly Movement[],
 ): Promise<void> {
   const source = { type: 'inventory_count', sourceId: count.countId, sourceLabel: count.label, at: count.at }
-  const moved = await moveStock(db, { ...source, alreadyHappened: true }, movements)
-  await postEntry(db, {
+  await moveByHand(db, { ...source, alreadyHappened: true }, movements, {
     sourceType: 'stock_adjustment',
-    sourceId: count.countId,
     date: await firstOpenDay(db),
     description: `فروق ${count.label}`,
-    lines: [
-      { account: account.inventory, debit: moved.reduce((sum, { value }) => sum + value, 0) },
-      { account: account.stockLosses, balances: true },
-    ],
   })
 }
 

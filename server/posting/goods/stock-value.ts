@@ -1,7 +1,14 @@
 import type { Db } from '../../database/connection.ts'
 import { Refusal } from '../../refusal.ts'
-import { account, firstOpenDay, postEntry } from '../books/ledger.ts'
-import { type Movement, moveStock, stockChange } from './stock.ts'
+import { account, type Entry, firstOpenDay, postEntry } from '../books/ledger.ts'
+import {
+  lockProducts,
+  type Movement,
+  type MovementSource,
+  moveStock,
+  type StockAfter,
+  stockChange,
+} from './stock.ts'
 
 /*
  * What people write of a product by hand changes what its stock is worth: the quantity it begins with, its cost, its end.
@@ -19,6 +26,41 @@ export async function openStock(db: Db, label: string, movements: readonly Movem
     capital: stockChange(moved),
   })
 }
+
+/**
+ * Goods that people add, find or miss, with their value. What comes to a product that nothing but opening quantities has
+ * moved is one too: the store had it when it began. Everything else is a loss, or the end of one.
+ */
+export async function moveByHand(
+  db: Db,
+  source: MovementSource,
+  movements: readonly Movement[],
+  entry: Pick<Entry, 'sourceType' | 'date' | 'description'>,
+): Promise<StockAfter[]> {
+  const ids = movements.map(({ productId }) => productId)
+  await lockProducts(db, ids)
+  const unmoved = await db.rows<{ id: string }>`
+    select id from products p where id = any(${ids}::uuid[])
+       and not exists (select from stock_movements m where m.product_id = p.id and m.type <> 'opening')`
+  const fresh = new Set(unmoved.map(({ id }) => id))
+  const isOpening = ({ productId, quantity }: Movement) => quantity > 0 && fresh.has(productId)
+  const [first, others] = [movements.filter(isOpening), movements.filter((movement) => !isOpening(movement))]
+  const booked = { ...source, day: entry.date, isLocked: true }
+  const opened = await moveStock(db, { ...booked, type: 'opening' }, first)
+  const moved = [...opened, ...(await moveStock(db, booked, others))]
+  await postEntry(db, {
+    ...entry,
+    sourceId: source.sourceId,
+    lines: [
+      { account: account.inventory, debit: worthOf(moved) },
+      { account: account.capital, credit: worthOf(opened) },
+      { account: account.stockLosses, balances: true },
+    ],
+  })
+  return moved
+}
+
+const worthOf = (moved: readonly StockAfter[]) => moved.reduce((sum, { value }) => sum + value, 0)
 
 interface Revalued {
   id: string

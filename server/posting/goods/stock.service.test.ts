@@ -45,6 +45,32 @@ it('goods go to another branch at their cost, also when more were sold than ther
   })
 })
 
+it('the first stock of a product is capital, however it comes in', async () => {
+  const store = await newStore()
+  const [branch] = (await store.owner.insert('branches', { name: 'المستودع' })) as { id: string }[]
+  const begun = () => newProduct(store, { cost_price: 10, stock_qty: 0 })
+  const adjust = (product_id: string, type: 'add' | 'damage', branch_id: string | null = null) =>
+    store.owner.rpc('post_stock_adjustment', { p_adj: { product_id, type, quantity: 5, branch_id } })
+  const balance = async (code: string) =>
+    store.owner.rpc('account_balance_as_of', { p_account_code: code, p_as_of: '2999-01-01' })
+
+  const [tea, rice] = [await begun(), await begun()]
+  await adjust(tea.id, 'add')
+  await adjust(tea.id, 'add', branch?.id)
+  const count = (await store.owner.rpc('create_inventory_count', { p_count: {} })) as { id: string }
+  const ofRice = { count_id: `eq.${count.id}`, product_id: `eq.${rice.id}` }
+  await store.owner.update('inventory_count_items', { actual_qty: 7 }, ofRice)
+  await store.owner.rpc('complete_inventory_count', { p_count_id: count.id })
+  expect([await balance('1104'), await balance('3101'), await balance('5206')]).toEqual([170, -170, 0])
+
+  // From its first movement on, what is missing or found is a loss or the end of one.
+  await adjust(tea.id, 'damage')
+  await adjust(tea.id, 'add')
+  await adjust(tea.id, 'damage')
+  expect([await balance('3101'), await balance('5206')]).toEqual([-170, 50])
+  expect(await faultsInBooks(store.id)).toEqual([])
+})
+
 it('goods that go back to the supplier at another price leave the average as it is', async () => {
   const { id: productId } = await soldOut(0)
   const moved = await moveGoods(shop, 'supplier_return', [{ productId, quantity: -4, unitCost: 8 }])

@@ -1,8 +1,8 @@
 import { type Activity, recordActivity } from '../../activity.ts'
 import type { Db } from '../../database/connection.ts'
-import { notFound, Refusal } from '../../refusal.ts'
+import { notFound } from '../../refusal.ts'
 import { account, lockParties, settle, unsettle } from '../books/ledger.ts'
-import { exceedsBalance } from './party-payment.ts'
+import { assertAtMost } from './party-payment.ts'
 
 /** Entries whose money pays what a party owes or is owed; of all others the settlement is no one's choice. */
 const payments = [
@@ -45,9 +45,7 @@ export async function allocatePayment(db: Db, wanted: Allocation): Promise<numbe
   if (payment?.partyId !== partyId) throw notFound('الدفعة غير موجودة')
   if (payment.open < Math.min(amount, payment.amount)) await unsettle(db, paymentId)
   const settled = await settle(db, paymentId, { only: invoiceId, upTo: amount })
-  if (settled === 0 || (!mayExceed && exceedsBalance(amount, settled))) {
-    throw new Refusal('المتبقّي على هذا البند أقل من الدفعة', { status: 409, code: 'more_than_due' })
-  }
+  if (settled === 0 || !mayExceed) assertAtMost(amount, settled, 'المتبقّي على هذا البند أقل من الدفعة')
   await record(db, 'allocation_created', payment, settled)
   return settled
 }

@@ -6,7 +6,7 @@ import {
 } from '#src/domain/accounting/cheque-rules.ts'
 import type { Db } from '../../database/connection.ts'
 import { notFound, Refusal } from '../../refusal.ts'
-import { account, firstOpenDay, postEntry, reverseEntry, settle } from '../books/ledger.ts'
+import { account, assertOpenDay, firstOpenDay, postEntry, reverseEntry, settle } from '../books/ledger.ts'
 
 export interface NewCheque {
   /** The dialog's own: the same one again answers what the first press has recorded. */
@@ -47,6 +47,7 @@ export async function recordCheque(db: Db, cheque: NewCheque): Promise<unknown> 
     day: string
   }
   if (amount <= 0) throw new Refusal('مبلغ الشيك يجب أن يكون موجباً')
+  if (cheque.receivedDate) await assertOpenDay(db, day)
   const lines = isIncoming
     ? [
         { account: account.notesReceivable, debit: amount },
@@ -81,6 +82,7 @@ export async function depositCheque(db: Db, id: string, bank: string, date: stri
   if (day < cheque.received_date) {
     throw new Refusal('تاريخ الإيداع يسبق تاريخ استلام الشيك', { code: 'before_receipt' })
   }
+  if (date) await assertOpenDay(db, day)
   // Nothing changes but where it lies: the entry keeps the day on record.
   const entry = await postEntry(db, {
     sourceType: 'cheque_deposited',

@@ -7,7 +7,7 @@ import { Refusal } from '../../refusal.ts'
 import { postingFor } from '../../rights.ts'
 import { account } from '../books/ledger.ts'
 import { addDeposit, depositDocument, lockDepositDocument } from './deposits.ts'
-import { bookMoney, datesOfPayment, exceedsBalance } from './party-payment.ts'
+import { assertAtMost, bookMoney, datesOfPayment, heldAdvances } from './party-payment.ts'
 import { tenderMethod } from './tenders.ts'
 
 export const customerPayment = z.object({
@@ -40,11 +40,9 @@ export async function takeCustomerPayment(
   const customer = await db.row<{ name: string; balance: number }>`
     select name, balance from customers where id = ${payment.customer_id} for no key update`
   if (!customer) throw noCustomer()
-  if (upToDebt && exceedsBalance(payment.amount, customer.balance)) {
-    throw new Refusal('المبلغ أكبر من المديونية — اختر «أمانة» لتسجيل الزائد رصيداً', {
-      status: 409,
-      code: 'more_than_due',
-    })
+  if (upToDebt) {
+    const open = customer.balance + (await heldAdvances(db, account.receivables, payment.customer_id))
+    assertAtMost(payment.amount, open, 'المبلغ أكبر من المديونية — اختر «أمانة» لتسجيل الزائد رصيداً')
   }
   const at = momentOf(caller, payment.created_at)
   const dated = await datesOfPayment(db, at, payment.payment_date ?? null)

@@ -25,7 +25,7 @@ export async function assertSameAmount(db: Db, before: PostedBefore, amount: num
 }
 
 /**
- * Undoes what a document has booked, once its row is gone: its money leaves the shift that had it, its entry is reversed.
+ * Undoes what a document has booked, once its row is gone: its money comes back, its entry is reversed.
  * The identifier stays taken; `posted` is what a late copy of the document gets as its answer.
  */
 export async function takeBackDocument(

@@ -53,7 +53,7 @@ const opensShifts = (db: Db) =>
   db.value<boolean>`
     select exists (select from shifts where opened_at > app.now() - interval '30 days' and not is_placeholder)`
 
-/** Until it comes to one unit of the currency nobody is shown it. */
+/** Until it comes to more than small change nobody is shown it. */
 export async function tellOfLooseCash(
   db: Db,
   { userId, amount, isClaimed = false }: { userId: string; amount: number; isClaimed?: boolean },

@@ -1,3 +1,5 @@
+import { round4 } from '#src/core/rounding.ts'
+import { validatePaymentAmount } from '#src/domain/accounting/payment-amount.ts'
 import type { Db } from '../../database/connection.ts'
 import { Refusal } from '../../refusal.ts'
 import {
@@ -40,8 +42,18 @@ export interface MoneyDocument {
   pays?: readonly string[] | null
 }
 
-/** Half a cent is forgiven: a balance may hold fractions that no money has. */
-export const exceedsBalance = (amount: number, balance: number): boolean => amount > balance + 0.005
+/** Refuses to pay more than is open, in the words of whoever offers another way. */
+export function assertAtMost(amount: number, open: number, tooMuch: string): void {
+  const fault = validatePaymentAmount(amount, open, false, String, () => tooMuch)
+  if (fault) throw new Refusal(fault, { status: 409, code: 'more_than_due' })
+}
+
+/** What lies on a party's account for something else, as a deposit for a repair: it has paid no invoice. */
+export const heldAdvances = async (db: Db, accountCode: string, partyId: string): Promise<number> =>
+  (await db.value<number>`
+    select coalesce(sum(amount_residual), 0) from journal_entry_lines
+     where account_code = ${accountCode} and party_id = ${partyId} and amount_residual > 0
+       and (credit > 0) = (${accountCode} = ${account.receivables})`) ?? 0
 
 /**
  * The day that the books give a payment, and the moment that lists show with it. Somebody may have `chosen` an earlier day;
@@ -97,19 +109,63 @@ export async function bookMoney(db: Db, document: MoneyDocument): Promise<Booked
   return { entry, moneyAccount, shiftId }
 }
 
+interface HeldMoney {
+  sourceType: string
+  shiftId: string | null
+  method: TenderMethod
+  account: string
+  amount: number
+}
+
 /**
- * Takes the money of a deleted document back out of the shift that had it, also when that shift has been counted since: it
- * never held this money. The entry is reversed by the caller, and `correctClosedShift` called for each answered shift.
+ * Undoes the money of a deleted document. It leaves the drawer that had it while that shift runs. One that has been counted
+ * stays as it was counted: the money comes back into the drawer that the caller has open, or leaves it there, else the cash
+ * box. The entry is reversed by the caller, and `correctClosedShift` called for each answered shift.
  */
 export async function unbookMoney(db: Db, documentId: string): Promise<string[]> {
-  // So long as this runs, nobody closes the drawer with the money still in it.
-  await db.rows`
-    select id from shifts where id in (select shift_id from tenders where source_id = ${documentId}) order by id for share`
-  const taken = await db.rows<{ shift_id: string | null }>`
-    insert into tenders (source_type, source_id, shift_id, user_id, day, created_at, method, account_code, amount)
-    select source_type, source_id, shift_id, app.user_id(), app.today(), app.now(), method, account_code, -sum(amount)
-      from tenders where source_id = ${documentId}
-     group by source_type, source_id, shift_id, method, account_code having sum(amount) <> 0
+  const held = await db.rows<HeldMoney>`
+    select source_type as "sourceType", shift_id as "shiftId", method, account_code as account, sum(amount) as amount
+      from tenders where source_id = ${documentId} group by 1, 2, 3, 4 having sum(amount) <> 0 order by shift_id`
+  const undone: HeldMoney[] = []
+  for (const money of held) {
+    const difference = await differenceOfClosed(db, money.shiftId)
+    const isCounted = difference !== null && money.method === 'cash'
+    const amount = isCounted ? neverMoved(money.amount, difference) : money.amount
+    undone.push({ ...money, amount })
+    const moved = round4(money.amount - amount)
+    if (moved !== 0) undone.push({ ...money, amount: moved, shiftId: await drawerOfCaller(db) })
+  }
+  const changed = await db.rows<{ shift_id: string | null }>`
+    insert into tenders (source_type, source_id, shift_id, user_id, day, method, account_code, amount)
+    select "sourceType", ${documentId}, "shiftId", app.user_id(), app.today(), method, account, -amount
+      from jsonb_to_recordset(${JSON.stringify(undone)}::jsonb)
+        as u ("sourceType" text, "shiftId" uuid, method text, account text, amount numeric)
+     where amount <> 0
     returning shift_id`
-  return [...new Set(taken.flatMap(({ shift_id }) => shift_id ?? []))]
+  return [...new Set(changed.flatMap(({ shift_id }) => shift_id ?? []))]
+}
+
+/** Null while a shift runs, which nobody closes before this transaction has ended. */
+async function differenceOfClosed(db: Db, shiftId: string | null): Promise<number | null> {
+  if (!shiftId || (await db.row`select id from shifts where id = ${shiftId} and status = 'open' for share`))
+    return null
+  return (
+    (await db.value<number>`select coalesce(difference, 0) from shifts where id = ${shiftId} for update`) ??
+    null
+  )
+}
+
+/**
+ * Money that never moved explains the difference of a count: an expense that nobody paid out a surplus, a receipt that nobody
+ * took in a shortage.
+ */
+const neverMoved = (amount: number, difference: number): number =>
+  Math.sign(amount) * Math.max(0, Math.min(Math.abs(amount), -Math.sign(amount) * difference))
+
+async function drawerOfCaller(db: Db): Promise<string | null> {
+  const present = await db.row<{
+    userId: string | null
+    at: string
+  }>`select app.user_id() as "userId", app.now() as at`
+  return present?.userId ? shiftFor(db, { ...present, shiftId: null }) : null
 }

@@ -2,7 +2,7 @@ import { recordActivity } from '../../activity.ts'
 import type { Db } from '../../database/connection.ts'
 import { notFound, Refusal } from '../../refusal.ts'
 import { account } from '../books/ledger.ts'
-import { bookMoney, datesOfPayment, exceedsBalance } from './party-payment.ts'
+import { assertAtMost, bookMoney, datesOfPayment, heldAdvances } from './party-payment.ts'
 import { tenderMethod } from './tenders.ts'
 
 /** Every posting that changes what a supplier gets locks the supplier before goods and counters. */
@@ -35,8 +35,9 @@ export async function paySupplier(db: Db, payment: SupplierPayment): Promise<unk
   if (before) return before
   const amount = (await db.value<number>`select app.money(${payment.amount}::numeric)`) as number
   const dated = await datesOfPayment(db, at, payment.date)
-  if (!payment.isAdvance && exceedsBalance(amount, supplier.balance)) {
-    throw new Refusal('المبلغ يزيد عن الرصيد المستحق', { status: 409, code: 'more_than_due' })
+  if (!payment.isAdvance) {
+    const open = supplier.balance + (await heldAdvances(db, account.payables, supplierId))
+    assertAtMost(amount, open, 'المبلغ يزيد عن الرصيد المستحق')
   }
   const { entry } = await bookMoney(db, {
     sourceType: 'supplier_payment',

@@ -117,14 +117,14 @@ export async function settleShift(db: Db, shiftId: string): Promise<{ isShorter:
 }
 
 /**
- * Tells those who manage what a drawer lacks. Less than one unit of the currency either way is counted as right, unless
- * its cashier is charged for it.
+ * Tells those who manage what a drawer lacks. Small change either way is counted as right, unless its cashier is
+ * charged for it.
  */
 export async function tellShortage(db: Db, shiftId: string): Promise<void> {
   const short = await db.row<{ name: string; missing: number; isCharged: boolean }>`
     select coalesce(u.display_name, s.user_name, '') as name, app.money(-s.difference) as missing, l.id is not null as "isCharged"
       from shifts s left join staff u on u.user_id = s.user_id left join employee_ledger l on l.shift_id = s.id
-     where s.id = ${shiftId} and (app.money(-s.difference) > 1 or l.id is not null)`
+     where s.id = ${shiftId} and (app.money(-s.difference) > app.small_change() or l.id is not null)`
   if (!short) return
   const { name, missing, isCharged } = short
   await recordActivity(db, {

@@ -14,7 +14,7 @@ export async function chargeShortage(db: Db, shiftId: string, note: string | nul
   if (!shift) throw notFound('الوردية غير موجودة')
   const known = await chargeOf(db, shiftId)
   if (known !== undefined) return { amount: known, isKnown: true }
-  await db.rows`update shifts set charges_cashier = true where id = ${shiftId} and status = 'closed' and difference < -0.5`
+  await db.rows`update shifts set charges_cashier = true where id = ${shiftId} and status = 'closed' and difference < -app.small_change() / 2`
   await followShortage(db, shiftId, note)
   const amount = await chargeOf(db, shiftId)
   if (amount === undefined) {
@@ -36,7 +36,7 @@ const chargeOf = (db: Db, shiftId: string) =>
 export const followShortage = (db: Db, shiftId: string, note: string | null = null) => db.rows`
   with shift as (
     select id, user_id, app.local_date(opened_at) as day,
-           case when charges_cashier and difference < -0.5 then app.money(-difference) end as missing
+           case when charges_cashier and difference < -app.small_change() / 2 then app.money(-difference) end as missing
       from shifts where id = ${shiftId}
   ), gone as (
     delete from employee_ledger l using shift

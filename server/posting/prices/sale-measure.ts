@@ -34,6 +34,8 @@ export interface PriceFacts extends PriceTerms {
   source: SourceDocument | null
   /** What a supervisor has allowed this cashier to take off this very cart; null without such a word. */
   approved: number | null
+  /** So much may be missing from a payment. */
+  smallChange: number
   mayDiscount: boolean
   isAdmin: boolean
 }
@@ -204,7 +206,7 @@ function objectionTo(
   sale: SaleInput,
   lines: readonly Line[],
   given: number,
-  { prices, promotions }: PriceFacts,
+  { prices, promotions, smallChange }: PriceFacts,
 ): Omit<PriceObjection, 'due'> {
   const found = lines.flatMap((line) => {
     const correction = correctionOf(line, given > 0 && line.short > 0, prices)
@@ -216,7 +218,7 @@ function objectionTo(
   if (found.length === 0 && rules.length === 0) {
     if (given === 0) return { reason: wrongSums, fault: wrongSums, code: 'sale_refused' }
     // The till asks a supervisor for this sum and sends the sale again.
-    const details = { needs_approval: round4(given + leftOpen(sale)) }
+    const details = { needs_approval: round4(given + leftOpen(sale, smallChange)) }
     return { reason: missingApproval, fault: missingApproval, code: 'sale_refused', details }
   }
   const details = {

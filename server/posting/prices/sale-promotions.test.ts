@@ -98,6 +98,7 @@ it('prices that travel with four decimals never take a discount from a customer'
       coupon: null,
       source: null,
       approved: null,
+      smallChange: 1,
       mayDiscount: false,
       isAdmin: false,
       promotions: terms,

@@ -112,7 +112,8 @@ export async function saleContext(
       source,
       ...termsIn(now),
       former: former.map(termsIn),
-      approved: row.approved === null ? null : row.approved - leftOpen(sale),
+      approved: row.approved === null ? null : row.approved - leftOpen(sale, row.small_change),
+      smallChange: row.small_change,
       mayDiscount: hasPermission(seller, 'price_edit'),
       isAdmin: isAdmin(seller),
       daysOff: row.days_off,
@@ -131,6 +132,7 @@ function saleFacts(db: Db, caller: Caller, sale: SaleInput, userId: string) {
     >
     coupon: (CouponTerms & { id: string }) | null
     approved: number | null
+    small_change: number
     seller: string | null
     branch_id: string
     at: string
@@ -156,7 +158,7 @@ function saleFacts(db: Db, caller: Caller, sale: SaleInput, userId: string) {
                and document_id = ${sale.id} and action in ('pos_line_discount', 'pos_invoice_discount')
                and created_at > coalesce(${waitedSince}::timestamptz, app.now()) - interval '12 hours') as approved,
            (select coalesce(display_name, '') from staff where user_id = ${userId}) as seller,
-           s.country, s.decimals, s.business_type, s.overrides, moment.at, app.local_date(moment.at) as day,
+           s.country, s.decimals, s.small_change, s.business_type, s.overrides, moment.at, app.local_date(moment.at) as day,
            app.today() - app.local_date(moment.at) as days_off,
            to_char(app.now() at time zone s.time_zone, 'YYYY-MM-DD"T"HH24:MI:SS') as wall_clock,
            coalesce((select id from branches where id = ${sale.branch_id}), app.main_branch()) as branch_id

@@ -7,7 +7,7 @@ import type { SaleFacts, SaleObjection } from './sale-rules.ts'
 
 /** What speaks against those who are to pay. `approved` is what a supervisor's word leaves beside the discounts. */
 export function payerObjections(sale: SaleInput, facts: SaleFacts): SaleObjection[] {
-  const open = leftOpen(sale)
+  const open = leftOpen(sale, facts.smallChange)
   const mayAlone = facts.mayDiscount && !storeSetting('require_supervisor_pin', facts.settings)
   const mayLeaveOpen = facts.isAdmin || mayAlone || (facts.approved !== null && facts.approved > -0.005)
   return [

@@ -25,6 +25,7 @@ const facts: SaleFacts = {
   isInsured: false,
   paidInAdvance: 0,
   policy: null,
+  smallChange: 1,
   mayDiscount: false,
   isAdmin: false,
   daysOff: 0,

@@ -138,7 +138,7 @@ function checkPrices(
     const complain = isOrdered ? warn : object
     complain(`المنتج «${name}» لم يعد موجوداً`)
   }
-  return measured.given + leftOpen(sale)
+  return measured.given + leftOpen(sale, facts.smallChange)
 }
 
 async function tellOfOldSale(db: Db, sale: SaleInput, { facts, cashier, day }: SaleContext): Promise<void> {

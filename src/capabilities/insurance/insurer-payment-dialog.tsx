@@ -1,6 +1,9 @@
 import { useMoney } from '#src/core/app-store.ts'
 import { parseNumber } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
+import { defaultAccountCodes } from '#src/domain/accounting/account-codes.ts'
+import { validatePaymentAmount } from '#src/domain/accounting/payment-amount.ts'
+import { useHeldAdvances } from '#src/domain/accounting/payments.ts'
 import { type CustomerPaymentInput, customerPaymentsApi } from '#src/domain/customers/customer-payments.ts'
 import type { Customer } from '#src/domain/customers/records.ts'
 import { SelectField, TextField } from '#src/ui/fields.tsx'
@@ -22,14 +25,21 @@ const methods = [
 export function InsurerPaymentDialog({ insurer, onClose }: { insurer: Customer; onClose: () => void }) {
   const api = useApi()
   const money = useMoney()
-  const due = money.round(insurer.balance)
+  const held = useHeldAdvances(defaultAccountCodes.receivables, insurer.id)
+  const due = money.round(insurer.balance + held)
   const form = useForm(
     { amount: due > 0 ? due.toFixed(money.decimals) : '', method: 'bank_transfer', notes: '' },
     ({ amount }) => ({
       amount:
         (parseNumber(amount) ?? 0) <= 0
           ? 'المبلغ يجب أن يكون أكبر من صفر'
-          : money.round(parseNumber(amount) ?? 0) > due && `المبلغ يتجاوز ذمم الشركة (${money.format(due)})`,
+          : validatePaymentAmount(
+              money.round(parseNumber(amount) ?? 0),
+              due,
+              false,
+              money.format,
+              (open) => `المبلغ يتجاوز ذمم الشركة (${open})`,
+            ),
     }),
   )
   const pay = useAction({

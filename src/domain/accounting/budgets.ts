@@ -47,6 +47,7 @@ const budget = z.object({
   amounts_json: anything.transform(normalizeBudgetMonths),
   total: numberOrZero,
   notes: optionalText,
+  updated_at: optionalText,
 })
 /** What one account is meant to earn or cost in each month of a year. */
 export type Budget = z.output<typeof budget>
@@ -78,6 +79,11 @@ const table = 'budgets'
 const ofCenter = (id: string): Filters => ({ cost_center_id: id ? `eq.${id}` : 'is.null' })
 const invalid = (message: string, code = 'validation') => new ApiError(message, 400, code)
 
+function noneWhereTaken(failure: unknown): never[] {
+  if (failure instanceof ApiError && failure.code === '23505') return []
+  throw failure
+}
+
 export const budgetsService = {
   table,
 
@@ -93,32 +99,47 @@ export const budgetsService = {
 
   /**
    * There is one budget for a year, account and centre. `id` is the dialog's own, for a new one; `opened` is what the dialog
-   * showed: what is unchanged since stays as somebody else may have written it.
+   * showed: a month that is unchanged since stays as somebody else may have written it, and so do the notes.
    */
-  async upsert(api: ApiClient, input: BudgetInput, id: string, opened?: Budget): Promise<Budget> {
+  async upsert(
+    api: ApiClient,
+    input: BudgetInput,
+    id: string,
+    opened?: Pick<Budget, 'amounts_json' | 'notes'>,
+  ): Promise<Budget> {
     const code = input.accountCode.trim()
     if (!code) throw invalid('كود الحساب مطلوب')
-    const months = normalizeBudgetMonths(input.amounts)
+    const typed = normalizeBudgetMonths(input.amounts)
+    const notes = input.notes?.trim() || null
     const place = { fiscal_year: input.fiscalYear, account_code: code }
     const filters = {
       fiscal_year: `eq.${input.fiscalYear}`,
       account_code: `eq.${code}`,
       ...ofCenter(input.costCenterId),
     }
-    const [existing] = validateRows(budget, await api.select(table, { filters, limit: 1 }))
-    const notes = input.notes?.trim() || null
-    const amounts = { amounts_json: months, total: round4(sumOf(months)) }
-    if (!existing) {
-      const cost_center_id = isUuid(input.costCenterId) ? input.costCenterId : null
-      const [created] = await insertOnce(api, table, { id, ...place, cost_center_id, ...amounts, notes })
-      return budget.parse(created)
+    const planned = (months: readonly number[]) => ({ amounts_json: months, total: round4(sumOf(months)) })
+    // Of two people who write at once the second reads what the first has written, and writes again.
+    for (let attempt = 1; attempt <= 5; attempt++) {
+      const [existing] = validateRows(budget, await api.select(table, { filters, limit: 1 }))
+      if (!existing) {
+        const cost_center_id = isUuid(input.costCenterId) ? input.costCenterId : null
+        const row = { id, ...place, cost_center_id, ...planned(typed), notes }
+        const [created] = await insertOnce(api, table, row).catch(noneWhereTaken)
+        if (created) return budget.parse(created)
+        continue
+      }
+      const before = opened ?? existing
+      const months = existing.amounts_json.map((amount, month) =>
+        typed[month] === before.amounts_json[month] ? amount : (typed[month] ?? 0),
+      )
+      const isPlanned = months.some((amount, month) => amount !== existing.amounts_json[month])
+      const patch = { ...(isPlanned && planned(months)), ...changedFields({ notes }, before) }
+      if (Object.keys(patch).length === 0) return existing
+      const asRead = existing.updated_at ? `eq.${existing.updated_at}` : 'is.null'
+      const [updated] = await api.update(table, patch, { id: `eq.${existing.id}`, updated_at: asRead })
+      if (updated) return budget.parse(updated)
     }
-    const before = opened ?? existing
-    const isPlanned = months.some((amount, month) => amount !== before.amounts_json[month])
-    const patch = { ...(isPlanned && amounts), ...changedFields({ notes }, before) }
-    if (Object.keys(patch).length === 0) return existing
-    const [updated] = await api.update(table, patch, { id: `eq.${existing.id}` })
-    return budget.parse(updated)
+    throw invalid('يعدّل غيرك هذه الموازنة الآن — أعد المحاولة', 'changed')
   },
 
   remove: (api: ApiClient, id: string) => api.delete(table, { id: `eq.${id}` }),

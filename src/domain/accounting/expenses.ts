@@ -160,7 +160,7 @@ export const expensesApi = {
     }
     return postOrKeep({
       async post() {
-        const { entry_number } = await posted(api, { p_expense: payload })
+        const { entry_number } = await posted(api, { p_expense: payload, p_may_move: false })
         void renewShiftFigures(api, useAppStore.getState().shift?.id)
         return { id, entryNumber: entry_number ?? null }
       },

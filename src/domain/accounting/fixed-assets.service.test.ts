@@ -5,7 +5,8 @@ import { faultsInBooks, lockUntil } from '#tests/harness/books.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
 import { budgetsService } from './budgets.ts'
 import { cashBankService } from './cash-bank.ts'
-import { type FixedAssetInput, fixedAssetsService } from './fixed-assets.ts'
+import { depreciatedBy, type FixedAssetInput, fixedAssetsService } from './fixed-assets.ts'
+import { openingBalancesService } from './opening-balances.ts'
 
 const today = new Date(`${todayIso()}T12:00:00`)
 /** A day of the month that lies so many before this one. */
@@ -103,6 +104,33 @@ it('months of closed books wait, and an asset entered by mistake leaves no trace
   expect(await faultsInBooks(store.id)).toEqual([])
 })
 
+it('what an asset had lost before the first day is lost once', async () => {
+  const store = await newStore()
+  const { owner } = store
+  const opened = monthsAgo(4, 0)
+  await openingBalancesService.post(owner, { 1200: 3600, 1202: 2400 }, opened)
+  expect(await openingBalancesService.openingDay(owner)).toBe(opened)
+  const old = { ...van, cost: 3600, salvageValue: 0, lifeMonths: 36, purchaseDate: monthsAgo(28, 9) }
+  const worth = { cost: 3600, salvage_value: 0, life_months: 36, purchase_date: old.purchaseDate }
+  const depreciatedBefore = depreciatedBy(opened, worth)
+  expect(depreciatedBefore).toBe(2400)
+
+  const register = { ...old, postPurchaseEntry: false, depreciatedBefore }
+  await expect(
+    fixedAssetsService.create(owner, { ...register, depreciatedBefore: 3601 }),
+  ).rejects.toMatchObject({ status: 400 })
+  const { id } = await fixedAssetsService.create(owner, register)
+  await expect(fixedAssetsService.runDepreciation(owner, id, period(5))).rejects.toThrow('قبل تسجيل')
+  expect(await fixedAssetsService.backfill(owner, id)).toEqual({ posted: 5, amount: 500, skipped: [] })
+  expect(await fixedAssetsService.list(owner)).toMatchObject([{ accumulated_depreciation: 2900 }])
+  const lost = await owner.rpc('account_balance_as_of', { p_account_code: '1202', p_as_of: '2999-01-01' })
+  expect(lost).toBe(-2900)
+
+  const wrong = await fixedAssetsService.create(owner, { ...register, code: 'V2', depreciatedBefore: 3600 })
+  expect(wrong.status).toBe('fully_depreciated')
+  await fixedAssetsService.remove(owner, wrong.id)
+})
+
 it('a year is planned, copied with a rise and compared with what the store and a centre spent', async () => {
   const store = await newStore()
   const { owner } = store
@@ -125,6 +153,15 @@ it('a year is planned, copied with a rise and compared with what the store and a
   await budgetsService.upsert(owner, { ...rent, notes: 'إيجار المعرض' }, newId())
   const raised = await budgetsService.upsert(owner, { ...rent, amounts: [200] }, newId(), planned)
   expect(raised).toMatchObject({ id: planned.id, total: 200, notes: 'إيجار المعرض' })
+  // Two people plan months of their own, from what both had opened.
+  const both = await Promise.all(
+    [
+      [200, 0, 7],
+      [200, 0, 0, 9],
+    ].map((amounts) => budgetsService.upsert(owner, { ...rent, amounts }, newId(), raised)),
+  )
+  expect(Math.max(...both.map(({ total }) => total))).toBe(216)
+  await budgetsService.upsert(owner, { ...rent, amounts: [200], notes: 'إيجار المعرض' }, newId())
   await budgetsService.upsert(owner, { ...rent, costCenterId }, newId())
 
   const copy = { from: 2026, to: 2027, factor: 1.1, costCenterId: '' }

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { z } from 'zod'
 import type { ApiClient, Filters } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
+import { addDays } from '#src/core/date-presets.ts'
 import { todayIso } from '#src/core/dates.ts'
 import { toNumber } from '#src/core/numbers.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
@@ -25,6 +26,8 @@ const fixedAsset = z.object({
   life_months: z.number().default(12),
   method: textOr('straight_line'),
   accumulated_depreciation: numberOrZero,
+  /** The part of it that it had lost before it was entered here. */
+  depreciated_before: numberOrZero,
   status: textOr('active'),
   disposed_at: optionalText,
   disposal_amount: z.number().nullable().default(null),
@@ -67,6 +70,16 @@ export function assetStatusLabel({ status }: Pick<FixedAsset, 'status'>): string
   return status === 'disposed' ? 'مستبعد' : 'نشط'
 }
 
+/** What an asset has lost up to a day, by the months that are over by then: what its opening entry holds of it. */
+export function depreciatedBy(
+  day: string,
+  asset: Omit<Worth, 'accumulated_depreciation'> & Pick<FixedAsset, 'purchase_date'>,
+) {
+  const monthOf = (date: Date) => date.getFullYear() * 12 + date.getMonth()
+  const months = monthOf(addDays(day, 1)) - monthOf(addDays(asset.purchase_date, 0))
+  return monthlyDepreciation(asset) * Math.min(Math.max(months, 0), asset.life_months)
+}
+
 /** Below zero it is a loss. */
 export const disposalGain = (
   asset: Pick<Worth, 'cost' | 'accumulated_depreciation'>,
@@ -101,6 +114,8 @@ export type FixedAssetInput = {
   category?: string | null
   salvageValue: number
   purchaseDate?: string | null
+  /** What it had lost before, of an asset that is only entered now. */
+  depreciatedBefore?: number
   notes?: string | null
   /** Bought now, and not only entered now. */
   postPurchaseEntry: boolean
@@ -135,6 +150,7 @@ export const fixedAssetsService = {
       category: textOrNull(asset.category),
       salvage_value: asset.salvageValue,
       purchase_date: asset.purchaseDate || null,
+      depreciated_before: asset.depreciatedBefore ?? 0,
       notes: textOrNull(asset.notes),
       post_purchase_entry: asset.postPurchaseEntry,
       purchase_method: asset.purchaseMethod,

@@ -43,11 +43,18 @@ export const openingBalancesService = {
   },
 
   /** Whether the store has one that still stands. */
-  async hasOpeningEntry(api: ApiClient): Promise<boolean> {
-    const rows = (await api.select(entries, { select: 'id', filters: ofOpening })) as { id: string }[]
-    if (rows.length === 0) return false
-    const ids = rows.map(({ id }) => id).join(',')
-    return rows.length > (await api.count(entries, { reversal_of: `in.(${ids})` }))
+  hasOpeningEntry: async (api: ApiClient): Promise<boolean> =>
+    (await openingBalancesService.openingDay(api)) !== null,
+
+  /** The day of the first one that still stands. */
+  async openingDay(api: ApiClient): Promise<string | null> {
+    const query = { select: 'id,posting_date', filters: ofOpening, order: 'posting_date.asc' }
+    const rows = (await api.select(entries, query)) as { id: string; posting_date: string }[]
+    if (rows.length === 0) return null
+    const filters = { reversal_of: `in.(${rows.map(({ id }) => id).join(',')})` }
+    const reversals = await api.select(entries, { select: 'reversal_of', filters })
+    const reversed = new Set(reversals.map((row) => (row as { reversal_of: string }).reversal_of))
+    return rows.find(({ id }) => !reversed.has(id))?.posting_date ?? null
   },
 }
 

@@ -83,6 +83,30 @@ it('moves a payment from the oldest debt to the chosen one, and back', async () 
   expect(await faultsInBooks(id)).toEqual([])
 })
 
+it('takes what the open invoices come to, also beside money that is held for something else', async () => {
+  const { owner, id } = await newStore()
+  const customer = await customerOwing(owner, 115)
+  const [ticket] = (await owner.insert('repair_orders', {
+    ticket_number: 'R1',
+    device: 'هاتف',
+    customer_id: customer,
+  })) as { id: string }[]
+  const deposit = { type: 'deposit' as const, document: { kind: 'repair', id: String(ticket?.id) } }
+  await owner.rpc('post_customer_payment', {
+    p_payment: { id: newId(), customer_id: customer, amount: 50, ...deposit },
+  })
+  const status = async () => owner.rpc('customer_credit_status', { p_customer_id: customer })
+  expect(await status()).toMatchObject([{ balance: 65, open_total: 115 }])
+  expect(await paymentsService.heldAdvances(owner, '1103', customer)).toBe(50)
+  await expect(paymentsService.recordCustomerPayment(owner, pay(customer, 116))).rejects.toMatchObject({
+    code: 'more_than_due',
+  })
+  await paymentsService.recordCustomerPayment(owner, pay(customer, 115))
+  expect(await paymentsService.openItems(owner, '1103')).toEqual([])
+  expect(await status()).toMatchObject([{ balance: -50, open_total: 0 }])
+  expect(await faultsInBooks(id)).toEqual([])
+})
+
 it('takes more than is owed only as an advance, into the drawer that is open now', async () => {
   const { owner, id } = await newStore()
   const customer = await customerOwing(owner, 50)

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { openItemAgeDays, openItemOverdueDays, validatePaymentAmount } from './payments.ts'
+import { validatePaymentAmount } from './payment-amount.ts'
+import { openItemAgeDays, openItemOverdueDays } from './payments.ts'
 
 it.each([
   ['half a coin more is forgiven', 60.005, false, null],

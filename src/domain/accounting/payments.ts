@@ -79,6 +79,11 @@ export const paymentsService = {
   openItems: (api: ApiClient, accountCode: PartyAccountCode, partyId?: string | null): Promise<OpenItem[]> =>
     readOpenItems(api, { p_account_code: accountCode, p_party_id: isUuid(partyId) ? partyId : null }),
 
+  async heldAdvances(api: ApiClient, accountCode: PartyAccountCode, partyId: string): Promise<number> {
+    const args = { p_account_code: accountCode, p_party_id: partyId }
+    return toNumber((await api.rpc('held_advances', args)) as NumberInput)
+  },
+
   /** Settles what is owed longest. `id` is the dialog's own: sent again, the first payment is answered. */
   recordCustomerPayment: (api: ApiClient, input: PartyPaymentInput, id = newId()): Promise<RecordedPayment> =>
     recorded(input, id, () =>
@@ -156,19 +161,6 @@ async function recorded(
   }
 }
 
-/** What speaks against a payment; nothing when it may go. */
-export function validatePaymentAmount(
-  amount: number,
-  open: number,
-  mayExceed: boolean,
-  format: (amount: number) => string,
-): string | null {
-  if (!(amount > 0)) return 'أدخل مبلغاً موجباً'
-  // Binary fractions: 10.005 lies a hair above 10 + 0.005.
-  if (!mayExceed && amount > open + 0.005 + 1e-9) return `المبلغ يتجاوز المتبقّي (${format(open)})`
-  return null
-}
-
 /** Whole calendar days since then; none for a day that is still to come. */
 function daysSince(day: string, now: Date): number {
   const days = (addDays(now, 0).getTime() - addDays(day.slice(0, 10), 0).getTime()) / 86_400_000
@@ -191,4 +183,15 @@ export function useOpenItems(accountCode: PartyAccountCode) {
     queryKey: queryKeys.rpc('open_items', accountCode),
     queryFn: () => paymentsService.openItems(api, accountCode),
   })
+}
+
+/** What lies on a party's account for something else: open invoices come to so much more than the balance. */
+export function useHeldAdvances(accountCode: PartyAccountCode, partyId: string): number {
+  const api = useApi()
+  const held = useQuery({
+    queryKey: queryKeys.rpc('held_advances', partyId),
+    queryFn: () => paymentsService.heldAdvances(api, accountCode, partyId),
+    staleTime: 0,
+  })
+  return held.data ?? 0
 }

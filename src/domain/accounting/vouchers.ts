@@ -131,7 +131,10 @@ export const vouchersApi = {
     return postOrKeep({
       refersTo: input.partyId,
       async post() {
-        const { entry_number, allocated, ...made } = await posted(api, { p_voucher: payload })
+        const { entry_number, allocated, ...made } = await posted(api, {
+          p_voucher: payload,
+          p_may_move: false,
+        })
         void renewShiftFigures(api, useAppStore.getState().shift?.id)
         return { voucher: made, entryNumber: entry_number ?? null, allocated }
       },

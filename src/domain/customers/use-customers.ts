@@ -15,6 +15,7 @@ export const customerQueries = [
   ['customer_payments'],
   ['customer_credit_status'],
   ['rpc', 'customer_statement'],
+  ['rpc', 'held_advances'],
 ]
 
 /** The same for prices of their own, which the till reads with the customer. */

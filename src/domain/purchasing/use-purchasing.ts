@@ -19,6 +19,7 @@ export const supplierQueries = [
   ['supplier_history'],
   ['supplier_returns'],
   ['rpc', 'supplier_statement'],
+  ['rpc', 'held_advances'],
 ]
 
 /** The same after orders, receipts and returns, which show in the stock too. */

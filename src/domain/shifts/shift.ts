@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { CurrentShift } from '#src/core/app-store.ts'
+import type { Currency } from '#src/core/money.ts'
 import { numberOrZero, optionalText } from '#src/core/record-fields.ts'
 
 const unknownAmount = z.number().nullable().default(null)
@@ -55,10 +56,10 @@ export const cashDifference = (counted: number, expected: number): number =>
 
 export type ShiftDifference = 'surplus' | 'shortage' | 'balanced'
 
-/** One unit of the currency either way counts as right. */
-export function shiftDifferenceClass(difference: number): ShiftDifference {
-  if (difference > 1) return 'surplus'
-  return difference < -1 ? 'shortage' : 'balanced'
+/** Small change of the currency either way counts as right. */
+export function shiftDifferenceClass(difference: number, { smallChange }: Currency): ShiftDifference {
+  if (difference > smallChange) return 'surplus'
+  return difference < -smallChange ? 'shortage' : 'balanced'
 }
 
 export function shiftDuration(openedAt: string, closedAt?: string | null, now: Date = new Date()): string {

@@ -3,6 +3,7 @@ import { beforeEach, describe, expect, it } from 'vitest'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
+import { currencyByCode } from '#src/core/money.ts'
 import type { QueuedSale } from '#src/core/sync-status.ts'
 import { openOfflineDb } from '#src/offline/database.ts'
 import { shiftStatsWithQueues } from './queued-figures.ts'
@@ -67,11 +68,13 @@ describe('the figures of a drawer with what waits on the device', () => {
 })
 
 it.each([
-  [99.3, 100.3, 'balanced'],
-  [99.29, 100.3, 'shortage'],
-  [101.31, 100.3, 'surplus'],
-])('counted %d of %d is %s', (counted, expected, verdict) => {
-  expect(shiftDifferenceClass(cashDifference(counted, expected))).toBe(verdict)
+  ['SAR', 99.3, 100.3, 'balanced'],
+  ['SAR', 99.29, 100.3, 'shortage'],
+  ['SAR', 101.31, 100.3, 'surplus'],
+  ['KWD', 99.899, 100, 'shortage'],
+  ['IQD', 99_750, 100_000, 'balanced'],
+])('%s: counted %d of %d is %s', (currency, counted, expected, verdict) => {
+  expect(shiftDifferenceClass(cashDifference(counted, expected), currencyByCode(currency))).toBe(verdict)
 })
 
 it.each([

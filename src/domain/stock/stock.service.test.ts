@@ -112,7 +112,6 @@ describe('an adjustment', () => {
 
 it('a product’s movements carry its true balances, whatever period and type are asked for', async () => {
   const tea = await newProduct(shop, { stock_qty: 10 })
-  await stockAdjustmentsApi.post(shop.owner, change(tea, { quantity: 5 }))
   const yesterday = new Date(Date.now() - 86_400_000).toISOString()
   await sell(
     shop.owner,
@@ -122,6 +121,7 @@ it('a product’s movements carry its true balances, whatever period and type ar
       offline_ref: 'OFF-1',
     }),
   )
+  await stockAdjustmentsApi.post(shop.owner, change(tea, { quantity: 5 }))
   const balances = async (...[range, type]: [typeof allDatesRange, string | null]) =>
     (await stockLedgerApi.runningBalance(shop.owner, tea.id, range, type)).map((row) => [
       row.delta,
@@ -162,7 +162,7 @@ it('of a product that moves all day the newest movements are shown, still with t
 
 it('a product whose stock has moved can’t be deleted', async () => {
   const [still, moved] = [await newProduct(shop), await newProduct(shop)]
-  await stockAdjustmentsApi.post(shop.owner, change(moved, {}))
+  await stockAdjustmentsApi.post(shop.owner, change(moved, { type: 'remove' }))
   expect(await shop.owner.delete('products', { id: `eq.${still.id}` })).toBe(1)
   await expect(shop.owner.delete('products', { id: `eq.${moved.id}` })).rejects.toThrow(/مرتبط/)
 })

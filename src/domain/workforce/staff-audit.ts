@@ -18,7 +18,7 @@ const shortageShift = z.object({
   actual_balance: numberOrZero,
   /** What was counted less what should have been there. */
   difference: numberOrZero,
-  /** Zero where something was over. */
+  /** Zero where something was over, or no more is missing than small change. */
   shortage_amount: numberOrZero,
   notes: text,
   /** Taken off the cashier's pay. */
@@ -28,9 +28,9 @@ const shortageShift = z.object({
 /** A counted drawer in which cash was missing or over. */
 export type ShortageShift = z.output<typeof shortageShift>
 
-/** Up to half a unit of the currency nothing counts as missing. */
-export const isShortage = ({ difference }: Pick<ShortageShift, 'difference'>): boolean => difference < -0.5
-export const isChargeable = (shift: Pick<ShortageShift, 'difference' | 'is_charged'>): boolean =>
+export const isShortage = ({ shortage_amount }: Pick<ShortageShift, 'shortage_amount'>): boolean =>
+  shortage_amount > 0
+export const isChargeable = (shift: Pick<ShortageShift, 'shortage_amount' | 'is_charged'>): boolean =>
   isShortage(shift) && !shift.is_charged
 
 const verticalCounters = z.object({

@@ -4,6 +4,8 @@ import { formatDateTime } from '#src/core/dates.ts'
 import { formatQtyCompact } from '#src/core/numbers.ts'
 import { round4 } from '#src/core/rounding.ts'
 import { useApi } from '#src/core/runtime.tsx'
+import { defaultAccountCodes } from '#src/domain/accounting/account-codes.ts'
+import { useHeldAdvances } from '#src/domain/accounting/payments.ts'
 import { useProductFeatures } from '#src/domain/catalogue/product-features.ts'
 import { type CustomerPayment, customerPaymentMethodLabel } from '#src/domain/customers/customer-payments.ts'
 import { customersApi } from '#src/domain/customers/customers.ts'
@@ -201,7 +203,9 @@ const Typed = ({ children }: { children: string }) => (
 function BalanceBox({ customer, paidHere, onOpen }: Omit<OverviewProps, 'onClose'>) {
   const money = useMoney()
   const { wholesale } = useProductFeatures()
-  const { balance, credit_limit: limit } = customer
+  const { id, balance, credit_limit: limit } = customer
+  // Invoices may be open beside a deposit that is larger.
+  const open = balance + useHeldAdvances(defaultAccountCodes.receivables, id)
   const owes = balance > 0
   const tone = owes ? 'danger' : 'success'
   return (
@@ -226,7 +230,7 @@ function BalanceBox({ customer, paidHere, onOpen }: Omit<OverviewProps, 'onClose
               أسعار خاصة
             </Button>
           )}
-          {owes && (
+          {money.round(open) > 0 && (
             <Button size="sm" variant="primary" icon="payments" onClick={() => onOpen('pay')}>
               تسجيل سداد
             </Button>

@@ -1,6 +1,10 @@
 import { useMoney } from '#src/core/app-store.ts'
+import type { MoneyFormatter } from '#src/core/money.ts'
 import { parseNumber } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
+import { defaultAccountCodes } from '#src/domain/accounting/account-codes.ts'
+import { validatePaymentAmount } from '#src/domain/accounting/payment-amount.ts'
+import { useHeldAdvances } from '#src/domain/accounting/payments.ts'
 import { type CustomerPaymentInput, customerPaymentsApi } from '#src/domain/customers/customer-payments.ts'
 import type { CustomerRecord } from '#src/domain/customers/records.ts'
 import { customerQueries } from '#src/domain/customers/use-customers.ts'
@@ -23,10 +27,16 @@ type PaymentForm = { amount: string; type: 'payment' | 'deposit'; method: 'cash'
 export function CustomerPaymentDialog({ customer, onClose }: CustomerPaymentDialogProps) {
   const api = useApi()
   const money = useMoney()
-  const due = money.round(customer.balance)
+  const held = useHeldAdvances(defaultAccountCodes.receivables, customer.id)
+  const due = money.round(customer.balance + held)
   const form = useForm<PaymentForm>(
-    { amount: due > 0 ? due.toFixed(money.decimals) : '', type: 'payment', method: 'cash', notes: '' },
-    ({ amount, type }) => ({ amount: amountRefusal(amount, type, due) }),
+    {
+      amount: due > 0 ? due.toFixed(money.decimals) : '',
+      type: 'payment',
+      method: 'cash',
+      notes: '',
+    },
+    ({ amount, type }) => ({ amount: amountRefusal(amount, type, due, money) }),
   )
   const { type } = form.values
   const pay = useAction({
@@ -58,7 +68,8 @@ export function CustomerPaymentDialog({ customer, onClose }: CustomerPaymentDial
         })
       }
     >
-      <SummaryRow bold tone="danger" label="المديونية الحالية:" value={money.format(customer.balance)} />
+      <SummaryRow bold tone="danger" label="المديونية الحالية:" value={money.format(due)} />
+      {held > 0 && <SummaryRow label="أمانات محفوظة:" value={money.format(held)} />}
       <SegmentedControl
         label="نوع السداد"
         className="w-full"
@@ -95,10 +106,20 @@ export function CustomerPaymentDialog({ customer, onClose }: CustomerPaymentDial
   )
 }
 
-function amountRefusal(text: string, type: PaymentForm['type'], due: number): string | undefined {
+function amountRefusal(
+  text: string,
+  type: PaymentForm['type'],
+  due: number,
+  money: MoneyFormatter,
+): string | null {
   if (text.trim() === '') return 'أدخل المبلغ'
   const amount = parseNumber(text)
   if (amount === null || amount <= 0) return 'أدخل مبلغ صحيح'
-  if (type === 'payment' && amount > due) return 'المبلغ أكبر من المديونية — اختر «أمانة» لتسجيل الزائد رصيداً'
-  return undefined
+  return validatePaymentAmount(
+    amount,
+    due,
+    type === 'deposit',
+    money.format,
+    () => 'المبلغ أكبر من المديونية — اختر «أمانة» لتسجيل الزائد رصيداً',
+  )
 }

@@ -1,6 +1,9 @@
 import { useMoney } from '#src/core/app-store.ts'
 import { parseNumber } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
+import { defaultAccountCodes } from '#src/domain/accounting/account-codes.ts'
+import { validatePaymentAmount } from '#src/domain/accounting/payment-amount.ts'
+import { useHeldAdvances } from '#src/domain/accounting/payments.ts'
 import {
   type Supplier,
   type SupplierPaymentInput,
@@ -28,12 +31,15 @@ const methods = (['cash', 'bank_transfer', 'check'] as const).map((value) => ({
 export function SupplierPaymentDialog({ supplier, onClose }: SupplierPaymentDialogProps) {
   const api = useApi()
   const money = useMoney()
-  const due = money.round(supplier.balance)
+  const held = useHeldAdvances(defaultAccountCodes.payables, supplier.id)
+  const due = money.round(supplier.balance + held)
   const form = useForm({ amount: '', method: 'cash', notes: '' }, ({ amount }) => {
     const value = parseNumber(amount)
     if (amount.trim() === '') return { amount: 'المبلغ مطلوب' }
     if (value === null || value <= 0) return { amount: 'أدخل مبلغ صحيح' }
-    return { amount: value > due && 'المبلغ يزيد عن الرصيد المستحق' }
+    return {
+      amount: validatePaymentAmount(value, due, false, money.format, () => 'المبلغ يزيد عن الرصيد المستحق'),
+    }
   })
   const pay = useAction({
     call: (input: SupplierPaymentInput, key) => supplierPaymentsApi.record(api, input, key),
@@ -61,6 +67,12 @@ export function SupplierPaymentDialog({ supplier, onClose }: SupplierPaymentDial
     >
       <NoticeBox>
         الرصيد الحالي: <b className="num">{money.format(supplier.balance)}</b>
+        {held > 0 && (
+          <>
+            {' — '}
+            المستحق للسداد: <b className="num">{money.format(due)}</b>
+          </>
+        )}
       </NoticeBox>
       <AmountField autoFocus label="المبلغ *" {...form.field('amount')} />
       <SelectField label="طريقة الدفع" options={methods} {...form.field('method')} />

@@ -58,7 +58,7 @@ export function CloseShiftDialog({ shift, onClose, onClosed }: CloseShiftDialogP
   function check(): void {
     const counted = parseNumber(values.counted)
     const difference = counted === null ? 0 : cashDifference(counted, expected)
-    if (counted === null || shiftDifferenceClass(difference) !== 'shortage') {
+    if (counted === null || shiftDifferenceClass(difference, money.currency) !== 'shortage') {
       void closing.run(counted)
     } else if (values.notes.trim() !== '' || !figures?.isComplete) {
       // Nobody has to explain money that this device may not know of.

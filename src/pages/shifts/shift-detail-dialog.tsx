@@ -74,7 +74,7 @@ export function ShiftDetailDialog({ shift, onClose, onRequestClose }: ShiftDetai
             bold
             label="الفرق"
             value={money.format(difference)}
-            tone={shiftDifferenceClass(difference) === 'shortage' ? 'danger' : 'success'}
+            tone={shiftDifferenceClass(difference, money.currency) === 'shortage' ? 'danger' : 'success'}
           />
         </>
       )}

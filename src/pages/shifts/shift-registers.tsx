@@ -153,14 +153,17 @@ const ShiftUser = ({ shift }: { shift: Shift }) => (
 
 function ShiftBadges({ shift }: { shift: Shift }) {
   const difference = isShiftOpen(shift) ? 0 : (shift.difference ?? 0)
-  const verdict = shiftDifferenceClass(difference)
+  const money = useMoney()
+  const verdict = shiftDifferenceClass(difference, money.currency)
+  // Of a currency whose small change is less than one, a whole number would often be none.
+  const figure = money.currency.smallChange < 1 ? money.number : whole.format
   return (
     <span className="inline-flex gap-1">
       <Badge {...shiftStatuses.badge(shift.status)} />
       {!isShiftOpen(shift) && shift.closing_balance === null && <Badge tone="warning">دون عدّ</Badge>}
       {verdict !== 'balanced' && (
         <Badge tone={verdict === 'shortage' ? 'danger' : 'success'}>
-          {verdict === 'shortage' ? 'عجز' : 'فائض'} <Ltr>{whole.format(Math.abs(difference))}</Ltr>
+          {verdict === 'shortage' ? 'عجز' : 'فائض'} <Ltr>{figure(Math.abs(difference))}</Ltr>
         </Badge>
       )}
     </span>

@@ -13,7 +13,7 @@ import {
   expensePaymentMethods,
   expensesApi,
 } from '#src/domain/accounting/expenses.ts'
-import { bookingDateFault } from '#src/domain/accounting/use-journal.ts'
+import { bookingDateFault, useIsDateLocked } from '#src/domain/accounting/use-journal.ts'
 import { DateField } from '#src/ui/date-field.tsx'
 import { SelectField, TextAreaField, TextField } from '#src/ui/fields.tsx'
 import { AmountField } from '#src/ui/figure-field.tsx'
@@ -51,10 +51,11 @@ export function AddExpenseDialog({ onClose }: { onClose: () => void }) {
     ({ title, amount, date }) => ({
       title: !title.trim() && 'هذا الحقل مطلوب',
       amount: amountFault(amount),
-      date: bookingDateFault(date, false),
+      date: bookingDateFault(date, isLocked),
     }),
   )
   const { values } = form
+  const isLocked = useIsDateLocked(values.date)
 
   const create = useAction({
     call: (input: ExpenseInput) => expensesApi.create(api, input, id),

@@ -91,7 +91,7 @@ export function AssetDetailDialog({ asset, onClose }: AssetDetailDialogProps) {
             استبعاد / بيع الأصل
           </Button>
         )}
-        {mayChange && asset.accumulated_depreciation < 0.005 && (
+        {mayChange && asset.accumulated_depreciation - asset.depreciated_before < 0.005 && (
           <Button variant="danger" loading={busy} onClick={() => void remove.run(asset.id)}>
             حذف
           </Button>

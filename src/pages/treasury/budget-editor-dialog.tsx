@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { useMoney } from '#src/core/app-store.ts'
 import { parseNumber } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
@@ -39,15 +40,17 @@ export function BudgetEditorDialog({
 }: BudgetEditorDialogProps) {
   const api = useApi()
   const money = useMoney()
+  // As it was shown first: what others write meanwhile is read again behind this dialog.
+  const [opened] = useState(budget ?? { amounts_json: normalizeBudgetMonths(null), notes: null })
   const form = useForm(() => ({
-    months: normalizeBudgetMonths(budget?.amounts_json).map(textOf),
+    months: opened.amounts_json.map(textOf),
     total: '',
-    notes: budget?.notes ?? '',
+    notes: opened.notes ?? '',
   }))
   const { values } = form
   const amounts = values.months.map((text) => parseNumber(text) ?? 0)
   const save = useAction({
-    call: (input: BudgetInput, id) => budgetsService.upsert(api, input, id, budget),
+    call: (input: BudgetInput, id) => budgetsService.upsert(api, input, id, opened),
     success: 'تم حفظ الموازنة',
     failure: 'تعذّر حفظ الموازنة',
     refresh: budgetQueries,

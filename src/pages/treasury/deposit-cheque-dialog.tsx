@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useMoney } from '#src/core/app-store.ts'
 import { todayIso } from '#src/core/dates.ts'
 import { useApi } from '#src/core/runtime.tsx'
+import { bookingDateFault, useIsDateLocked } from '#src/domain/accounting/use-journal.ts'
 import { DateField } from '#src/ui/date-field.tsx'
 import { SelectField } from '#src/ui/fields.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
@@ -21,10 +22,10 @@ export function DepositChequeDialog({ cheque, onClose }: { cheque: Cheque; onClo
   const account = chosen ?? (isKnown ? (cheque.bank_account_code ?? '') : banks.proposed)
   const form = useForm({ date: todayIso() }, ({ date }) => ({
     date:
-      (!date && 'اختر التاريخ') ||
-      (date > todayIso() && 'لا يمكن الترحيل بتاريخ لاحق لتاريخ اليوم') ||
+      bookingDateFault(date, isLocked) ||
       (date < cheque.received_date && 'تاريخ الإيداع يسبق تاريخ استلام الشيك'),
   }))
+  const isLocked = useIsDateLocked(form.values.date)
   const deposit = useAction({
     call: ({ code, date }: { code: string; date: string }, key) =>
       chequesService.deposit(api, cheque.id, code, date, key),

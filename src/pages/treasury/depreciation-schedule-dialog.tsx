@@ -10,6 +10,7 @@ import { CompactTable } from '#src/ui/summary.tsx'
 export function DepreciationScheduleDialog({ asset, onClose }: { asset: FixedAsset; onClose: () => void }) {
   const money = useMoney()
   const query = useAssetSchedule(asset.id)
+  const { cost, depreciated_before: before } = asset
   return (
     <Modal
       open
@@ -19,7 +20,9 @@ export function DepreciationScheduleDialog({ asset, onClose }: { asset: FixedAss
     >
       <QueryBody
         query={query}
-        empty={(instalments) => instalments.length === 0 && { title: 'لا توجد أقساط مُرحّلة بعد' }}
+        empty={(instalments) =>
+          instalments.length === 0 && before === 0 && { title: 'لا توجد أقساط مُرحّلة بعد' }
+        }
       >
         {(instalments) => {
           let written = 0
@@ -27,17 +30,18 @@ export function DepreciationScheduleDialog({ asset, onClose }: { asset: FixedAss
             <CompactTable
               dense
               head={['الفترة', 'القسط', 'المجمّع', 'القيمة الدفترية']}
-              rows={instalments.map(({ period, amount }) => {
-                written += amount
-                return [
-                  period,
-                  ...[amount, written, asset.cost - written].map((sum) => money.number(sum)),
-                ].map((text, place) => (
-                  <span key={String(place)} className="num">
-                    {text}
-                  </span>
-                ))
-              })}
+              rows={[...(before > 0 ? [{ period: 'قبل التسجيل', amount: before }] : []), ...instalments].map(
+                ({ period, amount }) => {
+                  written += amount
+                  return [period, ...[amount, written, cost - written].map((sum) => money.number(sum))].map(
+                    (text, place) => (
+                      <span key={String(place)} className="num">
+                        {text}
+                      </span>
+                    ),
+                  )
+                },
+              )}
             />
           )
         }}

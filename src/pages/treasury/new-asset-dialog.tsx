@@ -1,12 +1,18 @@
-import { todayIso } from '#src/core/dates.ts'
+import { useQuery } from '@tanstack/react-query'
+import { useMoney } from '#src/core/app-store.ts'
+import { formatDate, todayIso } from '#src/core/dates.ts'
+import type { MoneyFormatter } from '#src/core/money.ts'
 import { parseNumber } from '#src/core/numbers.ts'
+import { queryKeys } from '#src/core/query-keys.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import {
+  depreciatedBy,
   type FixedAssetInput,
   fixedAssetQueries,
   fixedAssetsService,
   type PaidBy,
 } from '#src/domain/accounting/fixed-assets.ts'
+import { openingBalancesService } from '#src/domain/accounting/opening-balances.ts'
 import { bookingDateFault, useIsDateLocked } from '#src/domain/accounting/use-journal.ts'
 import { DateField } from '#src/ui/date-field.tsx'
 import { SelectField, TextAreaField, TextField } from '#src/ui/fields.tsx'
@@ -25,14 +31,25 @@ const blank = {
   life: '60',
   date: '',
   isPurchase: false,
+  /** Null as long as nobody has changed what is proposed. */
+  before: null as string | null,
   method: 'cash',
   notes: '',
 }
 
 export function NewAssetDialog({ onClose }: { onClose: () => void }) {
   const api = useApi()
-  const form = useForm({ ...blank, date: todayIso() }, (values) => faults(values, isLocked))
+  const money = useMoney()
+  const openingDay = useQuery({
+    queryKey: queryKeys.list('journal_entries', 'opening_day'),
+    queryFn: () => openingBalancesService.openingDay(api),
+  }).data
+  const beforeOf = (asset: typeof blank) => asset.before ?? proposedBefore(asset, openingDay, money)
+  const form = useForm({ ...blank, date: todayIso() }, (asset) =>
+    faults({ ...asset, before: beforeOf(asset) }, isLocked),
+  )
   const { values } = form
+  const before = beforeOf(values)
   const isLocked = useIsDateLocked(values.isPurchase ? values.date : '')
   const create = useAction({
     call: (asset: FixedAssetInput, key) => fixedAssetsService.create(api, asset, key),
@@ -56,6 +73,7 @@ export function NewAssetDialog({ onClose }: { onClose: () => void }) {
           salvageValue: parseNumber(values.salvage) ?? 0,
           purchaseDate: values.date,
           notes: values.notes,
+          depreciatedBefore: values.isPurchase ? 0 : (parseNumber(before) ?? 0),
           postPurchaseEntry: values.isPurchase,
           purchaseMethod: values.method as PaidBy,
         })
@@ -84,6 +102,15 @@ export function NewAssetDialog({ onClose }: { onClose: () => void }) {
           />
         </div>
       </div>
+      {!values.isPurchase && (
+        <AmountField
+          label="الإهلاك السابق"
+          hint={openingDay ? `حتى القيد الافتتاحي في ${formatDate(openingDay)}` : 'ما أُهلك قبل بدء دفاترك'}
+          value={before}
+          onChange={(event) => form.set({ before: event.target.value })}
+          error={form.errors.before || undefined}
+        />
+      )}
       {values.isPurchase && (
         <SelectField
           label="طريقة الدفع"
@@ -100,8 +127,24 @@ export function NewAssetDialog({ onClose }: { onClose: () => void }) {
   )
 }
 
+/** The months from the purchase up to the opening entry, which holds what they have used up. */
+function proposedBefore(
+  { cost, salvage, life, date }: typeof blank,
+  openingDay: string | null | undefined,
+  money: MoneyFormatter,
+): string {
+  if (!openingDay || !date) return ''
+  const lost = depreciatedBy(openingDay, {
+    cost: parseNumber(cost) ?? 0,
+    salvage_value: parseNumber(salvage) ?? 0,
+    life_months: parseNumber(life) ?? 0,
+    purchase_date: date,
+  })
+  return lost > 0 ? money.round(lost).toFixed(money.decimals) : ''
+}
+
 function faults(
-  { code, name, cost: typed, salvage, life: months, date, isPurchase }: typeof blank,
+  { code, name, cost: typed, salvage, life: months, date, isPurchase, before }: typeof blank,
   isLocked: boolean,
 ) {
   const cost = parseNumber(typed)
@@ -112,6 +155,10 @@ function faults(
     name: !name.trim() && 'مطلوب',
     cost: !(cost && cost > 0) && 'مبلغ غير صحيح',
     salvage: (rest < 0 && 'قيمة غير صحيحة') || (cost !== null && rest >= cost && 'يجب أن تقل عن التكلفة'),
+    before:
+      !isPurchase &&
+      (parseNumber(before ?? '') ?? 0) > (cost ?? 0) - rest &&
+      'أكبر من التكلفة بعد القيمة التخريدية',
     life: !(life && life > 0 && Number.isInteger(life)) && 'قيمة غير صحيحة',
     // Only what is booked needs an open day; an old asset may have been bought in any year.
     date: (isPurchase || date > todayIso()) && bookingDateFault(date, isPurchase && isLocked),

@@ -7,6 +7,7 @@ import { useApi } from '#src/core/runtime.tsx'
 import type { ChequeDirection } from '#src/domain/accounting/cheque-rules.ts'
 import { PartyPicker } from '#src/domain/accounting/party-picker.tsx'
 import { useCustomerNames, useSupplierNames } from '#src/domain/accounting/use-accounts.ts'
+import { bookingDateFault, useIsDateLocked } from '#src/domain/accounting/use-journal.ts'
 import { DateField } from '#src/ui/date-field.tsx'
 import { SelectField, TextAreaField, TextField } from '#src/ui/fields.tsx'
 import { AmountField } from '#src/ui/figure-field.tsx'
@@ -50,13 +51,12 @@ export function NewChequeDialog({ direction, onClose }: NewChequeDialogProps) {
       number: !number.trim() && 'رقم الشيك مطلوب',
       amount: !((parseNumber(amount) ?? 0) > 0) && 'أدخل مبلغاً موجباً',
       due: !due && 'اختر التاريخ',
-      received:
-        (!received && 'اختر التاريخ') ||
-        (received > todayIso() && 'لا يمكن الترحيل بتاريخ لاحق لتاريخ اليوم'),
+      received: bookingDateFault(received, isLocked),
       account: !isIncoming && !accountOf(account) && 'اختر الحساب البنكي',
     }),
   )
   const { values } = form
+  const isLocked = useIsDateLocked(values.received)
   const account = accountOf(values.account)
   const save = useAction({
     call: (input: ChequeInput) =>

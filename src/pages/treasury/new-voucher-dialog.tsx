@@ -6,7 +6,7 @@ import { parseNumber } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { partyTypeOf } from '#src/domain/accounting/accounts.ts'
 import { useAccounts, useCustomerNames, useSupplierNames } from '#src/domain/accounting/use-accounts.ts'
-import { bookingDateFault } from '#src/domain/accounting/use-journal.ts'
+import { bookingDateFault, useIsDateLocked } from '#src/domain/accounting/use-journal.ts'
 import {
   isPartyAccount,
   type Voucher,
@@ -66,11 +66,12 @@ export function NewVoucherDialog({ type, onPrint, onClose }: NewVoucherDialogPro
     },
     ({ amount, account, party, date }) => ({
       amount: !(money.round(parseNumber(amount) ?? 0) > 0) && 'أدخل مبلغاً موجباً',
-      date: bookingDateFault(date, false),
+      date: bookingDateFault(date, isLocked),
       account: account ? partyFault(account, party) : 'اختر الحساب',
     }),
   )
   const { values, errors } = form
+  const isLocked = useIsDateLocked(values.date)
 
   const create = useAction({
     call: (input: VoucherInput) => vouchersApi.create(api, input, id),

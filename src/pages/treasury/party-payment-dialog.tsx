@@ -6,6 +6,7 @@ import { newId } from '#src/core/new-id.ts'
 import { parseNumber } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { defaultAccountCodes } from '#src/domain/accounting/account-codes.ts'
+import { validatePaymentAmount } from '#src/domain/accounting/payment-amount.ts'
 import {
   type OpenItem,
   type PartyAccountCode,
@@ -15,7 +16,6 @@ import {
   paymentsService,
   type RecordedPayment,
   residualOf,
-  validatePaymentAmount,
 } from '#src/domain/accounting/payments.ts'
 import { bookingDateFault, journalQueries, useIsDateLocked } from '#src/domain/accounting/use-journal.ts'
 import { DateField } from '#src/ui/date-field.tsx'

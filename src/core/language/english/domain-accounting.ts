@@ -116,6 +116,7 @@ export const texts: Record<string, string> = {
   'العمر الإنتاجي يجب أن يكون موجباً': 'The useful life must be above zero',
   'القيمة التخريدية يجب أن تكون بين 0 والتكلفة': 'The salvage value must lie between 0 and the cost',
   'المتحصَّل لا يكون سالباً': 'The proceeds can’t be negative',
+  'يعدّل غيرك هذه الموازنة الآن — أعد المحاولة': 'Somebody else is changing this budget — try again',
   'اختر سنةً مصدراً مختلفة عن الهدف': 'Choose a source year other than the target',
   'لا توجد موازنات في سنة {}': 'There are no budgets in {}',
   ينا: 'Jan',

@@ -41,6 +41,7 @@ export const texts: Record<string, string> = {
   'تسجيل سداد': 'Record payment',
   'تأكيد السداد': 'Record',
   'المديونية الحالية:': 'Owes now:',
+  'أمانات محفوظة:': 'Deposits held:',
   'سداد دين': 'Pay off debt',
   'الأمانة تُسجَّل رصيداً دائناً للعميل ويمكن استخدامها في مشترياته القادمة':
     'A deposit is held for the customer’s later purchases',

@@ -70,6 +70,7 @@ export const texts: Record<string, string> = {
   'تسجيل دفعة —': 'Record payment —',
   'تسجيل الدفعة': 'Record payment',
   'الرصيد الحالي:': 'Current balance:',
+  'المستحق للسداد:': 'Open to pay:',
   'المبلغ مطلوب': 'Enter the amount',
   'تم تسجيل دفعة {} للمورد {}': 'Payment of {} to {} recorded',
   'حدث خطأ أثناء تسجيل الدفعة': 'Could not record the payment',

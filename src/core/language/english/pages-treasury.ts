@@ -51,8 +51,8 @@ export const texts: Record<string, string> = {
   'أسطر الأستاذ غير المسوّاة ({})': 'Unreconciled ledger lines ({})',
   'بمبلغ {}': 'of {}',
   'لا توجد أسطر غير مسوّاة': 'No unreconciled lines',
-  'ليس في الدفاتر سطر بهذا المبلغ — أنشئ له قيداً من سطر الكشف':
-    'The books have no line of this amount — create an entry from the statement line',
+  'ليس في الدفاتر سطر بهذا المبلغ — إن كان فيها على سطرين فاستبدل سطر الكشف بسطرين، وإلا فأنشئ له قيداً':
+    'The books have no line of this amount — if they hold it as two lines, replace the statement line by two; otherwise create an entry',
   'أسطر كشف البنك ({})': 'Bank statement lines ({})',
   'لا توجد أسطر — استورد كشفاً': 'No lines — import a statement',
   'عرض كل الأسطر': 'Show all lines',
@@ -92,11 +92,11 @@ export const texts: Record<string, string> = {
   '2026-04-02,رسوم تحويل,REF1,-25.50': '2026-04-02,Transfer fee,REF1,-25.50',
   'نتيجة الاستيراد — أُضيف: {} سطراً · تُخطّي: {} سطراً':
     'Import result — added: {} {1:line|lines} · skipped: {} {2:line|lines}',
-  'في الملف {} سطراً خارج فترة الكشف':
-    '{} {1:line of the file is|lines of the file are} outside the statement’s period',
+  'منها {} سطراً خارج فترة الكشف': '{} of them outside the statement’s period',
   'الملف فارغ': 'The file is empty',
   'لا توجد أسطر في الملف': 'The file has no lines',
   'سطر {}: تاريخ غير صالح ({})': 'Line {}: invalid date ({})',
+  'سطر {}: تاريخ بعيد عن فترة الكشف ({})': 'Line {}: date far from the statement’s period ({})',
   'سطر {}: فيه سحب وإيداع معاً': 'Line {}: both a withdrawal and a deposit',
   'سطر {}: مبلغ غير صالح': 'Line {}: invalid amount',
   'إنشاء قيد لسطر الكشف': 'Create an entry for the statement line',
@@ -346,6 +346,11 @@ export const texts: Record<string, string> = {
   'تم حذف الأصل {}': 'Asset {} deleted',
   'تعذّر حذف الأصل': 'The asset could not be deleted',
   'لا توجد أقساط مُرحّلة بعد': 'No instalments posted yet',
+  'قبل التسجيل': 'Before',
+  'الإهلاك السابق': 'Depreciated before',
+  'حتى القيد الافتتاحي في {}': 'up to the opening entry of {}',
+  'ما أُهلك قبل بدء دفاترك': 'before your books began',
+  'أكبر من التكلفة بعد القيمة التخريدية': 'More than the cost less the salvage value',
   القسط: 'Instalment',
   المجمّع: 'Accumulated',
   'القيمة الدفترية': 'Book value',

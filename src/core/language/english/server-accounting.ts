@@ -49,6 +49,10 @@ export const texts: Record<string, string> = {
   'الأصل مُهلَك بالكامل — لم يبقَ منه قسط': 'The asset is fully depreciated — no instalment is left',
   'انتهى العمر الإنتاجي للأصل — تدارك أشهره الفائتة أولاً':
     'The asset’s life has ended — catch up its missed months first',
+  'ما أُهلك قبل التسجيل أكبر من التكلفة بعد القيمة التخريدية':
+    'What was depreciated before is more than the cost less the salvage value',
+  'إهلاك {} ضمن ما أُهلك قبل تسجيل الأصل':
+    'The depreciation of {} lies in what was depreciated before the asset was registered',
   'الأصل غير موجود': 'Asset not found',
   'سبق استبعاد هذا الأصل': 'This asset has already been disposed of',
 }

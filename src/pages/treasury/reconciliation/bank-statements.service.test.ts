@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { addDays } from '#src/core/date-presets.ts'
 import { todayIso } from '#src/core/dates.ts'
+import { cashBankService } from '#src/domain/accounting/cash-bank.ts'
 import { faultsInBooks, lockUntil } from '#tests/harness/books.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
 import { bankReconciliationService as bank } from './bank-statements.ts'
@@ -100,6 +101,55 @@ it('a month comes in, is matched, gets its fee and is closed for good', async ()
     () => bank.updateStatement(owner, { id, status: 'open' }, { closing: 1 }),
   ])
     await expect(change()).rejects.toMatchObject(closed)
+  expect(await faultsInBooks(store.id)).toEqual([])
+})
+
+it('a file over several months gives each statement its own rows', async () => {
+  const { owner } = await newStore()
+  const month = (from: string, to: string) =>
+    bank.createStatement(owner, {
+      accountCode: '1102',
+      name: null,
+      from,
+      to,
+      opening: 0,
+      closing: 0,
+      notes: null,
+    })
+  const [april, may] = [await month('2026-04-01', '2026-04-30'), await month('2026-05-01', '2026-05-31')]
+  const file = [line('2026-04-30', 10), line('2026-05-01', 20), line('2026-06-01', 30)]
+  expect(await bank.importLines(owner, april.id, file)).toBe(1)
+  expect(await bank.importLines(owner, may.id, file)).toBe(1)
+  expect(await bank.statementLines(owner, may.id)).toMatchObject([{ amount: 20 }])
+})
+
+it('what was booked and taken back waits for no statement, unless a bank shows both', async () => {
+  const store = await newStore()
+  const { owner } = store
+  await book(store, 70, daysAgo(3), 'الصحيح')
+  const wrong = (await book(store, 70, daysAgo(2), 'خطأ')) as { id: string }
+  await owner.rpc('reverse_journal_entry', { p_entry_id: wrong.id })
+  const { id } = await newStatement(store, 0, 70)
+  const open = async (like: { amount: number; date: string } | null = null) =>
+    (await bank.unreconciledLedger(owner, '1102', today, { like })).map(({ signed_amount, total_count }) => [
+      signed_amount,
+      total_count,
+    ])
+  const onCard = async () =>
+    (await cashBankService.accounts(owner)).find(({ code }) => code === '1102')?.unreconciled_count
+  expect([await open(), await onCard()]).toEqual([[[70, 1]], 1])
+  expect(await open({ amount: 70, date: today })).toHaveLength(2)
+
+  await bank.importLines(owner, id, [line(daysAgo(2), 70), line(daysAgo(1), -70)])
+  expect(await bank.autoMatch(owner, id)).toBe(1)
+  expect(await open()).toEqual([])
+  // The bank has moved the money and sent it back: once one of the two is confirmed, the other waits too.
+  const [, back] = await bank.statementLines(owner, id)
+  const [reversal] = await bank.unreconciledLedger(owner, '1102', today, {
+    like: { amount: -70, date: today },
+  })
+  await bank.match(owner, String(back?.id), String(reversal?.line_id))
+  expect([await open(), await onCard()]).toEqual([[[70, 1]], 1])
   expect(await faultsInBooks(store.id)).toEqual([])
 })
 

@@ -15,17 +15,22 @@ interface ImportDialogProps {
 export function ImportDialog({ statement, onClose }: ImportDialogProps) {
   const api = useApi()
   const { decimals } = useMoney()
+  const { from_date: from, to_date: to } = statement
   let read: ParsedStatement = { lines: [], skipped: 0, errors: [] }
 
   async function save(lines: readonly ParsedStatementLine[]): Promise<void> {
     const { skipped, errors } = read
     const added = await bankReconciliationService.importLines(api, statement.id, lines)
-    const known = lines.length - added
-    const result = `نتيجة الاستيراد — أُضيف: ${added} سطراً · تُخطّي: ${skipped + known} سطراً`
-    const outside = lines.filter(({ date }) => date < statement.from_date || date > statement.to_date).length
-    const warning = errors[0] ?? (outside > 0 && `في الملف ${outside} سطراً خارج فترة الكشف`)
-    if (warning) toast.warning(`${result} — ${warning}`)
-    else toast.success(result)
+    const leftOut = skipped + lines.length - added
+    const outside = lines.filter(({ date }) => date < from || date > to).length
+    const result = [
+      `نتيجة الاستيراد — أُضيف: ${added} سطراً · تُخطّي: ${leftOut} سطراً`,
+      outside > 0 && `منها ${outside} سطراً خارج فترة الكشف`,
+      errors[0],
+    ]
+    const message = result.filter(Boolean).join(' — ')
+    if (outside > 0 || errors.length > 0) toast.warning(message)
+    else toast.success(message)
   }
 
   return (
@@ -35,7 +40,7 @@ export function ImportDialog({ statement, onClose }: ImportDialogProps) {
       hint="الصق أسطر الكشف بصيغة CSV — تاريخ، بيان، مرجع، مبلغ (أو سحب ودائن)."
       example="2026-04-02,رسوم تحويل,REF1,-25.50"
       read={(text) => {
-        read = parseBankStatementCsv(text, decimals)
+        read = parseBankStatementCsv(text, decimals, { from, to })
         return { rows: read.lines }
       }}
       save={save}

@@ -75,7 +75,9 @@ export function LedgerPane({ code, line, chosen, onChoose }: LedgerPaneProps) {
         empty={{
           icon: 'check_circle',
           title: 'لا توجد أسطر غير مسوّاة',
-          hint: line && 'ليس في الدفاتر سطر بهذا المبلغ — أنشئ له قيداً من سطر الكشف',
+          hint:
+            line &&
+            'ليس في الدفاتر سطر بهذا المبلغ — إن كان فيها على سطرين فاستبدل سطر الكشف بسطرين، وإلا فأنشئ له قيداً',
         }}
       />
     </section>

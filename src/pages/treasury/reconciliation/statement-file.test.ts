@@ -62,10 +62,27 @@ describe('a statement of a bank', () => {
       'Date,Description,Sum\n2026-04-02,Fee,25',
       ['سطر 2: مبلغ غير صالح'],
     ],
+    [
+      'the month first, as one of its days shows',
+      '12/31/2026,Rent,-900\n12/05/2026,Fee,-5',
+      ['2026-12-31|Rent||-900', '2026-12-05|Fee||-5'],
+    ],
+    [
+      'both orders, of which nobody knows which is right',
+      'Date,Narrative,Amount\n12/31/2026,Rent,-900\n31/12/2026,Fee,-5',
+      ['2026-12-31|Fee||-5', 'سطر 2: تاريخ غير صالح (12/31/2026)'],
+    ],
     ['nothing', '\uFEFF \n', ['الملف فارغ']],
     ['separators alone', ',,\n;', ['لا توجد أسطر في الملف']],
   ])('with %s', (_rule, text, expected) => {
     expect(read(text)).toEqual(expected)
+  })
+
+  it('knows the years that its statement can’t hold', () => {
+    const text = '2025-12-31,Old,1\n2016-12-05,Typed,2\n1448-07-01,Hijri,3'
+    const { lines, errors } = parseBankStatementCsv(text, 2, { from: '2026-12-01', to: '2026-12-31' })
+    expect(lines.map(({ description }) => description)).toEqual(['Old'])
+    expect(errors).toHaveLength(2)
   })
 
   it('keeps the decimals of the currency', () => {

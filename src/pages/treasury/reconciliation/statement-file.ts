@@ -32,8 +32,12 @@ export interface StatementColumns {
   sign: number | null
 }
 
-/** What a bank exports, or a person has copied from its page. */
-export function parseBankStatementCsv(text: string, decimals = 2): ParsedStatement {
+/** What a bank exports, or a person has copied from its page. `period` is that of the statement that takes it. */
+export function parseBankStatementCsv(
+  text: string,
+  decimals = 2,
+  period?: { from: string; to: string },
+): ParsedStatement {
   const source = text.replace(invisible, '')
   if (!source.trim()) return { lines: [], skipped: 0, errors: ['الملف فارغ'] }
   const { rows, before } = tableIn(source)
@@ -42,6 +46,7 @@ export function parseBankStatementCsv(text: string, decimals = 2): ParsedStateme
   const hasHead = isStatementHeaderRow(head)
   const data = hasHead ? rows.slice(1) : rows
   const columns = columnsOf(head, hasHead, data)
+  const monthFirst = writesMonthFirst(data.map((row) => row[columns.date] ?? ''))
   const hasCommas = writesDecimalCommas(data.flatMap((row) => amountCells(row, columns)))
 
   const lines: ParsedStatementLine[] = []
@@ -49,9 +54,11 @@ export function parseBankStatementCsv(text: string, decimals = 2): ParsedStateme
   for (const [index, row] of data.entries()) {
     const number = before + index + (hasHead ? 2 : 1)
     const cell = row[columns.date] ?? ''
-    const date = normalizeStatementDate(cell)
+    const date = normalizeStatementDate(cell, monthFirst)
     const amount = amountOf(row, columns, hasCommas)
-    if (!date) errors.push(`سطر ${number}: تاريخ غير صالح (${cell})`)
+    if (date && period && isFarFrom(period, date)) {
+      errors.push(`سطر ${number}: تاريخ بعيد عن فترة الكشف (${cell})`)
+    } else if (!date) errors.push(`سطر ${number}: تاريخ غير صالح (${cell})`)
     else if (amount === 'both') errors.push(`سطر ${number}: فيه سحب وإيداع معاً`)
     else if (amount === null) errors.push(`سطر ${number}: مبلغ غير صالح`)
     else {
@@ -103,13 +110,12 @@ function namesAmounts(row: readonly string[]): boolean {
 
 function isMovement(row: readonly string[]): boolean {
   const amount = amountOf(row, columnsOf(row, false, [row]), false)
-  return normalizeStatementDate(row[0] ?? '') !== null && amount !== null
+  return holdsDate(row[0] ?? '') && amount !== null
 }
 
 /** The names of columns, not a movement: words, and no date. */
 export const isStatementHeaderRow = (cells: readonly string[]): boolean =>
-  cells.some((cell) => /[A-Za-z\u0600-\u06ff]/.test(cell)) &&
-  cells.every((cell) => normalizeStatementDate(cell) === null)
+  cells.some((cell) => /[A-Za-z\u0600-\u06ff]/.test(cell)) && !cells.some(holdsDate)
 
 const has =
   (...words: string[]) =>
@@ -121,7 +127,7 @@ const isDay = has('date', 'تاريخ')
 // untranslated: what banks call their columns
 const isBalance = has('balance', 'رصيد')
 // untranslated: what banks call their columns
-const isDescription = has('desc', 'بيان', 'وصف', 'تفاصيل', 'narration', 'detail', 'particular')
+const isDescription = has('desc', 'بيان', 'وصف', 'تفاصيل', 'narration', 'narrative', 'detail', 'particular')
 // untranslated: what banks call their columns
 const isReference = has('ref', 'مرجع', 'رقم العملية', 'رقم الحركة')
 // untranslated: what banks call their columns
@@ -226,11 +232,35 @@ function amountOf(
 const textIn = (row: readonly string[], place: number | null): string | null =>
   (place !== null && row[place]) || null
 
-/** The day at the start of a text, as `YYYY-MM-DD`: the year first or last, and the day before the month. */
-export function normalizeStatementDate(text: string): string | null {
-  const plain = normalizeDigits(text.trim())
+const yearLast = /^(\d{1,2})([-/.])(\d{1,2})[-/.](?=\d{4}(?!\d))/
+
+/**
+ * The day at the start of a text, as `YYYY-MM-DD`: the year first or last, and the day before the month, unless its file
+ * writes it behind.
+ */
+export function normalizeStatementDate(text: string, monthFirst = false): string | null {
+  const written = normalizeDigits(text.trim())
+  const plain = monthFirst ? written.replace(yearLast, '$3$2$1$2') : written
   const found = /^(?:\d{4}[-/.]\d{1,2}[-/.]\d{1,2}|\d{1,2}[-/.]\d{1,2}[-/.]\d{4})(?!\d)/.exec(plain)
   return found && readDate(found[0])
+}
+
+const holdsDate = (cell: string): boolean =>
+  normalizeStatementDate(cell) !== null || normalizeStatementDate(cell, true) !== null
+
+/** A file writes all its days in one order: 12/31 says that 12/05 is in December too. */
+function writesMonthFirst(days: readonly string[]): boolean {
+  const parts = days.flatMap((day) => {
+    const found = yearLast.exec(normalizeDigits(day.trim()))
+    return found ? [{ first: Number(found[1]), second: Number(found[3]) }] : []
+  })
+  return parts.some(({ second }) => second > 12) && parts.every(({ first }) => first <= 12)
+}
+
+/** A row of the months beside the period is another statement's; one of another year was not written or read rightly. */
+function isFarFrom({ from, to }: { from: string; to: string }, date: string): boolean {
+  const year = (day: string) => Number(day.slice(0, 4))
+  return year(date) < year(from) - 1 || year(date) > year(to) + 1
 }
 
 /** `(1,250.75)` and `1250.75-` are money that went out, as `-1250.75` is. */

@@ -1,0 +1,65 @@
+import { randomUUID } from 'node:crypto'
+import { expect, it } from 'vitest'
+import type { ApiClient } from '#src/core/api-client.ts'
+import { faultsInBooks } from '#tests/harness/books.ts'
+import { database, newStore } from '#tests/harness/store.ts'
+
+async function drawer(by: ApiClient, opening: number) {
+  const id = randomUUID()
+  await by.rpc('open_shift', { p_opening: opening, p_shift_id: id })
+  return {
+    close: (counted: number) => by.rpc('close_shift', { p_shift_id: id, p_closing: counted }),
+    difference: () =>
+      database().platform((db) => db.value<number>`select difference from store.shifts where id = ${id}`),
+    expected: async () =>
+      ((await by.rpc('shift_live_stats', { p_shift_id: id })) as { expected_cash: number }).expected_cash,
+  }
+}
+
+const pay = (by: ApiClient, amount: number, id = randomUUID()) =>
+  by.rpc('post_expense', { p_expense: { id, title: 'صيانة', amount } }).then(() => id)
+
+it.each([
+  // What was recorded in the manager's drawer of 3,000, what was counted there, and what is entered anew.
+  ['counted right stays so', 2600, 400, 2600, { counted: 0, present: 1000 }],
+  ['that only came down to a typing error, is right now', 100, 2960, 40, { counted: 0, present: 1000 }],
+  ['from which nobody had taken the money, is right now', 50, 3000, 0, { counted: 0, present: 1000 }],
+  ['lacks what it lacked', 2600, 390, 2600, { counted: -10, present: 1000 }],
+  ['has what it had too much beside that', 50, 3010, 0, { counted: 10, present: 1000 }],
+])('a drawer %s when an expense is deleted', async (_rule, recorded, counted, anew, expected) => {
+  const shop = await newStore()
+  const manager = await shop.as('manager')
+  const closed = await drawer(manager, 3000)
+  const id = await pay(manager, recorded)
+  await closed.close(counted)
+  const present = await drawer(shop.owner, 1000)
+  await shop.owner.rpc('delete_expense', { p_expense_id: id })
+  if (anew > 0) await pay(shop.owner, anew)
+  expect({ counted: await closed.difference(), present: await present.expected() }).toEqual(expected)
+  expect(await faultsInBooks(shop.id)).toEqual([])
+})
+
+it('a salary that is paid anew costs nobody anything, whoever has a drawer open', async () => {
+  const shop = await newStore()
+  await shop.owner.rpc('set_hr_auto_deduct_shortage', { p_enabled: true })
+  const manager = await shop.as('manager', { payroll: true })
+  const [person] = (await shop.owner.select('staff', { filters: { role: 'eq.manager' } })) as {
+    user_id: string
+  }[]
+  const salary = (by: ApiClient, id: string) => {
+    const month = { period: '2026-01', period_label: 'يناير' }
+    return by.rpc('post_salary_payment', {
+      p_pay: { id, user_id: String(person?.user_id), amount: 2600, ...month },
+    })
+  }
+  const closed = await drawer(manager, 3000)
+  const id = randomUUID()
+  await salary(manager, id)
+  await closed.close(400)
+  await shop.owner.rpc('delete_employee_ledger', { p_id: id })
+  await salary(shop.owner, randomUUID())
+  expect(await closed.difference()).toBe(0)
+  const movements = (await shop.owner.rpc('hr_ledger', {})) as { type: string }[]
+  expect(movements.map(({ type }) => type)).toEqual(['salary'])
+  expect(await faultsInBooks(shop.id)).toEqual([])
+})

@@ -1,0 +1,71 @@
+import { type Page, expect as slow } from '@playwright/test'
+
+const expect = slow.configure({ timeout: 60_000 })
+
+import { scan } from '#tests/harness/scanner.ts'
+import { type Shop, test } from './till/shop.ts'
+
+const lines = (page: Page) => page.locator('[data-line]')
+const dialog = (page: Page) => page.getByRole('dialog').last()
+
+async function openTill(page: Page, shop: Shop): Promise<void> {
+  await page.goto(`${shop.store.address}/${shop.store.slug}pos/pos`)
+  await page.waitForFunction(() => window.till)
+  await expect(page.getByRole('textbox', { name: 'بحث', exact: true })).toBeFocused()
+}
+
+test.setTimeout(400_000)
+test('a drawer that is counted in one window takes no sale from another', async ({ shop, page }) => {
+  await shop.openOn(page)
+  await openTill(page, shop)
+  const other = await page.context().newPage()
+  await openTill(other, shop)
+  await expect(other.getByText('لا وردية')).toBeVisible()
+  await page.evaluate(() => window.till?.openShift(100))
+  await expect(other.getByTestId('shift-chip')).toContainText('وردية')
+  await other.evaluate(() => window.till?.closeShift(100))
+  await expect(page.getByText('لا وردية')).toBeVisible()
+})
+
+test('a supervisor allows the discounts of one cart, up to the sum that was shown', async ({
+  shop,
+  page,
+}) => {
+  const { store, product } = shop
+  const { id } = (await store.owner.auth('/user', undefined, { method: 'GET' })) as { id: string }
+  await store.owner.rpc('set_supervisor_pin', { p_user_id: id, p_pin: '4711' })
+  await store.owner.insert('settings', { key: 'require_supervisor_pin', value: '1' }, { upsert: true })
+  await shop.openOn(page)
+  await page.evaluate(() => window.till?.openShift(100))
+  await openTill(page, shop)
+  const takeOff = async (amount: string) => {
+    await page.getByRole('toolbar').getByRole('button', { name: 'خصم', exact: true }).click()
+    await dialog(page).getByLabel('مبلغ الخصم').fill(amount)
+    await page.keyboard.press('Enter')
+  }
+  const approve = async (sum: string) => {
+    await expect(dialog(page)).toContainText('موافقة المشرف مطلوبة')
+    await expect(dialog(page)).toContainText(sum)
+    await dialog(page).getByLabel('رمز المشرف / المدير (PIN)').fill('4711')
+    await page.keyboard.press('Enter')
+  }
+
+  for (let piece = 0; piece < 3; piece += 1) await scan(page, product.barcode)
+  await expect(lines(page)).toContainText('30.00')
+  await lines(page).first().click()
+  await takeOff('5')
+  await approve('مجموع خصومات السلة: 5.00')
+  await expect(lines(page)).toContainText('25.00')
+  // Less than was allowed asks nobody.
+  await takeOff('3')
+  await expect(lines(page)).toContainText('27.00')
+
+  await page.keyboard.press('F2')
+  await dialog(page).getByLabel('خصم على الفاتورة (اختياري)').fill('4')
+  await page.keyboard.press('Enter')
+  await approve('7.00')
+  await expect(lines(page)).toHaveCount(0)
+  expect(await store.owner.select('sales', { select: 'discount,total' })).toEqual([
+    { discount: 4, total: 26.45 },
+  ])
+})
