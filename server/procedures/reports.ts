@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { seesPaidSalaries } from '../access.ts'
 import { can } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { period } from '../period.ts'
@@ -325,7 +326,7 @@ export const loyalty_summary = procedure({
 export const report_pdf_details = procedure({
   may: reports,
   args: z.object(period),
-  run: async (db, { p_from, p_to }) => {
+  run: async (db, { p_from, p_to }, caller) => {
     const setting = await settingsInForce(db)
     await beginReport(db)
     const details = await db.row`
@@ -345,6 +346,7 @@ export const report_pdf_details = procedure({
               select category, count(*) as cnt, sum(amount) as total
                 from asked join journal_entries e on e.source_type in ('expense', 'salary') and e.posting_date between first and last
                 join expenses x on x.id = e.source_id and x.entry_id = e.id
+               where ${seesPaidSalaries(caller)} or e.source_type <> 'salary'
                group by category order by total desc) t) as expense_cats,
            (select coalesce(jsonb_agg(t), '[]') from (
               select invoice_number, s.created_at, k.name as customer_name, s.total, s.payment_method
