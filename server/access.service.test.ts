@@ -57,6 +57,7 @@ it('names only tables and columns that the database has', async () => {
       ...(access.rows?.foundBy ?? []),
       ...(access.rows?.shown ?? []),
       ...Object.keys(access.guarded ?? {}),
+      ...Object.keys(access.partly ?? {}),
       ...Object.keys(access.accepts ?? {}),
       ...(access.updates ?? []).flatMap((grant) => grant.columns),
     ]
@@ -228,5 +229,8 @@ it('hides tables that are not in the list, and all of them from strangers withou
     fetch(store.owner.cfg.restUrl + path, { headers: token ? { authorization: `Bearer ${token}` } : {} })
   expect((await ask('/products')).status).toBe(401)
   expect((await ask('/products', 'a.b.c')).status).toBe(401)
-  expect((await ask('/public_platform_settings')).status).toBe(200)
+  const open = await ask('/public_platform_settings')
+  expect(open.status).toBe(200)
+  // The browser's own copy would answer whoever comes next.
+  expect(open.headers.get('cache-control')).toBe('no-store')
 })

@@ -15,6 +15,8 @@ export interface TableAccess {
   rows?: RowLimit
   /** Columns that a reader of the table sees only with a further right. */
   guarded?: Readonly<Record<string, Who>>
+  /** Columns of which readers without a further right see a part. Their filters and sorting know no more than that. */
+  partly?: Readonly<Record<string, { unless: Who; shown: (column: string) => string }>>
   insert?: Who
   update?: Who
   delete?: Who
@@ -61,6 +63,12 @@ export const managersWith = (permission: PermissionKey) => (caller: Caller) =>
 /** Who may open `/payroll`: nobody else hears what people earn, what they are owed, or what was paid of it. */
 export const seesPay = managersWith('payroll')
 
+/** Who may open `/doctors` and `/insurers`. */
+export const managesClinic = managersWith('customers')
+
+/** Who serves, bills or treats patients. */
+const clinic: readonly PermissionKey[] = ['customers', 'pos', 'prescriptions']
+
 /** Where people write down money that comes in and goes out. */
 const desk: readonly PermissionKey[] = ['cheques', 'expenses', 'payments', 'payments_register', 'vouchers']
 const ledger: readonly PermissionKey[] = [
@@ -91,18 +99,35 @@ const books = [...desk, ...ledger]
 /** Salaries stand in the ledger for those who keep it; nobody hears of them for writing down expenses or vouchers. */
 export const seesPaidSalaries = (caller: Caller) => seesPay(caller) || holds(caller, ledger)
 
+/** The records that lines of the activity log tell of, by the type that stands there; all other lines are for every reader. */
+const toldRecords: Readonly<Record<string, Who>> = {
+  pay: seesPay,
+  patient: clinic,
+  patients: clinic,
+  appointments: clinic,
+  prescription: 'prescriptions',
+  prescriptions: 'prescriptions',
+  // Their lines name the commission.
+  doctors: managesClinic,
+}
+
+/** Who may not read a record hears nothing of it from the log. */
+export const untoldTypes = (caller: Caller): string[] =>
+  Object.keys(toldRecords).filter((type) => !allows(caller, toldRecords[type] ?? 'admin'))
+
 /** An expense that payroll has booked has the identifier of its movement. */
 export const isNoSalary = (expense: string) =>
   `not exists (select from employee_ledger pay where pay.id = ${expense}.id)`
 
-const notOfEmployees: RowLimit = {
+/** Of an entry for an employee the other lines tell the amount as well. */
+const notOfEmployees = (entry: 'id' | 'entry_id'): RowLimit => ({
   unless: seesPaidSalaries,
-  own: (row) => `${row}.party_type is distinct from 'employee'`,
+  own: (row) =>
+    `not exists (select from journal_entry_lines l where l.entry_id = ${row}.${entry} and l.party_type = 'employee')`,
   namedBy: [],
-}
+})
 
 const purchasing: readonly PermissionKey[] = ['purchase_orders', 'supplier_returns', 'suppliers']
-const clinic: readonly PermissionKey[] = ['customers', 'pos', 'prescriptions']
 const healthRecords: readonly PermissionKey[] = ['customers', 'prescriptions']
 /** What capabilities keep with a sale and its lines: patients, prescriptions, insurers. */
 const saleNotes: readonly PermissionKey[] = ['pos', 'sales', 'reports']
@@ -257,6 +282,7 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
     update: ['customers', 'pos'],
     delete: 'customers',
     merges: true,
+    partly: { attrs: { unless: clinic, shown: (attrs) => `app.without_policy_numbers(${attrs})` } },
     kept: ['balance', 'loyalty_points', 'is_placeholder'],
     // Whom a sale has named before their own document arrived.
     mergesWhile: (row) => `${row}.is_placeholder`,
@@ -467,9 +493,16 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
   },
   doctors: {
     read: 'staff',
-    insert: managersWith('customers'),
-    update: managersWith('customers'),
-    delete: managersWith('customers'),
+    guarded: {
+      phone: managesClinic,
+      notes: managesClinic,
+      commission_pct: managesClinic,
+      commission_base: managesClinic,
+      commission_scope: managesClinic,
+    },
+    insert: managesClinic,
+    update: managesClinic,
+    delete: managesClinic,
   },
   prescriptions: {
     read: 'prescriptions',
@@ -501,8 +534,8 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
     delete: 'fiscal_periods',
     refuses: [{ on: ['delete'], when: (row) => `${row}.is_closed`, say: 'لا يمكن حذف فترة مالية مُقفلة' }],
   },
-  journal_entries: { read: books, rows: notOfEmployees },
-  journal_entry_lines: { read: books, rows: notOfEmployees },
+  journal_entries: { read: books, rows: notOfEmployees('id') },
+  journal_entry_lines: { read: books, rows: notOfEmployees('entry_id') },
   recurring_entries: {
     read: 'recurring_entries',
     insert: 'recurring_entries',

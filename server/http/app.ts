@@ -59,6 +59,13 @@ export async function createApp(options: AppOptions): Promise<Hono> {
     maxAge: 86_400,
   })
   for (const path of ['/rest/*', '/auth/*', '/media/*', '/api/*', '/config.json']) app.use(path, anywhere)
+  // A browser would answer the next person at the till from its own copy, whoever the first one was.
+  for (const path of ['/rest/*', '/auth/*']) {
+    app.use(path, async (c, next) => {
+      await next()
+      if (!c.res.headers.has('Cache-Control')) c.header('Cache-Control', 'no-store')
+    })
+  }
 
   const tokenOf = (c: Context) => c.req.header('authorization')?.replace(/^bearer\s*/i, '') ?? ''
   const callerOf = (c: Context): Caller | null => {

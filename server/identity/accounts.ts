@@ -1,7 +1,7 @@
 import type { Database } from '../database/connection.ts'
 import { forgetPasswordTries, forgetTries } from './attempts.ts'
 import { hashSecret } from './passwords.ts'
-import { endSessions } from './sessions.ts'
+import { endOldAccess } from './sessions.ts'
 
 /**
  * For somebody who can't get in any more: a new password, no authenticator app, and no session anywhere. Answers how many
@@ -19,7 +19,7 @@ export async function resetPassword(
        where email = ${email.trim().toLowerCase()} returning id`
     if (!accountId) return null
     await db.rows`delete from platform.totp_factors where account_id = ${accountId}`
-    await endSessions(db, accountId)
+    await endOldAccess(db, accountId)
     await forgetPasswordTries(db, accountId)
     await forgetTries(db, `code:${accountId}`)
     const keys = await db.value<number>`

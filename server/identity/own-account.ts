@@ -6,7 +6,7 @@ import type { Db } from '../database/connection.ts'
 import { Refusal } from '../refusal.ts'
 import { memberOf } from './members.ts'
 import { hashSecret } from './passwords.ts'
-import { assertProven, endSessions, signedIn, userRecord } from './sessions.ts'
+import { assertProven, endOldAccess, signedIn, userRecord } from './sessions.ts'
 import { type Identity, readBody } from './visit.ts'
 
 /** Characters of JSON: device preferences, not a store of files. */
@@ -57,7 +57,7 @@ export async function choosePassword(db: Db, caller: Caller, hash: string, now: 
   await assertProven(db, caller, now)
   await db.rows`
     update platform.accounts set password_hash = ${hash}, password_given_by = null where id = ${caller.userId}`
-  await endSessions(db, caller.userId, { except: caller.sessionId })
+  await endOldAccess(db, caller.userId, caller.sessionId)
 }
 
 export const minPasswordLength = 8

@@ -51,7 +51,8 @@ export function postingKeyRoutes(identity: Identity): Hono {
   return new Hono()
     .post('/posting-keys', async (c) => {
       const caller = await signedIn(identity, c)
-      if (caller.readOnly) throw forbidden()
+      // Ending a device ends its keys; one of no device would outlive them all.
+      if (caller.readOnly || !caller.deviceId) throw forbidden()
       const { id, public_key } = await readBody(c, keyBody)
       const key = readKey(Buffer.from(public_key, 'base64url'))
       if (!key) throw unreadable('public_key')
@@ -69,11 +70,7 @@ export function postingKeyRoutes(identity: Identity): Hono {
       if (sender?.readOnly) throw forbidden()
       const { document, offline_ref, ...proof } = await readBody(c, signedBody, bodySize)
       const { path, body } = readDocument(document)
-      const maker = await makerOf(sender, document, {
-        ...proof,
-        isSale: path === '/rpc/post_sale',
-        address: clientAddress(c),
-      })
+      const maker = await makerOf(sender, document, { ...proof, path, address: clientAddress(c) })
       if (path === '/customers') {
         await insertRows(
           database,
@@ -93,7 +90,8 @@ export function postingKeyRoutes(identity: Identity): Hono {
 
   /**
    * Who signed the document, with the rights that they have at this moment. Their word is enough: the next person at the
-   * till may not have given a password yet. The word of somebody dismissed counts only where somebody else has signed in.
+   * till may not have given a password yet. The word of somebody dismissed, or from before their present password, counts
+   * only where somebody has signed in.
    */
   async function makerOf(
     sender: Caller | null,
@@ -101,10 +99,11 @@ export function postingKeyRoutes(identity: Identity): Hono {
     {
       key_id,
       signature,
-      isSale,
+      path,
       address,
-    }: { key_id: string; signature: string; isSale: boolean; address: string | null },
+    }: { key_id: string; signature: string; path: string; address: string | null },
   ): Promise<Caller> {
+    const isSale = path === '/rpc/post_sale'
     return database.platform(async (db) => {
       const keys = await db.rows<{
         tenant_id: string
@@ -112,9 +111,10 @@ export function postingKeyRoutes(identity: Identity): Hono {
         device_id: string | null
         public_key: Buffer
         is_ended: boolean
+        is_former: boolean
         name: string | null
       }>`
-        select tenant_id, account_id, device_id, public_key, is_ended,
+        select tenant_id, account_id, device_id, public_key, is_ended, is_former,
                (select display_name from staff m where m.tenant_id = k.tenant_id and m.user_id = k.account_id) as name
           from platform.posting_keys k
          where id = ${key_id} and (${sender?.storeId ?? null}::uuid is null or tenant_id = ${sender?.storeId ?? null})`
@@ -126,6 +126,10 @@ export function postingKeyRoutes(identity: Identity): Hono {
       })
       if (!key) throw forbidden()
       const { tenant_id: storeId, account_id: accountId, device_id: deviceId } = key
+      if (key.is_former && !key.is_ended) {
+        const waits = ownMoney.includes(path) && sender?.userId !== accountId
+        if (!sender || waits) throw makerNeeded()
+      }
       const member = key.is_ended
         ? null
         : await memberOf(db, accountId, { id: storeId }).catch(onlyIf(isSale))
@@ -136,6 +140,16 @@ export function postingKeyRoutes(identity: Identity): Hono {
     })
   }
 }
+
+/** What leaves the store on its maker's word alone. */
+const ownMoney = ['/rpc/post_expense', '/rpc/post_voucher']
+
+/** Nobody else can post it either: it waits for the next sign-in of whoever made it. */
+const makerNeeded = () =>
+  new Refusal('غيّر صاحب هذا المستند كلمة مروره بعد توقيعه — يُرحَّل عند دخوله', {
+    status: 403,
+    code: 'maker_needed',
+  })
 
 /** Nobody for a person who may not come in any more; every other failure stays one. */
 const onlyIf = (isSale: boolean) => (error: unknown) => {

@@ -250,6 +250,15 @@ export async function markProven(db: Db, { sessionId }: Caller, now: Date): Prom
   await db.rows`update platform.sessions set proved_at = ${now} where id = ${sessionId}`
 }
 
+/**
+ * Whoever knew an account's password, or had a session of it, goes no further once it has a new one. `except` is the
+ * session in which its person has chosen that.
+ */
+export async function endOldAccess(db: Db, accountId: string, except: string | null = null): Promise<void> {
+  await endSessions(db, accountId, { except })
+  await db.rows`update platform.posting_keys set is_former = true where account_id = ${accountId}`
+}
+
 /** Ends an account's sessions: those in one store or everywhere, all or all but one. */
 export async function endSessions(
   db: Db,

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { seesPay } from '../access.ts'
+import { untoldTypes } from '../access.ts'
 import { type Caller, isManager } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { procedure } from '../procedure.ts'
@@ -64,7 +64,7 @@ export const activity_actions = procedure({
   run: (db, _args, caller) =>
     db.rows`
       select action, count(*) as cnt from activity_log
-       where ${seesPay(caller)} or entity_type is distinct from 'pay' group by action order by cnt desc, action`,
+       where coalesce(entity_type, '') <> all(${untoldTypes(caller)}::text[]) group by action order by cnt desc, action`,
 })
 
 /** What entries have to fulfil. Whoever looks after nobody else's work sees their own alone. */
@@ -77,7 +77,7 @@ class Conditions {
     this.add`tenant_id = ${caller.storeId}::uuid`
     this.add`tenant_id::text = ${caller.storeId}`
     if (!isManager(caller)) this.add`user_id = ${caller.userId}::uuid`
-    if (!seesPay(caller)) this.add`entity_type is distinct from ${'pay'}`
+    this.add`coalesce(entity_type, '') <> all(${untoldTypes(caller)}::text[])`
   }
 
   add(sql: TemplateStringsArray, ...values: unknown[]): void {

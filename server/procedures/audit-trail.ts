@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { seesPay } from '../access.ts'
+import { untoldTypes } from '../access.ts'
 import { text } from '../arguments.ts'
 import { Conditions, partOf } from '../conditions.ts'
 import { period } from '../period.ts'
@@ -8,8 +8,8 @@ import { procedure } from '../procedure.ts'
 /** In these words its index is asked for. */
 const ofBooks = 'app.of_books(action, entity_type)'
 
-/** What people are paid is on record for those who may know it. */
-const notPay = `entity_type is distinct from 'pay'`
+/** What people are paid and treated for is on record for those who may know it. */
+const told = `coalesce(entity_type, '') <> all(?::text[])`
 
 /** What has happened, newest first; to the books alone unless asked otherwise. */
 export const audit_trail = procedure({
@@ -26,7 +26,7 @@ export const audit_trail = procedure({
   run: (db, args, caller) => {
     const asked = new Conditions()
     if (args.p_accounting_only) asked.add(ofBooks)
-    else if (!seesPay(caller)) asked.add(notPay)
+    else asked.add(told, untoldTypes(caller))
     if (args.p_from) asked.add('created_at >= app.day_start(?::date)', args.p_from)
     if (args.p_to) asked.add('created_at < app.day_start(?::date + 1)', args.p_to)
     if (args.p_user_id) asked.add('user_id = ?::uuid', args.p_user_id)
@@ -51,8 +51,11 @@ export const audit_trail_actions = procedure({
   run: (db, { p_accounting_only: only }, caller) => {
     const asked = new Conditions()
     if (only) asked.add(ofBooks)
-    else if (!seesPay(caller)) asked.add(notPay)
-    return db.query(`select action from activity_log ${asked.where} group by action order by action`)
+    else asked.add(told, untoldTypes(caller))
+    return db.query(
+      `select action from activity_log ${asked.where} group by action order by action`,
+      asked.values,
+    )
   },
 })
 

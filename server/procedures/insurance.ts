@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { claimStatuses } from '#src/domain/customers/claim-statuses.ts'
+import { managesClinic } from '../access.ts'
 import { recordActivity } from '../activity.ts'
 import { type Caller, can } from '../caller.ts'
 import { period } from '../period.ts'
@@ -95,7 +96,7 @@ export const insurance_claim_set_status = procedure({
 
 /** An insurer's account as the ledger has it, with the invoice and the patient of whatever comes from a sale. */
 export const insurer_statement = procedure({
-  may: 'customers',
+  may: managesClinic,
   args: z.object({ p_insurer_id: z.guid() }),
   reads: true,
   run: (db, { p_insurer_id: insurer }) => db.rows`

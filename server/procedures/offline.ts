@@ -25,7 +25,7 @@ export const pos_offline_snapshot = procedure({
     const customers = await db.rows<JsonRow>`
       select row_to_json(c)::text as json from (
         select id, name, phone, email, address, vat_number, notes, credit_limit, balance, loyalty_points, customer_type,
-               price_list_id, is_active, attrs, created_at, updated_at
+               price_list_id, is_active, app.without_policy_numbers(attrs) as attrs, created_at, updated_at
           from customers where is_active and not is_placeholder order by created_at desc) c`
     const taxRates = await db.rows<JsonRow>`
       select row_to_json(t)::text as json from (

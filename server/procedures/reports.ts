@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { seesPaidSalaries } from '../access.ts'
 import { can } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { period } from '../period.ts'
@@ -330,7 +331,7 @@ export const loyalty_summary = procedure({
 export const report_pdf_details = procedure({
   may: reports,
   args: z.object(period),
-  run: async (db, { p_from, p_to }) => {
+  run: async (db, { p_from, p_to }, caller) => {
     const setting = await settingsInForce(db)
     await beginReport(db)
     const details = await db.row`
@@ -355,7 +356,7 @@ export const report_pdf_details = procedure({
                cross join lateral (
                  select coalesce((select source_type from journal_entries where id = e.reversal_of), e.source_type) as source) k
                 join journal_entry_lines l on l.entry_id = e.id join accounts a on a.code = l.account_code and a.type = 'expense'
-               where source in ('expense', 'salary')
+               where source = 'expense' or (source = 'salary' and ${seesPaidSalaries(caller)})
                group by 1 having sum(l.debit - l.credit) <> 0 order by total desc) t) as expense_cats,
            (select coalesce(jsonb_agg(t), '[]') from (
               select invoice_number, s.created_at, k.name as customer_name, s.total, s.payment_method

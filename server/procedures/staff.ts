@@ -6,7 +6,7 @@ import { type Caller, isAdmin } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { forgetPasswordTries } from '../identity/attempts.ts'
 import { choosePassword, hashNewPassword } from '../identity/own-account.ts'
-import { endSessions } from '../identity/sessions.ts'
+import { endOldAccess, endSessions } from '../identity/sessions.ts'
 import { procedure } from '../procedure.ts'
 import { forbidden, notFound, Refusal } from '../refusal.ts'
 import { addMember } from '../seed/stores.ts'
@@ -155,7 +155,7 @@ async function changeMember(db: Db, args: StaffChange, caller: Caller): Promise<
   else {
     await db.rows`
       update platform.accounts set password_hash = ${args.hash}, password_given_by = ${storeId} where id = ${args.p_user_id}`
-    await endSessions(db, args.p_user_id)
+    await endOldAccess(db, args.p_user_id)
   }
   await forgetPasswordTries(db, args.p_user_id)
   await recordStaff(db, 'staff_password_reset', args.p_user_id, name)

@@ -94,6 +94,9 @@ create table posting_keys (
   public_key bytea not null,
   -- Its person was dismissed: it still proves whose a sale was, and opens nothing else, also when they come back.
   is_ended boolean not null default false,
+  -- Its person has a new password since: what it signed is theirs once somebody who has signed in sends it, but for
+  -- vouchers and expenses, which wait for themselves.
+  is_former boolean not null default false,
   created_at timestamptz not null default now(),
   primary key (tenant_id, id),
   foreign key (tenant_id, device_id) references devices on delete cascade

@@ -98,6 +98,23 @@ select app.search_by('prescriptions_by_text');
 create index prescriptions_newest on prescriptions (tenant_id, created_at desc);
 create index prescriptions_of_sale on prescriptions (tenant_id, sale_id) where sale_id is not null;
 
+-- What people do with an appointment: a sale that pays it stands in the log by itself, and so does a patient who is deleted.
+create function app.log_appointment() returns trigger language plpgsql as $$
+begin
+  insert into store.activity_log (action, entity_type, entity_id, details)
+  select case tg_op when 'DELETE' then 'appointment_deleted' else 'appointment_status_changed' end, 'appointments', old.id::text,
+         case tg_op when 'DELETE' then 'حذف موعد: ' || coalesce(old.patient_name, '')
+                    else 'تغيير حالة موعد ' || coalesce(old.patient_name, '') || ' إلى ' ||
+                         case new.status when 'scheduled' then 'مجدول' when 'arrived' then 'حضر' -- untranslated: kept in the log
+                                         when 'done' then 'تم' when 'cancelled' then 'ملغي'
+                                         else 'لم يحضر' end end; -- untranslated: kept in the log
+  return null;
+end
+$$;
+create trigger log_status after update of status on appointments
+  for each row when (old.status <> new.status and current_user = 'vantu_tables') execute function app.log_appointment();
+create trigger log_delete after delete on appointments
+  for each row when (current_user = 'vantu_tables') execute function app.log_appointment();
 create trigger log_delete after delete on doctors for each row execute function app.log_delete('doctor', 'طبيب', 'name');
 create trigger log_delete after delete on patients for each row execute function app.log_delete('patient', 'مريض', 'name');
 create trigger log_delete after delete on prescriptions for each row execute function app.log_delete('prescription', 'وصفة', 'rx_number');

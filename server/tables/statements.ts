@@ -75,11 +75,11 @@ export class StatementWriter {
     const joins: string[] = []
     if (selection.all) {
       for (const name of table.columns.keys()) {
-        if (this.sees(table, name)) columns.push(`${row}.${quoted(name)}`)
+        if (this.sees(table, name)) columns.push(`${this.read(table, row, name)} as ${quoted(name)}`)
       }
     }
     for (const { name, as } of selection.columns) {
-      columns.push(`${row}.${quoted(this.column(table, name).name)} as ${quoted(as)}`)
+      columns.push(`${this.read(table, row, this.column(table, name).name)} as ${quoted(as)}`)
     }
     for (const embed of selection.embeds) {
       columns.push(this.embedded(table, row, embed, joins, isReferredTo))
@@ -182,7 +182,7 @@ export class StatementWriter {
 
   private path(table: OpenTable, row: string, path: Path): { sql: string; type: string } {
     const column = this.column(table, path.column)
-    let sql = `${row}.${quoted(column.name)}`
+    let sql = this.read(table, row, column.name)
     let { type } = column
     for (const { key, asText } of path.steps) {
       if (type !== 'jsonb') throw unknownColumn(table, `${path.column}->${key}`)
@@ -204,6 +204,13 @@ export class StatementWriter {
     if (name === 'tenant_id') return false
     if (!guarded || !Object.hasOwn(guarded, name)) return true
     return this.caller !== null && allows(this.caller, guarded[name] ?? 'admin')
+  }
+
+  /** The column as this caller sees it. */
+  private read({ access: { partly } }: OpenTable, row: string, name: string): string {
+    const column = `${row}.${quoted(name)}`
+    const part = partly && Object.hasOwn(partly, name) ? partly[name] : undefined
+    return !part || (this.caller && allows(this.caller, part.unless)) ? column : part.shown(column)
   }
 
   private isLimited({ access: { rows } }: OpenTable): boolean {

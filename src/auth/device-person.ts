@@ -1,8 +1,17 @@
 import { readStoredText, writeStoredText } from '#src/core/browser-storage.ts'
-import { clearStoredSession, clearWindowSession, readStoredSession, type Session } from '#src/core/session.ts'
-import { isOfflineDbAvailable, openDurableDb, openOfflineDb } from '#src/offline/database.ts'
+import {
+  clearStoredSession,
+  clearWindowSession,
+  isRememberMeOn,
+  readStoredSession,
+  type Session,
+  savedSessionArea,
+} from '#src/core/session.ts'
+import { isOfflineDbAvailable, isOfflineDbMade, openDurableDb, openOfflineDb } from '#src/offline/database.ts'
 import { withinTime } from '#src/offline/failures.ts'
 import { browserHost } from '#src/offline/host.ts'
+import { leaveListsTo } from '#src/offline/query-store.ts'
+import { rememberSignOut, sessionIdOf } from './late-sign-outs.ts'
 
 /** Windows hear of each other's changes to this key. */
 export const devicePersonKey = 'vantu_pos_person'
@@ -33,29 +42,64 @@ export function readSavedSession(): Session | null {
 }
 
 const keptPersonName = 'device_person'
+/** The last session that ended here, in case the list of those that the service has to hear of is lost. */
+const endedSessionName = 'ended_session'
 
 /** Milliseconds. A device whose disk does not answer must still let people in. */
 const diskPatience = 1_500
 
 /**
  * The browser's storage reaches the disk up to half a minute late. This is there before the till is the new person's, so
- * that a killed browser never comes back as the last one.
+ * that a killed browser never comes back as the last one, and what the last one has read goes in the same step.
  */
-export async function keepPerson(userId: string): Promise<void> {
+export async function keepPerson(userId: string, ended: string | null = null): Promise<void> {
   if (!isOfflineDbAvailable()) return
-  const writing = openDurableDb().then((db) => db.kv.put({ key: keptPersonName, value: userId }))
+  const writing = lookedBack.then(openDurableDb).then((db) =>
+    db.transaction('rw', db.kv, async () => {
+      await db.kv.put({ key: keptPersonName, value: userId })
+      if (ended) await db.kv.put({ key: endedSessionName, value: ended })
+      // A session that ends with its window takes its lists along.
+      await leaveListsTo(db.kv, isRememberMeOn() ? userId : '')
+    }),
+  )
   await withinTime(browserHost, writing, diskPatience).catch((failure) =>
     console.warn('Who is at the till was not written down', failure),
   )
 }
 
-/** Before the page looks for a session: one that is not of whoever was here last asks for the password. */
+/** Whatever a sign-in writes comes after it. */
+let lookedBack: Promise<string | null> = Promise.resolve(null)
+
+/**
+ * Before the page looks for a session: one that is not of whoever was here last asks for the password. The service may
+ * still take it for open, and ends it.
+ */
 export async function forgetFormerPerson(): Promise<void> {
+  if (!(await isOfflineDbMade())) return
+  lookedBack = lookBack().catch(() => null)
+  // The login screen need not wait.
+  if (!readStoredSession()) return
+  const former = await withinTime(browserHost, lookedBack, diskPatience).catch(() => null)
   const saved = readStoredSession()
-  if (!saved || !isOfflineDbAvailable()) return
-  const reading = openOfflineDb().then((db) => db.kv.get(keptPersonName))
-  const kept = await withinTime(browserHost, reading, diskPatience).catch(() => undefined)
-  if (!kept || kept.value === saved.user.id) return
+  if (!former || saved?.user.id !== former) return
+  rememberSignOut(sessionIdOf(saved))
   writeDevicePerson('')
   clearStoredSession()
+}
+
+/** Leaves the device its saved person's lists alone; answers whose session is saved here though they have gone. */
+async function lookBack(): Promise<string | null> {
+  const db = await openOfflineDb()
+  return db.transaction('rw', db.kv, async () => {
+    const here = await db.kv.get(keptPersonName)
+    const saved = readStoredSession()?.user.id ?? ''
+    const hasGone = saved !== '' && here !== undefined && here.value !== saved
+    await leaveListsTo(db.kv, hasGone || savedSessionArea() === 'session' ? '' : saved)
+    const ended = (await db.kv.get(endedSessionName))?.value
+    if (typeof ended === 'string') rememberSignOut(ended)
+    await db.kv.delete(endedSessionName)
+    // Pages before this version kept everybody's in one place.
+    await db.kv.where('key').startsWith('rq_cache:').delete()
+    return hasGone ? saved : null
+  })
 }

@@ -7,10 +7,10 @@ import { serial } from '#src/core/single-flight.ts'
 /** Identifiers of sessions that have ended here and that the service still takes for open. They can do nothing else. */
 const lateSignOuts = deviceRecord<string[]>('vantu_pos_late_sign_outs', z.array(z.string()), [])
 
-const sessionId = ({ claims }: Session) => (typeof claims.session_id === 'string' ? claims.session_id : null)
+export const sessionIdOf = ({ claims }: Session): string | null =>
+  typeof claims.session_id === 'string' ? claims.session_id : null
 
-export function rememberSignOut(session: Session): void {
-  const id = sessionId(session)
+export function rememberSignOut(id: string | null): void {
   if (id) lateSignOuts.write([...lateSignOuts.read().filter((known) => known !== id), id].slice(-100))
 }
 

@@ -11,8 +11,10 @@ import { listPendingOutboxOps } from '#src/offline/outbox-counts.ts'
 import { configOf, newStore, type TestStore, testPassword } from '#tests/harness/store.ts'
 import { newProduct, saleOf } from '#tests/harness/till.ts'
 import { MemoryStorage } from '#tests/memory-storage.ts'
+import { updatePassword } from './own-password.ts'
 import { signDocument } from './posting-key.ts'
 import { createSessionManager } from './session-manager.ts'
+import { verifyPassword } from './verify-password.ts'
 
 beforeEach(() => {
   vi.stubGlobal('localStorage', new MemoryStorage())
@@ -23,12 +25,12 @@ afterEach(() => vi.unstubAllGlobals())
 type Shift = { id: string; user_id: string; opening_balance: number }
 
 /** A till on which a cashier has opened a shift without a connection and gone home, and another one has signed in. */
-async function afterChangeOfCashier({ signedInOffline = false, sells = false } = {}) {
+async function afterChangeOfCashier({ signedInOffline = false, sells = false, spends = false } = {}) {
   const store = await newStore()
   const { api, auth } = createRuntime(await configOf(store.slug), createSessionManager)
   useAppStore.setState({ tenant: { id: store.id, slug: store.slug } as TenantInfo, online: true })
   const asked = vi.spyOn(api, 'auth')
-  const firstEmail = await emailOf(await store.as('cashier'))
+  const firstEmail = await emailOf(await store.as('cashier', { expenses: spends }))
   const first = await auth.signIn(firstEmail, testPassword)
   const published = () => asked.mock.calls.findIndex(([path]) => path === '/posting-keys')
   await vi.waitFor(() => expect(published()).toBeGreaterThan(0))
@@ -44,6 +46,10 @@ async function afterChangeOfCashier({ signedInOffline = false, sells = false } =
   }
   const payload = { opening_balance: 70 }
   const { signed } = await enqueueOutboxOp({ kind: 'shift_open', refPrefix: 'SHF', payload })
+  if (spends) {
+    const expense = { title: 'ثلج', amount: 5, category: 'أخرى', payment_method: 'cash' }
+    await enqueueOutboxOp({ kind: 'expense_create', refPrefix: 'EXP', payload: expense })
+  }
   const signedSale = sale && (await signDocument(first.user.id, signedSaleText(sale.p_sale, sale.p_items)))
   await auth.signOut()
   vi.stubGlobal('fetch', fetch)
@@ -53,6 +59,7 @@ async function afterChangeOfCashier({ signedInOffline = false, sells = false } =
   return {
     store,
     api,
+    auth,
     first,
     second,
     signed,
@@ -119,6 +126,64 @@ it('what waits does not wait for the password of the next cashier', async () => 
   useAppStore.setState({ session: withoutKeys(second) })
   expect(await flushOutbox(api, store.id)).toMatchObject({ synced: 1, lastError: null })
   expect(await shiftsOf(store)).toMatchObject([{ user_id: first.user.id, opening_balance: 70 }])
+})
+
+it('a new password leaves what was signed before to those who sign in, and expenses to their maker', async () => {
+  const { store, api, auth, first, signed } = await afterChangeOfCashier({ spends: true })
+  const p_password = 'a-password-of-today'
+  await store.owner.rpc('update_staff_member', { p_user_id: first.user.id, p_password })
+  await expect(api.auth('/posting', signed, { jwt: null })).rejects.toMatchObject({ status: 403 })
+
+  const expenses = () => store.owner.select('expenses', { select: 'title,user_id' })
+  await auth.signIn(store.signIn.email, testPassword)
+  expect(await flushOutbox(api, store.id)).toMatchObject({ synced: 1 })
+  expect(await shiftsOf(store)).toMatchObject([{ user_id: first.user.id, opening_balance: 70 }])
+  expect([await listPendingOutboxOps(store.id), await expenses()]).toMatchObject([
+    [{ status: 'pending' }],
+    [],
+  ])
+
+  await auth.signIn(first.user.email ?? '', p_password)
+  expect(await flushOutbox(api, store.id)).toMatchObject({ synced: 1, lastError: null })
+  expect(await expenses()).toEqual([{ title: 'ثلج', user_id: first.user.id }])
+})
+
+it('the till on which somebody changes their password takes the new one, also without a line', async () => {
+  const store = await newStore()
+  const { api, auth } = createRuntime(await configOf(store.slug), createSessionManager)
+  useAppStore.setState({ tenant: { id: store.id, slug: store.slug } as TenantInfo, online: true })
+  const email = await emailOf(await store.as('cashier'))
+  const session = await auth.signIn(email, testPassword)
+  const password = 'a-password-of-today'
+  await verifyPassword(api, email, testPassword, store.slug)
+  await updatePassword(api, session.accessToken, password)
+  await auth.keepNewPassword(password)
+
+  const { fetch } = globalThis
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
+  await auth.signOut()
+  await expect(auth.signIn(email, testPassword)).rejects.toMatchObject({ code: 'invalid_credentials' })
+  await auth.signIn(email, password)
+  await enqueueOutboxOp({ kind: 'shift_open', refPrefix: 'SHF', payload: { opening_balance: 70 } })
+  vi.stubGlobal('fetch', fetch)
+  // On the word of a key that the service knows: nobody has signed in there yet.
+  expect(await flushOutbox(api, store.id)).toMatchObject({ synced: 1, lastError: null })
+  expect(await shiftsOf(store)).toMatchObject([{ user_id: session.user.id }])
+})
+
+it('takes no key of a sign-in that names no device', async () => {
+  const { owner, slug: tenant_slug, signIn } = await newStore()
+  const asked = { email: signIn.email, password: testPassword, surface: 'pos', tenant_slug }
+  const { access_token: jwt } = (await owner.auth('/token?grant_type=password', asked)) as {
+    access_token: string
+  }
+  const { publicKey } = await crypto.subtle.generateKey({ name: 'ECDSA', namedCurve: 'P-256' }, true, [
+    'sign',
+  ])
+  const public_key = Buffer.from(await crypto.subtle.exportKey('spki', publicKey)).toString('base64url')
+  const key = { id: crypto.randomUUID(), public_key }
+  await expect(owner.auth('/posting-keys', key, { jwt })).rejects.toMatchObject({ status: 403 })
+  expect(await owner.auth('/posting-keys', key)).toBeNull()
 })
 
 it('lets nobody write for somebody else', async () => {

@@ -33,9 +33,9 @@ import {
   readSavedSession,
   writeDevicePerson,
 } from './device-person.ts'
-import { rememberSignOut, sendLateSignOuts } from './late-sign-outs.ts'
+import { rememberSignOut, sendLateSignOuts, sessionIdOf } from './late-sign-outs.ts'
 import { adoptLockOf, useLockStore } from './lock-store.ts'
-import { saveOfflineVerifier, verifyOfflinePassword } from './offline-password.ts'
+import { removeOfflineVerifier, saveOfflineVerifier, verifyOfflinePassword } from './offline-password.ts'
 import { beginPostingKey, dropPostingKey, publishPostingKey, resumePostingKey } from './posting-key.ts'
 import { otpDigits } from './second-factor.ts'
 import type { SignInCall } from './sign-in-call.ts'
@@ -76,6 +76,8 @@ class DeviceSessionManager implements SessionManager {
     useAppStore.subscribe(({ online }, before) => {
       if (online && !before.online) void sendLateSignOuts(api)
     })
+    // The login screen has nobody else who notices that the line is back.
+    globalThis.window?.addEventListener?.('online', () => void sendLateSignOuts(api))
   }
 
   get session(): Session | null {
@@ -306,10 +308,20 @@ class DeviceSessionManager implements SessionManager {
     return this.resume(session)
   }
 
+  async keepNewPassword(password: string): Promise<void> {
+    const session = this.current
+    if (!session) return
+    if (!(await saveOfflineVerifier(session.user.id, password))) removeOfflineVerifier(session.user.id)
+    // The service has ended every key that it knew of this person.
+    await beginPostingKey(session, password)
+    await publishPostingKey(this.api, session)
+  }
+
   /** At once: nobody waits for the service to hear of it. */
   async signOut(remote = true): Promise<void> {
-    if (remote && this.current) rememberSignOut(this.current)
-    this.leave()
+    const ended = remote && this.current ? sessionIdOf(this.current) : null
+    rememberSignOut(ended)
+    this.leave(ended)
     if (remote) void sendLateSignOuts(this.api)
   }
 
@@ -358,14 +370,15 @@ class DeviceSessionManager implements SessionManager {
     this.leave()
   }
 
-  private leave(): void {
+  /** `ended`: the session that the service still has to hear of. */
+  private leave(ended: string | null = null): void {
     // A support preview leaves the device as it found it.
     if (this.current && isSupportPreview(this.current)) {
       this.set(null, false)
       return
     }
     writeDevicePerson('')
-    void keepPerson('')
+    void keepPerson('', ended)
     void dropPostingKey()
     this.set(null)
   }
@@ -385,10 +398,11 @@ class DeviceSessionManager implements SessionManager {
   }
 
   private async begin(session: Session, email = session.user.email, password?: string): Promise<Session> {
-    await keepPerson(session.user.id)
+    const last = this.current ?? readStoredSession()
+    const ended = last && last.user.id !== session.user.id ? sessionIdOf(last) : null
+    await keepPerson(session.user.id, ended)
     if (email) saveLastEmail(email)
-    const former = this.current ?? readStoredSession()
-    if (former && former.user.id !== session.user.id) rememberSignOut(former)
+    rememberSignOut(ended)
     this.firstStep = null
     // First, so that no other window takes the session for the last person's.
     writeDevicePerson(session.user.id)

@@ -82,6 +82,8 @@ export interface SessionManager {
   signInWithPasskey(email?: string): Promise<Session>
   signInWithBiometricStaff(card: BiometricStaffRecord): Promise<Session>
   signInWithBiometricStaffOffline(card: BiometricStaffRecord): Promise<Session>
+  /** The signed-in person has chosen a new password: this device takes it from now on, and the old one no more. */
+  keepNewPassword(password: string): Promise<void>
   signOut(remote?: boolean): Promise<void>
   belongsTo(session: Session, store: TenantInfo): boolean
 

@@ -189,14 +189,14 @@ type Outcome =
 
 async function postOne(api: ApiClient, op: OutboxOp, host: Host): Promise<Outcome> {
   const { session } = useAppStore.getState()
-  const isForbidden = (error: unknown) => error instanceof ApiError && error.status === 403
+  const isForbidden = (error: unknown): error is ApiError => error instanceof ApiError && error.status === 403
   try {
     if (op.signed && authorityFor(op, session) === 'signature') {
       const posted = await withinTime(host, postSignedDocument(api, op.signed)).then(
         () => true,
         (error) => {
           // Its maker has left the store, or the device's keys have ended: an admin can still post it.
-          if (isForbidden(error)) return false
+          if (isForbidden(error) && error.code !== 'maker_needed') return false
           throw error
         },
       )

@@ -3,6 +3,7 @@ import { type PersistedClient, persistQueryClientRestore } from '@tanstack/react
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import {
   createQueryPersister,
+  isTillList,
   mergePersistedQueries,
   purgeRestrictedQueries,
   queryPersistOptions,
@@ -33,6 +34,18 @@ describe('what is kept', () => {
   ])('%j: %s', (queryKey, kept) => {
     const state = { status: 'success', data: [] } as never
     expect(shouldPersistQuery({ queryKey, state, gcTime: 1 })).toBe(kept)
+  })
+
+  it.each([
+    [['doctors', 'picker'], true],
+    [['doctors', { search: '', page: 0 }], false],
+    [['orders', 'open'], true],
+    [['orders', 'history'], false],
+    [['serial_numbers', { productId: 'a', search: '' }], true],
+    [['serial_numbers', { documents: ['a'] }], false],
+    [['products'], false],
+  ])('stays for whoever comes next, by the single list: %j %s', (queryKey, stays) => {
+    expect(isTillList(queryKey)).toBe(stays)
   })
 
   it('is nothing that the page itself forgets at once', async () => {
@@ -117,7 +130,11 @@ function memoryStore() {
 }
 
 const openPage = (store: QueryStore) =>
-  createQueryPersister('noor', 1000, { now: () => Date.now(), idle: (wake) => setTimeout(wake, 0), store })
+  createQueryPersister('lists:noor', 1000, {
+    now: () => Date.now(),
+    idle: (wake) => setTimeout(wake, 0),
+    store,
+  })
 
 const holding = (data: Record<string, unknown>, buster = 'v1'): PersistedClient => ({
   timestamp: Date.now(),
@@ -148,7 +165,7 @@ describe('the copy on the device', () => {
     await vi.advanceTimersByTimeAsync(900)
     page.persistClient(holding({ products: ['c'] }))
     await vi.advanceTimersByTimeAsync(50)
-    expect(puts.filter((key) => key === 'rq_cache:noor')).toHaveLength(1)
+    expect(puts.filter((key) => key === 'lists:noor')).toHaveLength(1)
     expect(dataOf(await openPage(store).restoreClient())).toEqual({ products: ['b'] })
     await vi.advanceTimersByTimeAsync(1000)
     expect(dataOf(await openPage(store).restoreClient())).toEqual({ products: ['c'] })
@@ -192,8 +209,8 @@ describe('the copy on the device', () => {
 
   it('leaves nothing behind of replaced data or of a page closed in the middle', async () => {
     const { store, records } = memoryStore()
-    records.set('rq_cache:noor:half-written:0', { value: [] })
-    records.set('rq_cache:other', {})
+    records.set('lists:noor:half-written:0', { value: [] })
+    records.set('lists:other', {})
     const page = openPage(store)
     for (const name of ['a', 'b']) {
       page.persistClient(holding({ products: [name] }))
@@ -201,9 +218,9 @@ describe('the copy on the device', () => {
     }
     await page.restoreClient()
     await vi.advanceTimersByTimeAsync(10)
-    expect([...records.keys()].filter((key) => key.startsWith('rq_cache:noor'))).toHaveLength(2)
+    expect([...records.keys()].filter((key) => key.startsWith('lists:noor'))).toHaveLength(2)
     await page.removeClient()
-    expect([...records.keys()]).toEqual(['rq_cache:other'])
+    expect([...records.keys()]).toEqual(['lists:other'])
   })
 
   it('writes data anew that another window has replaced', async () => {

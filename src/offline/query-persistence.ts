@@ -1,4 +1,4 @@
-import type { Query, QueryClient } from '@tanstack/react-query'
+import type { Query, QueryClient, QueryKey } from '@tanstack/react-query'
 import type {
   PersistedClient,
   Persister,
@@ -67,16 +67,50 @@ const permissionsFor: Readonly<Record<string, readonly PermissionKey[]>> = {
   sales: ['pos', 'sales', 'reports'],
 }
 
-/** What the query cache's own persistence needs to know. */
+/**
+ * What the server answers alike to every member of staff, and a till sells by: each list by its name and what was asked
+ * for. The device keeps these for whoever comes next. All others belong to the person who has read them.
+ */
+const tillLists = new Set([
+  'settings expense_categories',
+  'branches activeOnly',
+  'print_templates default-receipt',
+  'price_lists',
+  'price_lists active',
+  'promotions active tenantId',
+  'product_batches productId available',
+  'serial_numbers productId search',
+  'pos-dish-modifier-links',
+  'modifier_groups',
+  'product_components parent',
+  'dining_tables',
+  'dining_tables sessions',
+  'table_sessions active',
+  'pos-food-tables',
+  'orders open',
+  'orders kitchen',
+  'doctors picker',
+])
+
+export function isTillList([name, asked]: QueryKey): boolean {
+  const what = isMap(asked) ? Object.keys(asked) : typeof asked === 'string' ? [asked] : []
+  return tillLists.has([name, ...what].join(' '))
+}
+
+/** What the query cache's own persistence needs to know; `isKept` says which of the lists this copy holds. */
 export function queryPersistOptions(
   persister: Persister,
   appVersion: string,
+  isKept: (queryKey: QueryKey) => boolean = () => true,
 ): PersistQueryClientProviderProps['persistOptions'] {
   return {
     persister,
     maxAge: oneDay,
     buster: `vantu-pos:${appVersion}`,
-    dehydrateOptions: { shouldDehydrateQuery: shouldPersistQuery, shouldDehydrateMutation: () => false },
+    dehydrateOptions: {
+      shouldDehydrateQuery: (query) => shouldPersistQuery(query) && isKept(query.queryKey),
+      shouldDehydrateMutation: () => false,
+    },
   }
 }
 
@@ -84,9 +118,11 @@ export function shouldPersistQuery(query: Pick<Query, 'queryKey' | 'state' | 'gc
   if (query.state.status !== 'success' || query.state.data === undefined) return false
   // What a page forgets at once, as the cash in a drawer, would be wrong when it came back.
   if (query.gcTime === 0) return false
-  const [first, second, third] = query.queryKey
+  const { queryKey } = query
+  const [first, second, third] = queryKey
   if (first === 'rpc') return persistedQueryRpcs.has(String(second)) && !hasSearchParam(third)
-  return typeof first === 'string' && persistedQueryTables.has(first) && !hasSearchParam(second)
+  const isKept = isTillList(queryKey) || (typeof first === 'string' && persistedQueryTables.has(first))
+  return isKept && !hasSearchParam(second)
 }
 
 /** Every letter typed into a search is a query of its own: they would push out what is worth keeping. */
@@ -112,14 +148,19 @@ export function purgeRestrictedQueries(
   { role, permissions }: AccessUser = { role: 'cashier', permissions: {} },
 ): void {
   const mayReadBooks = ['owner', 'admin', 'manager', 'accountant'].includes(role.toLowerCase())
-  const seesPay = managerRoles.has(normalizeRole(role)) && hasPermission({ role, permissions }, 'payroll')
+  const manages = (permission: PermissionKey) =>
+    managerRoles.has(normalizeRole(role)) && hasPermission({ role, permissions }, permission)
+  const seesPay = manages('payroll')
   client.removeQueries({
-    predicate: ({ queryKey: [first, second] }) => {
+    predicate: ({ queryKey }) => {
+      const [first, second] = queryKey
+      if (isTillList(queryKey)) return false
       const table = String(first)
       const rpc = first === 'rpc' ? String(second) : ''
       return (
         (!mayReadBooks && (restrictedTables.has(table) || restrictedRpcs.has(rpc))) ||
         (!seesPay && (payTables.has(table) || payRpcs.has(rpc))) ||
+        (table === 'doctors' && !manages('customers')) ||
         permissionsFor[table]?.some((permission) => hasPermission({ role, permissions }, permission)) ===
           false
       )
@@ -179,16 +220,16 @@ const browserHost = (): PersisterHost => ({
 })
 
 /**
- * Keeps the chosen part of the query cache on the device, for one store. Only queries whose data changed are
+ * Keeps the chosen part of the query cache on the device, under a key of its own. Only queries whose data changed are
  * written, in slices, each when the page has nothing better to do.
  */
 export function createQueryPersister(
-  key: string,
+  listKey: string,
   throttleMs = 1000,
-  host: PersisterHost = browserHost(),
+  surroundings: Partial<PersisterHost> = {},
 ): QueryPersister {
+  const host = { ...browserHost(), ...surroundings }
   const { store } = host
-  const listKey = `rq_cache:${key}`
   const sliceKeys = ({ id, count }: SliceRef) =>
     Array.from({ length: count }, (_, index) => `${listKey}:${id}:${index}`)
   const kept = new Map<string, Kept>()

@@ -17,6 +17,29 @@ export const emptyFlush: FlushResult = {
   lastError: null,
 }
 
+/** So many of its goods a sale names in the queue's list. */
+export const namedGoods = 4
+
+/** What stays of a sale once the server has it: what the queue's list shows of it, and nothing of whom it was for. */
+export function postedSale({ sale, items, ...queued }: QueuedSale): QueuedSale {
+  const named = items.filter((item) => item.product_name).slice(0, namedGoods)
+  return {
+    ...queued,
+    status: 'synced',
+    sale: { total: sale.total, payment_method: sale.payment_method },
+    items: items.map((item) => (named.includes(item) ? { product_name: item.product_name } : {})),
+    lastError: null,
+    lastErrorCode: null,
+    nextAttemptAt: null,
+    userId: null,
+    actorName: null,
+    actorRole: null,
+    shiftId: null,
+    integrityHash: null,
+    signed: null,
+  }
+}
+
 /** As the sales were made. Those of two devices, come together in a recovery copy, may share a place. */
 export function inPostingOrder(a: QueuedSale, b: QueuedSale): number {
   return a.place - b.place || a.createdAt.localeCompare(b.createdAt)

@@ -135,6 +135,40 @@ describe('a queued sale', () => {
     expect(await queue.byId('a')).toMatchObject({ status: 'synced', invoiceNumber: 'INV-a' })
   })
 
+  it('names nobody any more once it is posted, also one that an earlier version has posted', async () => {
+    const queue = newQueue()
+    const items = ['a', 'b', '', 'c', 'd', 'e'].map((name) => ({
+      product_name: name,
+      meta: { dose: 'secret' },
+    }))
+    const meta = { patient_name: 'secret' }
+    const sale = { id: 'a', total: 5, payment_method: 'cash', meta }
+    const signed = { key_id: 'k', document: 'secret', signature: 's' }
+    const waiting = await queue.enqueue(sale, items, 'store-1', 'sara', { actorName: 'secret', signed })
+    expect(await queue.byId('a')).toEqual(waiting)
+    const left = [
+      { product_name: 'a' },
+      { product_name: 'b' },
+      {},
+      { product_name: 'c' },
+      { product_name: 'd' },
+      {},
+    ]
+    const shown = { status: 'synced', sale: { total: 5, payment_method: 'cash' }, items: left }
+
+    await queue.flush()
+    expect(await queue.byId('a')).toMatchObject({ ...shown, invoiceNumber: 'INV-a' })
+    await (await openOfflineDb()).sale_queue.put({
+      ...waiting,
+      status: 'synced',
+      syncedAt: new Date(now).toISOString(),
+    })
+    await queue.init()
+    const posted = await queue.byId('a')
+    expect(posted).toMatchObject(shown)
+    expect(JSON.stringify(posted)).not.toContain('secret')
+  })
+
   it('is forgotten a week after it was posted, and never before', async () => {
     const queue = newQueue()
     await sell(queue, 'a')

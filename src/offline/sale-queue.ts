@@ -6,7 +6,7 @@ import { dayStamp } from './day-stamp.ts'
 import { classifySyncError, failureCode, failureMessage, onDevice, withinTime } from './failures.ts'
 import { browserHost, type Host, throttled } from './host.ts'
 import { oneWindowAtATime } from './one-window.ts'
-import { emptyFlush, inPostingOrder, type SaleStatus } from './queued-sale.ts'
+import { emptyFlush, inPostingOrder, postedSale, type SaleStatus } from './queued-sale.ts'
 import { restoreRecoveryVault } from './recovery-vault.ts'
 import {
   nextNumbers,
@@ -104,6 +104,7 @@ export class SaleQueue {
       this.notify()
     }
     await this.prune()
+    await this.store.reducePosted()
   }
 
   /** Ends the posting after the sale that is on its way. */
@@ -329,17 +330,8 @@ export class SaleQueue {
     const syncedAt = new Date(this.host.now()).toISOString()
     return async () => {
       // Written also when it was discarded meanwhile: the server has it, and the list must say so.
-      await this.store.put({
-        ...sale,
-        status: 'synced',
-        invoiceNumber: posted.invoiceNumber,
-        warnings: posted.warnings,
-        syncedAt,
-        attempts,
-        lastError: null,
-        lastErrorCode: null,
-        nextAttemptAt: null,
-      })
+      const { invoiceNumber, warnings } = posted
+      await this.store.put(postedSale({ ...sale, invoiceNumber, warnings, syncedAt, attempts }))
       this.notify()
     }
   }
@@ -423,6 +415,13 @@ export function saleQueueStore(tenantId: string) {
         .below(time)
         .filter((sale) => own(sale)?.status === 'synced' && (sale.syncedAt ?? '') < time)
         .delete()
+    },
+
+    /** Earlier versions kept posted sales whole. */
+    async reducePosted(): Promise<void> {
+      for (const { id, sale } of await this.withStatus('synced')) {
+        if ('id' in sale) await this.change(id, postedSale)
+      }
     },
 
     async deviceCode(draw: () => string): Promise<string> {

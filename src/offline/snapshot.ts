@@ -62,13 +62,21 @@ export const offlineSnapshotApi = {
     return {
       products: rows.parse(products),
       categories: rows.parse(categories),
-      customers: rows.parse(customers),
+      customers: rows.parse(customers).map(withoutPolicyNumbers),
       taxRates: rows.parse(taxRates),
       settings: asTexts(settingRows.map((row) => [String(row.key), row.value])),
       fetchedAt,
       source: 'tables',
     }
   },
+}
+
+/** What an insurer calls a customer by stays with the server: the till needs the terms alone, and the posting adds it. */
+function withoutPolicyNumbers(customer: SnapshotRow): SnapshotRow {
+  const attrs = customer.attrs as { insurance?: Record<string, unknown> } | null | undefined
+  if (!attrs?.insurance) return customer
+  const { policy_no, member_no, plan, ...insurance } = attrs.insurance
+  return { ...customer, attrs: { ...attrs, insurance } }
 }
 
 type Answer = z.output<typeof snapshotReply>

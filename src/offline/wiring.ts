@@ -1,3 +1,4 @@
+import { sendLateSignOuts } from '#src/auth/late-sign-outs.ts'
 import { useLockStore } from '#src/auth/lock-store.ts'
 import { isSupportPreview } from '#src/auth/support-preview.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
@@ -35,7 +36,11 @@ export async function startOfflineSync(
     async probe() {
       const reached = await probeServer(api.apiOrigin)
       useLockStore.setState({ renewalDue: reached && !isWelcome() })
-      if (reached && speaksByWordAlone(tenantId)) void postByWord(api, tenantId)
+      // Neither waits for the next cashier's password.
+      if (reached && speaksByWordAlone(tenantId)) {
+        void postByWord(api, tenantId)
+        void sendLateSignOuts(api)
+      }
       return reached && isWelcome()
     },
     isWelcome,

@@ -45,7 +45,7 @@ export async function moveByHand(
   const fresh = new Set(unmoved.map(({ id }) => id))
   const isOpening = ({ productId, quantity }: Movement) => quantity > 0 && fresh.has(productId)
   const [first, others] = [movements.filter(isOpening), movements.filter((movement) => !isOpening(movement))]
-  const booked = { ...source, day: entry.date, isLocked: true }
+  const booked = { ...source, isLocked: true, ...(entry.date && { day: entry.date }) }
   const opened = await moveStock(db, { ...booked, type: 'opening' }, first)
   const moved = [...opened, ...(await moveStock(db, booked, others))]
   await postEntry(db, {

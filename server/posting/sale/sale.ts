@@ -18,6 +18,7 @@ import { measureSale, missingApproval } from '../prices/sale-measure.ts'
 import { leftOpen, type SaleInput, type SaleItemInput } from '../sale-input.ts'
 import { tellOfClock } from './device-clock.ts'
 import { payExchange } from './exchange.ts'
+import { withPolicyNumbers } from './insured-claim.ts'
 import { movePoints } from './loyalty.ts'
 import { activitiesOfSale, type Objections, objectionsTo } from './objections.ts'
 import { closeDocuments, documentsOfSale, type NamedDocument } from './paid-documents.ts'
@@ -51,7 +52,7 @@ export async function postSale(
   const documents = await documentsOfSale(db, sale, objections.object)
   const order = await orderOfSale(db, sale, items, objections.object)
   const context = await saleContext(db, caller, sale, items, order?.settled ?? [])
-  sale = inWholeCoins(sale, context)
+  sale = await withPolicyNumbers(db, inWholeCoins(sale, context))
   await admitPeople(db, sale, context)
   const given = checkPrices(sale, items, context, objections)
   await tellOfOldSale(db, sale, context)

@@ -141,11 +141,11 @@ function useRowActions(edit: (appointment: Appointment) => void) {
   })
   const move = useAction({
     call: ({ appointment, status }: { appointment: Appointment; status: string }) =>
-      appointmentsService.setStatus(api, appointment, status),
+      appointmentsService.setStatus(api, appointment.id, status),
     refresh: appointmentQueries,
   })
   const remove = useAction({
-    call: (appointment: Appointment) => appointmentsService.remove(api, appointment),
+    call: ({ id }: Appointment) => appointmentsService.remove(api, id),
     confirm: () => ({
       title: 'تأكيد الحذف',
       body: 'هل تريد حذف هذا الموعد؟',

@@ -109,19 +109,11 @@ export const appointmentsService = {
     await record(api, 'appointment_updated', opened.id, `تعديل موعد: ${input.patient_name ?? ''}`)
   },
 
-  async setStatus(api: ApiClient, { id, patient_name }: Appointment, status: string): Promise<void> {
+  async setStatus(api: ApiClient, id: string, status: string): Promise<void> {
     await appointments.update(api, id, { status })
-    const label = appointmentStatuses.label(status)
-    // untranslated: kept in the activity log
-    const details = `تغيير حالة موعد ${patient_name ?? ''} إلى ${label}`
-    await record(api, 'appointment_status_changed', id, details)
   },
 
-  async remove(api: ApiClient, { id, patient_name }: Appointment): Promise<void> {
-    await appointments.remove(api, id)
-    // untranslated: kept in the activity log
-    await record(api, 'appointment_deleted', id, `حذف موعد: ${patient_name ?? ''}`)
-  },
+  remove: appointments.remove,
 }
 
 /** Today's visits that nobody has paid yet, the first of the day first. */

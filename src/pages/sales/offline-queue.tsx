@@ -5,7 +5,7 @@ import { useMoney } from '#src/core/app-store.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
 import { getSyncEngine, type QueuedSale, type SyncEngine, useSyncStatus } from '#src/core/sync-status.ts'
 import { isOfflineDbAvailable } from '#src/offline/database.ts'
-import { saleStatusLabels } from '#src/offline/queued-sale.ts'
+import { namedGoods, saleStatusLabels } from '#src/offline/queued-sale.ts'
 import { Button } from '#src/ui/button.tsx'
 import { Page, PageHeader } from '#src/ui/card.tsx'
 import { classNames } from '#src/ui/class-names.ts'
@@ -222,7 +222,7 @@ function QueuedSaleCard({ sale, money, busy, onRetry, onDiscard }: QueuedSaleCar
         </div>
         {names.length > 0 && (
           <p className="truncate text-secondary text-xs">
-            <Name>{names.slice(0, 4).join('، ')}</Name>
+            <Name>{names.slice(0, namedGoods).join('، ')}</Name>
           </p>
         )}
         {status === 'synced' && sale.syncedAt && (

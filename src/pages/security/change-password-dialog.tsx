@@ -30,6 +30,7 @@ export function ChangePasswordDialog({ requireCurrent = true, onClose }: ChangeP
       const { current, next } = form.values
       if (asksCurrent) await checkPassword(current)
       await updatePassword(api, auth.accessToken ?? '', next)
+      await auth.keepNewPassword(next)
     },
     success: asksCurrent
       ? 'تم تغيير كلمة المرور بنجاح'

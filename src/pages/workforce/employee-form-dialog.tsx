@@ -3,7 +3,7 @@ import { roleLabel } from '#src/access/roles.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { changedFields } from '#src/core/changed-fields.ts'
 import { parseNumber } from '#src/core/numbers.ts'
-import { useApi } from '#src/core/runtime.tsx'
+import { useRuntime } from '#src/core/runtime.tsx'
 import {
   type StaffMember,
   type StaffMemberUpdate,
@@ -49,7 +49,7 @@ export function EmployeeFormDialog({
   existing: StaffMember | null
   onClose: () => void
 }) {
-  const api = useApi()
+  const { api, auth } = useRuntime()
   const profile = useAppStore((state) => state.profile)
   const presets = useMemo(
     () => permissionPresets(profile?.businessType ?? 'general', profile?.features ?? {}),
@@ -70,6 +70,8 @@ export function EmployeeFormDialog({
         return staffApi.create(api, { ...input, email: values.email, password: input.password ?? '' }, key)
       }
       await staffApi.update(api, existing.id, changedFields(input, inputOf(start)))
+      const isOwn = existing.id === auth.session?.user.id
+      if (isOwn && input.password) await auth.keepNewPassword(input.password)
       return null
     },
     success: (member) =>

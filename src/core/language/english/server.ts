@@ -1,4 +1,6 @@
 export const texts: Record<string, string> = {
+  'غيّر صاحب هذا المستند كلمة مروره بعد توقيعه — يُرحَّل عند دخوله':
+    'Whoever made this document has a new password since signing it — it is posted when they sign in',
   'مفتاح العملية مستخدم لعملية أخرى': 'This operation key belongs to another operation',
   'فاتورة {}': 'Invoice {}',
   'مرتجع {}': 'Return {}',
