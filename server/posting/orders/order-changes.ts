@@ -121,6 +121,8 @@ interface Dish {
 }
 
 export interface ChangedOrder extends OrderState {
+  /** What went to the kitchen with this change: the cook gets a ticket of it, and of nothing else. */
+  sent: Dish[]
   /** The dishes whose price is new. */
   priced: string[]
 }
@@ -187,10 +189,11 @@ export async function changeOrder(
         from jsonb_populate_recordset(null::order_items, ${JSON.stringify(added)}::jsonb)
       on conflict (tenant_id, id) do nothing`
   }
-  if (send) await sendDishes(db, order.id, send === 'all' ? {} : { course: send })
+  const sent = send ? await sendDishes(db, order.id, send === 'all' ? {} : { course: send }) : []
   const state = await refreshOrder(db, order.id)
   await logDropped(db, state, dropped)
-  return { ...state, priced }
+  const onTicket = sent.length > 0 ? await dishesOf(db, order.id) : []
+  return { ...state, priced, sent: onTicket.filter(({ id }) => sent.includes(id)) }
 }
 
 const definedOf = <Fields extends object>(fields: Fields) =>

@@ -221,7 +221,7 @@ export function preorderCancelPrompt({ deposit }: Pick<Preorder, 'deposit'>, mon
   if (deposit <= 0) return prompt
   return {
     ...prompt,
-    body: `إلغاء الطلب وردّ العربون؟ سيُردّ العربون ${money.format(deposit)} للعميل بالطريقة التي قُبض بها (سند صرف) ويعود رصيده إلى الصفر.`,
+    body: `إلغاء الطلب وردّ العربون؟ سيُردّ العربون ${money.format(deposit)} للعميل بالطريقة التي قُبض بها (سند صرف).`,
     confirmLabel: 'إلغاء وردّ العربون',
   }
 }

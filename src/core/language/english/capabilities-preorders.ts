@@ -12,7 +12,6 @@ export const texts: Record<string, string> = {
     'Take an order for a cake or an occasion, with a pickup time and a deposit',
   جديد: 'New',
   مُسلَّم: 'Delivered',
-  'سُلّم — بانتظار المزامنة': 'Delivered — waiting to sync',
   'عربون لم يُردّ': 'Deposit not refunded',
   'رُدّ العربون {}': 'Deposit refunded {}',
 
@@ -23,7 +22,7 @@ export const texts: Record<string, string> = {
     'None of its lines has a product — it can’t be sold at the till',
   'إلغاء وردّ العربون': 'Cancel and refund deposit',
   'إلغاء الطلب المسبق': 'Cancel preorder',
-  'إلغاء الطلب وردّ العربون؟ سيُردّ العربون {} للعميل بالطريقة التي قُبض بها (سند صرف) ويعود رصيده إلى الصفر.':
+  'إلغاء الطلب وردّ العربون؟ سيُردّ العربون {} للعميل بالطريقة التي قُبض بها (سند صرف).':
     'Cancel the order and refund the deposit? {} goes back to the customer the way it was paid (payment voucher), and their balance returns to zero.',
   'أُلغي الطلب المسبق {}': 'Preorder {} cancelled',
   'أُلغي الطلب المسبق {} ورُدّ العربون {} (سند {})':
