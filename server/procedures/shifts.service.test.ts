@@ -72,7 +72,7 @@ it.each([
 ])('that was closed elsewhere has been counted: a sale %s', async (_case, header, hours, place) => {
   const cashier = await shop.as('cashier', {})
   const closed = await open(cashier, { p_shift_id: randomUUID(), p_opened_at: hoursAgo(8) })
-  await cashier.rpc('close_shift', { p_shift_id: closed.id, p_closing: 0, p_closed_at: hoursAgo(2) })
+  await shop.owner.rpc('close_shift', { p_shift_id: closed.id, p_closing: 0, p_closed_at: hoursAgo(2) })
   const next = await open(cashier, { p_shift_id: randomUUID(), p_opened_at: hoursAgo(1) })
   const sale = saleOf([{ product: milk, quantity: 1 }], {
     shift_id: closed.id,
@@ -88,6 +88,35 @@ it.each([
     { id: next.id, expected_balance: isNext ? 11.5 : 0 },
     { id: closed.id, difference: isNext ? 0 : -11.5 },
   ])
+})
+
+it.each([
+  ['seven minutes behind', -7],
+  ['seven minutes ahead', 7],
+])('has what its own till sold into it, by a clock that is %s', async (_clock, minutes) => {
+  const cashier = await shop.as('cashier', {})
+  const rung_at = new Date(Date.now() + minutes * 60_000).toISOString()
+  const milkFor = ({ id }: Shift, header: object = {}) =>
+    sell(cashier, saleOf([{ product: milk, quantity: 1 }], { shift_id: id, rung_at, ...header }))
+  const first = await open(cashier, { p_shift_id: randomUUID(), p_opened_at: hoursAgo(3) })
+  await milkFor(first)
+  await close(cashier, first.id, 23)
+  const second = await open(cashier, { p_shift_id: randomUUID() })
+  await milkFor(second)
+  // It had no answer at first, and waited.
+  await milkFor(first, queued)
+  await close(cashier, second.id, 11.5)
+  expect(await list(cashier)).toMatchObject([{ difference: 0 }, { difference: 0 }])
+})
+
+it('has what its own till sold into it, also where a wrong clock has closed it a day ago', async () => {
+  const cashier = await shop.as('cashier', {})
+  const shift = await open(cashier, { p_shift_id: randomUUID(), p_opened_at: hoursAgo(3) })
+  await cashier.rpc('close_shift', { p_shift_id: shift.id, p_closing: 11.5, p_closed_at: hoursAgo(26) })
+  await open(cashier, { p_shift_id: randomUUID() })
+  const sale = { shift_id: shift.id, rung_at: hoursAgo(1), ...queued }
+  await sell(cashier, saleOf([{ product: milk, quantity: 1 }], sale))
+  expect(await list(cashier)).toMatchObject([{ expected_balance: 0 }, { difference: 0 }])
 })
 
 it('named by a sale before its own opening arrived is filled by that opening', async () => {

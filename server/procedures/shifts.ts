@@ -57,8 +57,8 @@ async function readShifts(
     shifts.map(async (shift) => {
       const figures = shift.status === 'open' ? await shiftFigures(db, shift.id) : undefined
       if (!figures) return shift
-      const { total_sales, total_refunds, total_expenses, expected_cash: expected_balance } = figures
-      return { ...shift, total_sales, total_refunds, total_expenses, expected_balance }
+      const { expected_cash: expected_balance, known, ...others } = figures
+      return { ...shift, ...others, expected_balance }
     }),
   )
 }
@@ -195,6 +195,7 @@ export const close_shift = procedure({
       await db.query(
         `update shifts set status = 'closed', closing_balance = app.money($2::numeric), notes = coalesce(nullif(trim($3), ''), notes),
                 closed_at = greatest(coalesce($4::timestamptz, app.now()), opened_at),
+                closed_on = nullif(current_setting('vantu.device', true), ''),
                 charges_cashier = exists (select from settings where key = 'hr_auto_deduct_shortage' and value = '1')
           where id = $1`,
         [args.p_shift_id, args.p_closing ?? null, args.p_notes ?? null, closedAt],
@@ -288,10 +289,7 @@ export const shift_live_stats = procedure({
     const owner = await db.value<string>`select user_id from shifts where id = ${p_shift_id}`
     if (!owner) throw notFound('الوردية غير موجودة')
     if (owner !== caller.userId && !isManager(caller)) throw forbidden()
-    const known = await db.value<string[]>`
-      select coalesce(array_agg(id), '{}') from unnest(${p_waiting}::uuid[]) id
-       where exists (select from sales where sales.id = id.id) or exists (select from tenders where source_id = id.id)`
-    return { ...(await shiftFigures(db, p_shift_id)), known }
+    return shiftFigures(db, p_shift_id, p_waiting)
   },
 })
 

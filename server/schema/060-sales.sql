@@ -23,6 +23,8 @@ create table shifts (
   notes text,
   opened_at timestamptz not null default app.now(),
   closed_at timestamptz,
+  -- The device that closed it.
+  closed_on text,
   -- Named by a document that arrived before the opening did; the opening's own posting fills it.
   is_placeholder boolean not null default false,
   primary key (tenant_id, id)

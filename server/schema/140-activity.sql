@@ -110,9 +110,10 @@ create trigger log_policy after insert or update of attrs on customers
   for each row when (current_user = 'vantu_tables') execute function app.log_policy();
 
 -- What leaves without a trace of money: parked carts that nobody paid, dishes that the kitchen had begun, hours of work.
+-- What an order's own changes take off it, they say themselves.
 create trigger log_delete after delete on sales
   for each row when (old.status = 'held' and current_user = 'vantu_tables') execute function app.log_delete('sale', 'فاتورة معلّقة', 'invoice_number');
 create trigger log_delete after delete on order_items
-  for each row when (old.status <> 'pending') execute function app.log_delete('order_item', 'صنف بدأ تحضيره', 'product_name');
+  for each row when (old.status <> 'pending' and current_user = 'vantu_tables') execute function app.log_delete('order_item', 'صنف بدأ تحضيره', 'product_name');
 create trigger log_delete after delete on employee_attendance
   for each row when (current_user = 'vantu_tables') execute function app.log_delete('attendance', 'سجل حضور', 'date');

@@ -2,7 +2,13 @@ import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { deviceRecord } from '#src/core/device-record.ts'
 import { newId } from '#src/core/new-id.ts'
-import { isConfirmed, type Session, savedSessionArea, sessionTenantId } from '#src/core/session.ts'
+import {
+  isConfirmed,
+  isRememberMeOn,
+  type Session,
+  savedSessionArea,
+  sessionTenantId,
+} from '#src/core/session.ts'
 import { serial } from '#src/core/single-flight.ts'
 import { isOfflineDbAvailable, isOfflineDbMade, openOfflineDb } from '#src/offline/database.ts'
 import { base64UrlToBytes, bytesToBase64Url } from './base64.ts'
@@ -38,7 +44,8 @@ export const beginPostingKey = (session: Session, password = ''): Promise<void> 
   change(async () => {
     inUse = null
     const known = isConfirmed(session) ? null : await openSealedKey(session, password)
-    await use(known ?? (await newKey(session, password)))
+    // The session is saved once its key is.
+    await use(known ?? (await newKey(session, password)), isRememberMeOn() ? 'local' : 'session')
   })
 
 /** After a restart of the page: the key that the person in it had. */
@@ -88,12 +95,12 @@ async function change(step: () => Promise<void>): Promise<void> {
 
 const keptKeyName = 'posting_key'
 
-async function use(key: PostingKey | null): Promise<void> {
+async function use(key: PostingKey | null, area = savedSessionArea()): Promise<void> {
   inUse = key
   if (key ? !isOfflineDbAvailable() : !(await isOfflineDbMade())) return
   const { kv } = await openOfflineDb()
   // It lives no longer than the saved session: one that ends with its window leaves nothing behind.
-  if (key && savedSessionArea() === 'local') await kv.put({ key: keptKeyName, value: key })
+  if (key && area === 'local') await kv.put({ key: keptKeyName, value: key })
   else await kv.delete(keptKeyName)
 }
 
@@ -111,7 +118,8 @@ async function newKey(session: Session, password: string): Promise<PostingKey | 
     signing: await signingKey(bytes),
     isKnown: false,
   }
-  if (password) await sealKey(key, bytes, password)
+  // For the next sign-in without a line; this one doesn't wait for it.
+  if (password) void change(() => sealKey(key, bytes, password))
   return key
 }
 

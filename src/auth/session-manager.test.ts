@@ -7,6 +7,7 @@ import { createRuntime } from '#src/core/runtime.tsx'
 import { readStoredSession, rememberedEmail, type Session, setRememberMe } from '#src/core/session.ts'
 import type { SessionManager } from '#src/core/session-manager.ts'
 import type { TenantInfo } from '#src/core/tenant.ts'
+import { openOfflineDb } from '#src/offline/database.ts'
 import { MemoryStorage } from '#tests/memory-storage.ts'
 import { type Answer, accessToken, signInService, tokenAnswer } from '#tests/sign-in-stand-in.ts'
 import { useLockStore } from './lock-store.ts'
@@ -59,6 +60,13 @@ beforeEach(() => {
   service = signInService({})
   vi.stubGlobal('fetch', service.fetch)
   vi.spyOn(console, 'warn').mockImplementation(() => undefined)
+})
+
+it('whoever has signed in has left the key of their sales on the device, also for a page that is loaded anew at once', async () => {
+  service.answers[passwordPath] = { body: tokenAnswer(sara) }
+  await openPage().signIn(sara.email, 'right')
+  const kept = await (await openOfflineDb()).kv.get('posting_key')
+  expect(kept?.value).toMatchObject({ userId: 'sara' })
 })
 
 describe('refresh', () => {
@@ -200,7 +208,10 @@ it('asks for the second step, and sends its digits plainly', async () => {
 
   service.answers['/mfa/verify'] = { body: tokenAnswer(sara) }
   await auth.verifyMfa(failure.challenge, '١٢٣ ٤٥٦', sara.email)
-  expect(service.requests.at(-1)?.body).toMatchObject({ mfa_token: 'm1', code: '123456' })
+  expect(service.requests.find(({ path }) => path === '/mfa/verify')?.body).toMatchObject({
+    mfa_token: 'm1',
+    code: '123456',
+  })
   expect(auth.session?.user.id).toBe('sara')
 })
 

@@ -25,6 +25,8 @@ import type {
 } from '#src/core/session-manager.ts'
 import { singleFlight } from '#src/core/single-flight.ts'
 import type { TenantInfo } from '#src/core/tenant.ts'
+import { withinTime } from '#src/offline/failures.ts'
+import { browserHost } from '#src/offline/host.ts'
 import { touchBiometricStaff, unhideBiometricStaffOfUser } from './biometric-staff.ts'
 import {
   isStillHere,
@@ -52,6 +54,9 @@ import { isSupportPreview } from './support-preview.ts'
 
 /** How long to wait for the service where this device can go on without it: a queue may be standing there. */
 const patienceMs = 8_000
+
+/** A device that takes longer to keep a key lets its person in without. */
+const keyLimitMs = 3_000
 
 /** The page's one session manager, for `createRuntime`. */
 export const createSessionManager = (api: ApiClient, tenantSlug: string | null): SessionManager =>
@@ -401,13 +406,15 @@ class DeviceSessionManager implements SessionManager {
     const last = this.current ?? readStoredSession()
     const ended = last && last.user.id !== session.user.id ? sessionIdOf(last) : null
     await keepPerson(session.user.id, ended)
+    // Whoever loads the page anew a moment later signs with it, and without a line it can't be had again.
+    await withinTime(browserHost, beginPostingKey(session, password), keyLimitMs).catch(() => undefined)
     if (email) saveLastEmail(email)
     rememberSignOut(ended)
     this.firstStep = null
     // First, so that no other window takes the session for the last person's.
     writeDevicePerson(session.user.id)
     this.set(session)
-    void beginPostingKey(session, password).then(() => publishPostingKey(this.api, session))
+    void publishPostingKey(this.api, session)
     void sendLateSignOuts(this.api)
     // Whoever has just signed in has proved who they are.
     if (useLockStore.getState().locked) useLockStore.getState().unlock()

@@ -55,7 +55,9 @@ export function parseNumber(text: string): number | null {
 /** The same text as a program writes it: ASCII digits, a point before the decimals, no groups. */
 export function plainFigure(text: string): string {
   const plain = withCommas(text)
-  return hasDecimalComma(plain) ? plain.replaceAll('.', '').replace(',', '.') : plain.replaceAll(',', '')
+  if (hasDecimalComma(plain)) return plain.replaceAll('.', '').replace(',', '.')
+  // Commas that group no thousands stay, and make the figure unreadable: `1,250,50` may be 1,250.50 as well as 125,050.
+  return plain.replace(/^[+-]?\d{1,3}(,\d{3})+(?![\d,])/, (whole) => whole.replaceAll(',', ''))
 }
 
 const withCommas = (text: string): string =>
@@ -63,7 +65,7 @@ const withCommas = (text: string): string =>
 
 /** `1,5`, `0,250` and `1.234,50`: this comma groups no thousands, which have three digits behind another figure. */
 export const hasDecimalComma = (plain: string): boolean =>
-  /^[+-]?(\d*,(?!\d{3}$)|0*,|[\d.]+\.\d+,)\d+$/.test(plain)
+  /^[+-]?(\d*,(?!\d{3}$)|0*,|\d{1,3}(\.\d{3})+,)\d+$/.test(plain)
 
 /** Where money has three decimals, `1,250` is as likely little more than one. */
 export const mayBeEither = (amount: string): boolean => {

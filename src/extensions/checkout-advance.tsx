@@ -21,7 +21,7 @@ type CheckoutAdvance = {
 
 /**
  * Writes a document's values into the checkout, with what its advance pays of the sale. The checkout opens with the whole
- * advance taken off (`advance` of the hand-over): the customer's account takes over that part, and is even again.
+ * advance taken off (`advance` of the hand-over): the customer's account takes over that part.
  * `valuesOf` gets this part; without a document it answers null for each of its keys.
  */
 export function useCheckoutAdvance(
@@ -70,7 +70,7 @@ export function AdvanceChoice({ choice, total, customerName }: AdvanceChoiceProp
       label={`خصم العربون المدفوع (${money.format(most)})`}
       hint={
         isWanted
-          ? `يدفع العميل الباقي ${money.format(Math.max(0, total - most))} ويعود رصيده إلى الصفر`
+          ? `يدفع العميل الباقي ${money.format(Math.max(0, total - most))}`
           : 'يبقى العربون رصيداً للعميل ويُحصَّل الإجمالي كاملاً'
       }
       checked={isWanted}

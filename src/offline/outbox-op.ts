@@ -40,8 +40,9 @@ export type OutboxScope = 'all' | 'pre_sales'
 
 const preSaleKinds: readonly string[] = ['shift_open', 'customer_create'] satisfies OutboxKind[]
 
+/** A deposit for a document goes before the sale that takes it off. */
 export const isInScope = (op: OutboxOp, scope: OutboxScope): boolean =>
-  scope === 'all' || preSaleKinds.includes(op.kind)
+  scope === 'all' || preSaleKinds.includes(op.kind) || op.payload.document !== undefined
 
 export function byKindAndTime(a: OutboxOp, b: OutboxOp): number {
   return kindOrder(a.kind) - kindOrder(b.kind) || byTime(a, b)

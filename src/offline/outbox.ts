@@ -38,6 +38,11 @@ export type OutboxFlush = {
   lastError: string | null
 }
 
+const postedListeners: ((op: OutboxOp) => void)[] = []
+
+/** The listener hears of each document that the server has taken. */
+export const onPosted = (listener: (op: OutboxOp) => void): void => void postedListeners.push(listener)
+
 /** Keeps a document that could not be sent. Resolves once it is on the disk. */
 export async function enqueueOutboxOp(input: NewOutboxOp): Promise<OutboxOp> {
   const op = await newOutboxOp(input)
@@ -152,6 +157,7 @@ async function postAll(
     if (outcome.kind === 'posted') {
       await db.ops_queue.delete(op.id)
       result.synced += 1
+      for (const listener of postedListeners) listener(op)
       continue
     }
     const { error } = outcome

@@ -14,6 +14,10 @@ export interface PickerProduct {
   name: string
   barcode?: string | null
   is_service: boolean
+  /** Made when none is on the shelf. */
+  has_recipe?: boolean
+  /** There as long as its parts are. */
+  is_bundle?: boolean
   stock_qty: number
   unit: string
   sell_price: number
@@ -172,9 +176,13 @@ function PickList<Product extends PickerProduct>({
   ))
 }
 
+/** As the till's tiles have it: only what nobody can make any more is out. */
 function StockTag({ product }: { product: PickerProduct }) {
-  if (product.is_service) return <span className="text-secondary text-xs">يُحضَّر</span>
-  if (product.stock_qty <= 0) return <span className="font-semibold text-danger text-xs">نفد (0)</span>
+  const isOut = product.stock_qty <= 0
+  if (product.is_bundle) return <span className="text-secondary text-xs">طقم</span>
+  if (product.is_service || (product.has_recipe && isOut))
+    return <span className="text-secondary text-xs">يُحضَّر</span>
+  if (isOut) return <span className="font-semibold text-danger text-xs">نفد (0)</span>
   return <span className="text-secondary text-xs">المخزون {formatQty(product.stock_qty)}</span>
 }
 

@@ -62,7 +62,7 @@ export async function openGateway() {
       return page(request, response)
     }
     const body = Buffer.concat(await request.toArray())
-    const isPosting = method === 'POST' && /\/rpc\/(post|open|close)_|\/customers$/.test(url)
+    const isPosting = method === 'POST' && /\/rpc\/(post|open|close)_|\/(customers|posting)$/.test(url)
     const accident = isPosting ? gateway.accidents.shift() : undefined
     if (typeof accident === 'number') {
       if (accident < 502) gateway.refused += 1

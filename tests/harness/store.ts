@@ -66,7 +66,8 @@ async function signedIn(slug: string, email: string): Promise<ApiClient> {
     password: testPassword,
     surface: 'pos',
     tenant_slug: slug,
-    device_key: `test-${slug}`,
+    // Everybody stands at a device of their own.
+    device_key: `test-${email.replace(/\W/g, '-')}`,
     device: { platform: 'web', form_factor: 'desktop', standalone: false },
   })) as { access_token: string }
   token = answer.access_token

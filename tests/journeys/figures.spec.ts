@@ -84,6 +84,9 @@ test('the arrows lead from a name into its matches, and Enter adds the one that 
     : 'حليب طازج'
   await page.keyboard.press('Enter')
   await expect(line(second)).toBeVisible()
+  // The next name begins anew.
+  await page.keyboard.type('te')
+  await expect(page.getByRole('textbox', { name: 'بحث', exact: true })).toHaveValue('te')
   // What is scanned from there counts, and not the match once more.
   await scan(page, '6281000000048')
   await expect(line('شاي')).toBeVisible()

@@ -1,10 +1,13 @@
 import { expect, type Page } from '@playwright/test'
+import type { ApiClient } from '#src/core/api-client.ts'
+import { shiftsApi } from '#src/domain/shifts/shifts.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import type { Accident } from '#tests/harness/gateway.ts'
 import { scan } from '#tests/harness/scanner.ts'
 import { seeded } from '#tests/harness/seeded.ts'
 import { emailOf, fillIn } from '#tests/harness/sign-in.ts'
 import { testPassword } from '#tests/harness/store.ts'
+import { newDrawerDay } from './till/drawer-day.ts'
 import { postedSales, type Shop, test } from './till/shop.ts'
 
 /**
@@ -47,6 +50,61 @@ test.describe('at the real screen each customer pays once', () => {
     })
   }
 })
+
+/**
+ * Three tills at once, with answers lost, browsers killed and clocks that are wrong. However each shift was opened and closed,
+ * it has the cash that lay in its drawer, and a right count finds nothing missing.
+ */
+test.describe('each sale counts in the drawer that has its money', () => {
+  test.slow()
+  for (let seed = 1; seed <= 3; seed += 1) {
+    test(`day ${seed}`, async ({ shop }) => {
+      const { store, gateway } = shop
+      const people = [1, 2, 3].map(() => store.as('cashier', { pos: true, shifts: true }))
+      const days = (await Promise.all(people)).map((person, till) =>
+        newDrawerDay(shop, person, seed * 10 + till),
+      )
+      try {
+        await Promise.all(days.map((day) => day.work()))
+        gateway.accidents = []
+        await Promise.all(days.map((day) => day.settle()))
+        const counted = await Promise.all(people.map(async (person) => countedDrawers(await person, shop)))
+        expect(counted).toEqual(
+          days.map(({ drawers }) =>
+            drawers.map(({ opening, sales }) => ({
+              opening,
+              sales: sales.toSorted(byAmount),
+              difference: 0,
+            })),
+          ),
+        )
+        expect(await faultsInBooks(store.id)).toEqual([])
+      } finally {
+        await Promise.all(days.map((day) => day.end()))
+      }
+    })
+  }
+})
+
+const byAmount = (a: number, b: number) => a - b
+
+/** What the server has of somebody's shifts. */
+async function countedDrawers(person: ApiClient, { store }: Shop) {
+  const sales = (await store.owner.select('sales', { select: 'total,shift_id' })) as {
+    total: number
+    shift_id: string | null
+  }[]
+  return (await shiftsApi.list(person))
+    .map(({ id, opening_balance: opening, difference }) => ({
+      opening,
+      sales: sales
+        .filter((sale) => sale.shift_id === id)
+        .map(({ total }) => total)
+        .sort(byAmount),
+      difference,
+    }))
+    .sort((a, b) => a.opening - b.opening)
+}
 
 class Day {
   hasLine = true

@@ -2,7 +2,7 @@ import { expect, test } from '@playwright/test'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
 import { newStore } from '#tests/harness/store.ts'
-import { newCustomer, newProduct } from '#tests/harness/till.ts'
+import { newCustomer, newProduct, saleOf, sell } from '#tests/harness/till.ts'
 
 test('a phone is taken in with a deposit, repaired, paid with one press and given back', async ({ page }) => {
   const store = await newStore({ type: 'electronics' })
@@ -67,4 +67,90 @@ test('a phone is taken in with a deposit, repaired, paid with one press and give
   await expect(dialog).toContainText(/فاتورة الصيانة:\s*INV/)
   await expect(button('تعديل')).toHaveCount(0)
   expect(await faultsInBooks(store.id)).toEqual([])
+})
+
+test('without a line a ticket is billed with its deposit, by whoever is new to the till too, and once', async ({
+  page,
+}) => {
+  const store = await newStore({ type: 'electronics' })
+  const cashier = await store.as('cashier')
+  const screen = await newProduct(store, { name: 'شاشة هاتف', sell_price: 200 })
+  const dialog = page.getByRole('dialog')
+  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+  await signIn(page, store, cashier)
+  await page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated')
+  await page.waitForTimeout(3_000)
+
+  // Newer than the till's copy of its customers.
+  const customer = await newCustomer(store, { name: 'نورة السالم' })
+  const [ticket] = (await store.owner.insert('repair_orders', {
+    ticket_number: 'RPR-000001',
+    device: 'هاتف نورة',
+    customer_id: customer.id,
+    customer_name: 'نورة السالم',
+  })) as { id: string }[]
+  const part = { product_id: screen.id, product_name: screen.name, qty: 1, unit_price: 200 }
+  await store.owner.insert('repair_order_items', { repair_id: ticket?.id, ...part })
+  await page
+    .getByRole('link', { name: /تذاكر الصيانة|الصيانة/ })
+    .first()
+    .click()
+  const card = page.getByRole('listitem').filter({ hasText: 'هاتف نورة' })
+  await card.click()
+  await expect(dialog).toContainText('شاشة هاتف')
+
+  await page.context().setOffline(true)
+  await button('تسجيل عربون').click()
+  await page.getByLabel('المبلغ *', { exact: true }).fill('50')
+  await button('تأكيد').click()
+  await expect(dialog).toHaveCount(1)
+  await button('تسليم وفوترة').click()
+  await expect(page.getByText('بعد عربون 50.00').first()).toBeVisible()
+  await button(/^نقد/).first().click()
+  await expect(dialog).toContainText('حُفظت الفاتورة بلا اتصال')
+  await page.keyboard.press('Enter')
+  await page
+    .getByRole('link', { name: /تذاكر الصيانة|الصيانة/ })
+    .first()
+    .click()
+  await expect(card).toContainText('بانتظار المزامنة')
+  await card.click()
+  await expect(button('تسليم وفوترة')).toHaveCount(0)
+
+  await page.context().setOffline(false)
+  const paid = async () =>
+    (await store.owner.select('repair_orders', { select: 'status,deposit,sales(total)' }))[0]
+  await expect
+    .poll(paid, { timeout: 30_000 })
+    .toMatchObject({ status: 'delivered', deposit: 50, sales: { total: 230 } })
+  await expect.poll(() => customer.balance()).toBe(0)
+  expect(await faultsInBooks(store.id)).toEqual([])
+})
+
+test('a ticket that was paid elsewhere is asked about, and the till goes on', async ({ page }) => {
+  const store = await newStore({ type: 'electronics' })
+  const screen = await newProduct(store, { name: 'شاشة هاتف', sell_price: 200 })
+  const [ticket] = (await store.owner.insert('repair_orders', {
+    ticket_number: 'RPR-000001',
+    device: 'هاتف سعد',
+  })) as { id: string }[]
+  const part = { product_id: screen.id, product_name: screen.name, qty: 1, unit_price: 200 }
+  await store.owner.insert('repair_order_items', { repair_id: ticket?.id, ...part })
+  const dialog = page.getByRole('dialog')
+  await signIn(page, store)
+  await page.goto(`${store.address}/${store.slug}pos/repairs`)
+  await page.getByRole('listitem').filter({ hasText: 'هاتف سعد' }).click()
+  await dialog.getByRole('button', { name: 'تسليم وفوترة' }).click()
+  await expect(page.locator('[data-line]')).toHaveCount(1)
+  const source_document = { kind: 'repair', id: String(ticket?.id) }
+  await sell(store.owner, saleOf([{ product: screen, quantity: 1 }], { source_document }))
+
+  await page.getByRole('button', { name: 'نقدي فوري' }).click()
+  await expect(dialog).toContainText('مستند أُغلق من مكان آخر')
+  // Longer than a cashier wonders whether the press counted.
+  await page.waitForTimeout(1_500)
+  await expect(dialog).toHaveCount(1)
+  await dialog.getByRole('button', { name: 'إخراجه وبيع الباقي' }).click()
+  await expect(dialog).toHaveCount(0)
+  await expect(page.locator('[data-line]')).toHaveCount(0)
 })

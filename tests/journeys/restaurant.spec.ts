@@ -117,3 +117,28 @@ test('a table that has paid while the line is down is not asked to pay again', a
   await expect.poll(orders, { timeout: 30_000 }).toEqual([{ status: 'closed', total: 12 }])
   await expect(tables).toContainText('خالية')
 })
+
+test('a delivery whose fee can’t be read goes neither to the kitchen nor to the payment', async ({
+  page,
+}) => {
+  const store = await newStore({ type: 'restaurant' })
+  await newProduct(store, { name: 'شاي', barcode: '6281000000024', sell_price: 5 })
+  await signIn(page, store)
+  await page.getByRole('textbox', { name: 'بحث', exact: true }).fill('6281000000024')
+  await page.keyboard.press('Enter')
+  await page.getByRole('radio', { name: 'توصيل' }).click()
+  const fee = page.getByLabel('رسوم التوصيل')
+  await fee.fill('10 ريال')
+  for (const name of ['إرسال للمطبخ', 'نقدي فوري', /F2/]) {
+    await page.getByRole('button', { name }).click()
+    await expect(fee).toBeFocused()
+  }
+  await page.keyboard.press('F2')
+  await expect(page.getByText('أدخل رقماً صحيحاً')).toBeVisible()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await fee.fill('10')
+  await page.getByRole('button', { name: 'نقدي فوري' }).click()
+  const sales = () => store.owner.select('sales', { select: 'extra_fee,total' })
+  await expect.poll(sales).toEqual([{ extra_fee: 10, total: 17.25 }])
+  expect(await store.owner.select('orders', {})).toHaveLength(1)
+})

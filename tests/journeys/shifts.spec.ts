@@ -30,7 +30,7 @@ test('a cashier opens the drawer, sells, counts wrong, counts short, and closes 
   await counted.fill('220')
   await counted.press('Enter')
   await expect(page.getByText('يوجد عجز — يجب كتابة ملاحظة توضح سبب العجز')).toBeVisible()
-  await dialog.getByLabel('ملاحظات (اختياري)').fill('باقٍ زائد')
+  await dialog.getByLabel(/^ملاحظات/).fill('باقٍ زائد')
   await counted.press('Enter')
   await expect(dialog.getByText('-3.00')).toBeVisible()
   expect(await posShiftApi.current(cashier)).not.toBeNull()

@@ -38,7 +38,7 @@ test('a drawer that is short without a reason marks the note and puts the cursor
   await page.getByRole('button', { name: 'إغلاق', exact: true }).first().click()
   await page.getByLabel('الرصيد الفعلي بالصندوق').fill('1')
   await page.keyboard.press('Enter')
-  const notes = page.getByLabel('ملاحظات (اختياري)')
+  const notes = page.getByLabel(/^ملاحظات/)
   await expect(notes).toBeFocused()
   await expect(notes).toHaveAttribute('aria-invalid', 'true')
 })

@@ -10,7 +10,7 @@ import { queryClient } from '#src/core/query-client.ts'
 import { RuntimeContext } from '#src/core/runtime.tsx'
 import type { SessionManager } from '#src/core/session-manager.ts'
 import { useSyncStatus } from '#src/core/sync-status.ts'
-import type { Shift } from '#src/domain/shifts/shift.ts'
+import { noCash, type Shift } from '#src/domain/shifts/shift.ts'
 import ShiftRegistersScreen from '#src/pages/shifts/shifts-page.tsx'
 import { Shell } from '#src/shell/frame/shell.tsx'
 import { ConfirmDialogHost } from '#src/ui/confirm.tsx'
@@ -45,6 +45,7 @@ function makeShift(index: number): Shift {
     expected_balance: expected,
     actual_balance: difference === null ? null : expected + difference,
     difference,
+    ...noCash,
     status: isOpen ? 'open' : 'closed',
     opened_at: new Date(opened).toISOString(),
     closed_at: isOpen ? null : new Date(opened + 8 * hour).toISOString(),

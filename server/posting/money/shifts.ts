@@ -10,11 +10,14 @@ import { moneyAccounts } from './tenders.ts'
 export const clockTolerance = '10 minutes'
 
 /**
- * The shift whose drawer took the money of a document at a moment. Online that is the one that its cashier has open,
- * whatever the document says, or had open when it was first sent and the answer was lost.
+ * The shift whose drawer took the money of a document at a moment: the one that the document names, as long as it is its
+ * cashier's own and open. A till names the drawer that it has, whatever its clock shows.
  *
- * What has `waited` on a device names its shift. A closed one has been counted: it takes only what was made before its
- * end. One that is named before its own opening has arrived gets a placeholder, which the opening then fills. Money never
+ * A closed one has been counted, and takes only what was made before its end. Where the till that closed it has let a
+ * document wait, that is certain: it names no drawer that it has counted. Whatever else comes from a till that sells on
+ * into a closed shift lies in the one that its cashier has open.
+ *
+ * One that is named before its own opening has arrived gets a placeholder, which the opening then fills. Money never
  * counts in somebody else's drawer, whatever the document says.
  *
  * The shift can't be closed before this posting has ended: what it brings would be missing in the expected cash.
@@ -24,30 +27,32 @@ export async function shiftFor(
   document: { shiftId: string | null; userId: string | null; at: string; waited?: boolean },
 ): Promise<string | null> {
   const { shiftId, userId, at, waited = true } = document
-  if (shiftId && userId && waited) {
+  if (shiftId && userId) {
     // One that is closed already gets corrected, by one posting at a time.
     const named =
       (await db.row<{ user_id: string; takes: boolean }>`
-        select user_id, true as takes from shifts where id = ${shiftId} and status = 'open' for share`) ??
+        select user_id, true as takes from shifts
+         where id = ${shiftId} and status = 'open' and (${waited} or not is_placeholder) for share`) ??
       (await db.row<{ user_id: string; takes: boolean }>`
-        select user_id, closed_at + ${clockTolerance}::interval >= ${at} as takes
-          from shifts where id = ${shiftId} for update`)
-    if (!named) {
+        select user_id, closed_at >= ${at} or ${waited} and (closed_on = current_setting('vantu.device', true)
+                 or closed_at + ${clockTolerance}::interval >= ${at}) as takes
+          from shifts where id = ${shiftId} and status = 'closed' for update`)
+    if (!named && waited) {
       await db.query(
         `insert into shifts (id, user_id, opened_at, is_placeholder) values ($1, $2, $3, true)
          on conflict (tenant_id, id) do nothing`,
         [shiftId, userId, at],
       )
     }
-    if (!named || (named.user_id === userId && named.takes)) return shiftId
+    if (named ? named.user_id === userId && named.takes : waited) return shiftId
   }
   const open = await db.value<string>`
     select id from shifts
      where user_id = ${userId} and not is_placeholder
        and (status = 'open' and not ${waited}
             or opened_at <= ${at}::timestamptz + ${clockTolerance}::interval and (status = 'open' or closed_at >= ${at}))
-     order by opened_at <= ${at} desc, id is not distinct from ${shiftId}::uuid desc, status = 'open' and not ${waited} desc,
-              opened_at desc limit 1 for share`
+     order by status = 'open' and not ${waited} and opened_at <= ${at}::timestamptz + ${clockTolerance}::interval desc,
+              opened_at <= ${at} desc, opened_at desc limit 1 for share`
   return open ?? null
 }
 
@@ -60,10 +65,16 @@ export interface ShiftFigures {
   cash_customer_payments: number
   cash_supplier_payments: number
   expected_cash: number
+  /** Those of the documents asked about that the books hold at the very moment of these figures. */
+  known: string[]
 }
 
 /** The figures of a shift, from its documents and the money that changed hands in it. */
-export async function shiftFigures(db: Db, shiftId: string): Promise<ShiftFigures | undefined> {
+export async function shiftFigures(
+  db: Db,
+  shiftId: string,
+  documents: readonly string[] = [],
+): Promise<ShiftFigures | undefined> {
   return db.row<ShiftFigures>`
     with money as (
       select coalesce(sum(amount) filter (where method = 'cash' and source_type in ('sale', 'void')), 0) as sales,
@@ -80,7 +91,10 @@ export async function shiftFigures(db: Db, shiftId: string): Promise<ShiftFigure
            (select coalesce(sum(total), 0) from refunds where shift_id = s.id) as total_refunds,
            money.expenses as total_expenses, money.sales as cash_sales, money.refunds as cash_refunds,
            money.received as cash_customer_payments, money.paid_out as cash_supplier_payments,
-           s.opening_balance + money.cash as expected_cash
+           s.opening_balance + money.cash as expected_cash,
+           (select coalesce(array_agg(id), '{}') from unnest(${documents}::uuid[]) id
+             where exists (select from sales where sales.id = id.id)
+                or exists (select from tenders where source_id = id.id)) as known
       from shifts s cross join money where s.id = ${shiftId}`
 }
 

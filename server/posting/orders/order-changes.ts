@@ -129,12 +129,17 @@ interface Dish extends NewDish {
   status: string
 }
 
+export interface ChangedOrder extends OrderState {
+  /** What went to the kitchen with this change: the cook gets a ticket of it, and of nothing else. */
+  sent: Dish[]
+}
+
 /** Changes an open order as a whole: what others have done to it meanwhile stays. */
 export async function changeOrder(
   db: Db,
   orderId: string,
   { header, add, change, remove, send }: z.output<typeof orderChanges>,
-): Promise<OrderState> {
+): Promise<ChangedOrder> {
   const order = await openOrderOf(db, orderId)
   const dishes = new Map((await dishesOf(db, order.id)).map((dish) => [dish.id, dish]))
   const named = change.flatMap(({ id, meta }) => {
@@ -193,11 +198,12 @@ export async function changeOrder(
         from jsonb_populate_recordset(null::order_items, ${JSON.stringify(added)}::jsonb)
       on conflict (tenant_id, id) do nothing`
   }
-  if (send) await sendDishes(db, order.id, send === 'all' ? {} : { course: send })
+  const sent = send ? await sendDishes(db, order.id, send === 'all' ? {} : { course: send }) : []
   const state = await refreshOrder(db, order.id)
   await assertRoom(db, order.id)
   await logDropped(db, state, dropped)
-  return state
+  const onTicket = sent.length > 0 ? await dishesOf(db, order.id) : []
+  return { ...state, sent: onTicket.filter(({ id }) => sent.includes(id)) }
 }
 
 const definedOf = <Fields extends object>(fields: Fields) =>

@@ -85,16 +85,18 @@ export function menuOf(prices: PriceList) {
   }
 }
 
-/** Sends to the kitchen what it hasn't had: all of it, one course, or these dishes. */
+/** Sends to the kitchen what it hasn't had: all of it, one course, or these dishes. Answers which they were. */
 export async function sendDishes(
   db: Db,
   orderId: string,
   { course = null, items = null }: { course?: number | null; items?: readonly string[] | null } = {},
-): Promise<void> {
-  await db.rows`
+): Promise<string[]> {
+  const sent = await db.rows<{ id: string }>`
     update order_items set status = 'preparing', sent_at = app.now(), updated_at = app.now()
      where order_id = ${orderId} and status = 'pending' and course = coalesce(${course}::int, course)
-       and (${items}::uuid[] is null or id = any(${items}::uuid[]))`
+       and (${items}::uuid[] is null or id = any(${items}::uuid[]))
+    returning id`
+  return sent.map(({ id }) => id)
 }
 
 /** So many pieces less of a dish that the kitchen had begun. */

@@ -308,3 +308,26 @@ type Paid = {
   status: string
   paid_dishes: { sale_id: string; quantity: number }[]
 }
+
+it('a fired course answers what it has sent, and what the kitchen loses is logged once', async () => {
+  const { order_id: id, order_number: number } = await openAt(0)
+  const [soup, tea] = [dishOf(0), dishOf(2)]
+  const fire = async (changes: OrderChanges = {}) => {
+    const { sent } = (await change(id, { ...changes, send: 1 })) as { sent: { product_name: string }[] }
+    return sent.map((dish) => dish.product_name)
+  }
+  expect(await fire({ add: [soup] })).toEqual(['شوربة'])
+  // Another waiter has added tea meanwhile; the same dish sent again is one.
+  await change(id, { add: [tea] })
+  await change(id, { add: [tea] })
+  expect(await fire()).toEqual(['شاي'])
+  expect(await fire()).toEqual([])
+
+  await change(id, { remove: [soup.id] })
+  const log = (await shop.owner.rpc('activity_search', { p_search: 'شوربة' })) as {
+    action: string
+    details: string
+  }[]
+  const dropped = log.filter(({ action, details }) => action === 'delete' || details.includes(number))
+  expect(dropped).toHaveLength(1)
+})

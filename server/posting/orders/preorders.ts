@@ -31,8 +31,10 @@ async function billing(db: Db): Promise<(lines: readonly BilledLine[]) => number
               from tax_rates) as rates,
            (select coalesce(jsonb_object_agg(key, value), '{}') from settings where key like 'service_charge_%') as charge`
   const { rates = [], decimals = 2, charge = {} } = found ?? {}
-  const rules = { rates, decimals, taxRate: setting('tax_rate'), service: serviceChargeConfig(charge) }
-  return (lines) => orderBill('preorder', lines, rules)
+  const charged = { taxRate: setting('tax_rate'), service: serviceChargeConfig(charge) }
+  // Other offers will run on the day on which it is sold.
+  const rules = { rates, decimals, ...charged, promotions: [] }
+  return (lines) => orderBill({ orderType: 'preorder' }, lines, rules).due
 }
 
 const method = z.enum(['cash', 'card', 'bank_transfer'])

@@ -206,7 +206,7 @@ function objectionTo(
   sale: SaleInput,
   lines: readonly Line[],
   given: number,
-  { prices, promotions, smallChange }: PriceFacts,
+  { prices, promotions, source, smallChange }: PriceFacts,
 ): Omit<PriceObjection, 'due'> {
   const found = lines.flatMap((line) => {
     const correction = correctionOf(line, given > 0 && line.short > 0, prices)
@@ -238,7 +238,11 @@ function objectionTo(
     return { ...objection, reason, fault }
   }
   const named = found.map(({ line }) => `${nameOf(line)} ${line.price.toFixed(Math.max(2, prices.decimals))}`)
-  const reason = `الأسعار الحالية: ${named.join('، ')} — البيع بأقل منها يحتاج صلاحية أو موافقة مشرف`
+  const present = named.join('، ')
+  // The cart may hold the document as it was before somebody changed it: only the present one grants its prices.
+  const reason = source
+    ? `الأسعار الحالية: ${present} — إن عُدّل المستند بعد أن أخذته السلة فخذه إليها من جديد، وإلا فالبيع بأقل منها يحتاج صلاحية أو موافقة مشرف`
+    : `الأسعار الحالية: ${present} — البيع بأقل منها يحتاج صلاحية أو موافقة مشرف`
   return { ...objection, reason, fault }
 }
 

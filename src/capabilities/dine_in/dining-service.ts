@@ -12,16 +12,19 @@ import {
   dineOrder,
   diningTable,
   openOrderStates,
+  orderItem,
 } from '#src/domain/orders/records.ts'
 
 const dishColumns =
   'id,order_id,product_id,product_name,quantity,paid_qty,split_qty,unit_price,notes,status,course,meta,created_at,sent_at'
-const columns = `*,order_items(${dishColumns},products(tax_rate_id)),dining_tables(name),sales(invoice_number)`
+const columns = `*,order_items(${dishColumns},products(tax_rate_id,category_id)),dining_tables(name),sales(invoice_number)`
 
 const orderState = z.object({ order_id: z.string(), order_number: z.string(), status: z.string() })
 
 const openOrder = rpcObject('order_open', orderState)
-const changeOrder = rpcObject('order_change', orderState)
+/** With the dishes that this change has sent to the kitchen. */
+const changedOrder = orderState.extend({ sent: z.array(orderItem).default([]) })
+const changeOrder = rpcObject('order_change', changedOrder)
 const moveOrder = rpcObject('order_move', orderState)
 const mergeOrder = rpcObject('order_merge', orderState)
 const cancelOrder = rpcObject('order_cancel', orderState)

@@ -1,15 +1,17 @@
 import { useEffect, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
-import { useAppStore, useMoney } from '#src/core/app-store.ts'
+import { useMoney } from '#src/core/app-store.ts'
 import { getBusinessName } from '#src/core/brand/business-name.ts'
 import { changedFields } from '#src/core/changed-fields.ts'
 import { parseNumber } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { kitchenTicketHtml } from '#src/domain/orders/kitchen-ticket.ts'
+import type { OrderBill } from '#src/domain/orders/order-bill.ts'
 import { usePaidHere, withPaidHere } from '#src/domain/orders/paid-here.ts'
 import {
   courseLabel,
   type DineOrder,
+  type DineOrderItem,
   isOpenOrder,
   orderStates,
   orderTypes,
@@ -135,17 +137,14 @@ function LoadedOrder({
     },
   })
 
-  function print(course: number | null = null): void {
-    // What is paid was cooked before, or goes to the kitchen by itself.
-    const order_items = order.order_items.filter(
-      (item) => item.quantity - item.paid_qty > crumb && (course === null || item.course === course),
-    )
+  function print(order_items: readonly DineOrderItem[], course: number | null = null): void {
     const html = kitchenTicketHtml({ ...order, order_items }, { businessName: getBusinessName(), course })
     void printDocumentHtml(html).catch(toast.error)
   }
   async function fire(course: number): Promise<void> {
-    if (!(await change.run({ send: course, said: `أُطلقت ${courseLabel(course)} للمطبخ` }))) return
-    print(course)
+    const fired = await change.run({ send: course, said: `أُطلقت ${courseLabel(course)} للمطبخ` })
+    // Others may have added dishes, or sent some: the cook reads what this press has sent.
+    if (fired && fired.sent.length > 0) print(fired.sent, course)
   }
   async function leave(): Promise<void> {
     if (!form.changed || (await confirmDialog(loseChanges))) onClose()
@@ -213,7 +212,13 @@ function LoadedOrder({
       <div className="flex flex-col gap-4">
         {isOpen && (
           <div className="flex flex-wrap gap-2">
-            <Button size="sm" icon="print" disabled={order.order_items.length === 0} onClick={() => print()}>
+            <Button
+              size="sm"
+              icon="print"
+              disabled={order.order_items.length === 0}
+              // What is paid was cooked before, or goes to the kitchen by itself.
+              onClick={() => print(order.order_items.filter((item) => item.quantity - item.paid_qty > crumb))}
+            >
               تذكرة المطبخ
             </Button>
             <Button size="sm" icon="receipt" disabled={open.length === 0} onClick={() => setDialog('split')}>
@@ -313,24 +318,28 @@ function OrderTitle({ order }: { order: DineOrder }) {
   )
 }
 
+/** Names only what is in it. */
+function totalLabel({ tax, service }: OrderBill): string {
+  if (tax > 0) return service > 0 ? 'الإجمالي مع الضريبة والخدمة' : 'الإجمالي مع الضريبة'
+  return service > 0 ? 'الإجمالي مع الخدمة' : 'الإجمالي'
+}
+
 function OrderSums({ order }: { order: DineOrder }) {
   const money = useMoney()
   const bill = useOrderBill()
-  const hasService = useAppStore(({ settings }) => Number(settings.service_charge_pct) > 0)
-  const all = order.order_items.map((item) => ({ item, quantity: item.quantity }))
+  const whole = bill(
+    order,
+    order.order_items.map((item) => ({ item, quantity: item.quantity })),
+  )
   const left = openItems(order).map((item) => ({ item, quantity: openPieces(item) }))
   const isPartlyPaid = order.order_items.some((item) => item.paid_qty > 0)
   return (
     <DialogSums
       total={
         <>
-          <SummaryRow
-            bold
-            label={hasService ? 'الإجمالي مع الضريبة والخدمة' : 'الإجمالي مع الضريبة'}
-            value={money.format(bill(order.order_type, all))}
-          />
+          <SummaryRow bold label={totalLabel(whole)} value={money.format(whole.due)} />
           {isPartlyPaid && isOpenOrder(order) && (
-            <SummaryRow bold label="غير المفوتر" value={money.format(bill(order.order_type, left))} />
+            <SummaryRow bold label="غير المفوتر" value={money.format(bill(order, left).due)} />
           )}
         </>
       }

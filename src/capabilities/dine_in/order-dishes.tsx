@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { useMoney } from '#src/core/app-store.ts'
-import { newId } from '#src/core/new-id.ts'
 import { formatQty } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { priceWithoutOptions } from '#src/domain/catalogue/modifier-choices.ts'
@@ -62,7 +61,14 @@ export function OrderDishes({ order, isOpen, onFire }: OrderDishesProps) {
   const close = () => setDialog(null)
 
   const change = useAction({
-    call: (changes: OrderChanges, key) => diningService.change(api, order.id, changes, key),
+    // A new dish is called by the press: sent again after a lost answer, it is cooked once.
+    call: ({ add = [], ...changes }: OrderChanges, key) =>
+      diningService.change(
+        api,
+        order.id,
+        { ...changes, add: add.map((dish) => ({ id: key, ...dish })) },
+        key,
+      ),
     refresh: orderQueries,
     onDone: close,
   })
@@ -70,7 +76,6 @@ export function OrderDishes({ order, isOpen, onFire }: OrderDishesProps) {
     void change.run({
       add: [
         {
-          id: newId(),
           product_id: product.id,
           product_name: product.name,
           notes: notes || null,

@@ -222,9 +222,9 @@ function OrderCard({ order, onShow }: { order: DineOrder; onShow: (order: DineOr
   const bill = useOrderBill()
   const now = useNow()
   const left = bill(
-    order.order_type,
+    order,
     openItems(order).map((item) => ({ item, quantity: openPieces(item) })),
-  )
+  ).due
   return (
     <button
       type="button"

@@ -46,9 +46,9 @@ export function SplitBillDialog({ order, onClose }: { order: DineOrder; onClose:
       : null
   const lines = choice ? linesOfChoice(order, choice) : []
   const rest = bill(
-    order.order_type,
+    order,
     items.map((item) => ({ item, quantity: openPieces(item) })),
-  )
+  ).due
 
   const toTill = useAction({
     call: async (wanted: SplitChoice) => {
@@ -77,9 +77,7 @@ export function SplitBillDialog({ order, onClose }: { order: DineOrder; onClose:
       footer={
         <>
           <DialogSums
-            total={
-              <SummaryRow bold label="هذه الفاتورة:" value={money.format(bill(order.order_type, lines))} />
-            }
+            total={<SummaryRow bold label="هذه الفاتورة:" value={money.format(bill(order, lines).due)} />}
           />
           <Button onClick={onClose}>إلغاء</Button>
           <Button
@@ -153,7 +151,7 @@ export function SplitBillDialog({ order, onClose }: { order: DineOrder; onClose:
                   <span className="num text-secondary">×{formatQty(openPieces(item))}</span>
                   <Name className="min-w-0 flex-1 font-semibold">{item.product_name}</Name>
                   <span className="num">
-                    {money.format(bill(order.order_type, [{ item, quantity: openPieces(item) }]))}
+                    {money.format(bill(order, [{ item, quantity: openPieces(item) }]).due)}
                   </span>
                 </label>
               </li>

@@ -56,7 +56,7 @@ export function TableCard({ table, orders, now, disabled, onPress }: TableCardPr
         <span className={classNames('font-bold text-sm', tone ? toneInk[tone] : 'text-secondary')}>
           {label}
         </span>
-        {order && <b className="num text-sm">{money.format(bill('dine_in', left))}</b>}
+        {order && <b className="num text-sm">{money.format(bill(order, left).due)}</b>}
       </span>
     </button>
   )

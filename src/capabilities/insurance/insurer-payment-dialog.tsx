@@ -43,7 +43,7 @@ export function InsurerPaymentDialog({ insurer, onClose }: { insurer: Customer; 
     }),
   )
   const pay = useAction({
-    call: (input: CustomerPaymentInput) => customerPaymentsApi.record(api, input),
+    call: (input: CustomerPaymentInput, id) => customerPaymentsApi.record(api, input, id),
     // Of a payment that waits on this device the cashier has been told.
     success: ({ isQueued, balance_after: left }) =>
       isQueued ? null : `تم تسجيل السداد — رصيد الشركة بعده ${money.format(left)}`,

@@ -5,6 +5,7 @@ import { formatDate, formatTime } from '#src/core/dates.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { withDoctorTitle } from '#src/domain/clinic/doctors.ts'
 import { ensureCustomerForPatient } from '#src/domain/clinic/patients.ts'
+import { useSoldHere } from '#src/domain/orders/paid-here.ts'
 import { Button } from '#src/ui/button.tsx'
 import { FilterBar } from '#src/ui/card.tsx'
 import type { DataTableColumn } from '#src/ui/data-table.tsx'
@@ -125,13 +126,15 @@ const columns: DataTableColumn<Appointment>[] = [
 /** What can be done with an appointment, as buttons for its row. */
 function useRowActions(edit: (appointment: Appointment) => void) {
   const api = useApi()
+  const sold = useSoldHere('appointment')
   const navigate = useNavigate()
   const [billing, setBilling] = useState<string | null>(null)
   const bill = useAction({
     async call(appointment: Appointment) {
       setBilling(appointment.id)
       // Without a customer of their own the patient is billed all the same.
-      const customerId = await ensureCustomerForPatient(api, appointment.patient_id).catch((failure) => {
+      const { patient_id: id, patient_name: name } = appointment
+      const customerId = await ensureCustomerForPatient(api, id, name).catch((failure) => {
         toast.error(failure)
         return null
       })
@@ -157,7 +160,8 @@ function useRowActions(edit: (appointment: Appointment) => void) {
 
   return (appointment: Appointment) => (
     <>
-      {isBillableAppointment(appointment) && (
+      {sold.includes(appointment.id) && <Badge tone="primary">دُفع — بانتظار المزامنة</Badge>}
+      {isBillableAppointment(appointment) && !sold.includes(appointment.id) && (
         <Button
           size="sm"
           icon="receipt"

@@ -53,12 +53,12 @@ export function NewPreorderDialog({ onClose }: { onClose: () => void }) {
   const { lines, add, change, remove } = useLines<OrderedLine>()
   const columns = useMemo(() => orderedColumns(money), [money])
   const total = bill(
-    'preorder',
+    { order_type: 'preorder' },
     lines.map((line) => ({
       item: { unit_price: figure(line.price), products: { tax_rate_id: line.taxRateId } },
       quantity: figure(line.quantity),
     })),
-  )
+  ).due
   const suggested = total > 0 ? String(suggestedDeposit(total, depositPct, money.decimals)) : ''
   const form = useForm(
     () => ({

@@ -8,6 +8,7 @@ import { useApi } from '#src/core/runtime.tsx'
 import { presentTime } from '#src/core/server-clock.ts'
 import { useNow } from '#src/core/use-now.ts'
 import { useSoldHere } from '#src/domain/orders/paid-here.ts'
+import { SoldHere } from '#src/domain/orders/sold-here.tsx'
 import { useOrderBill } from '#src/domain/orders/use-order-bill.ts'
 import { Button } from '#src/ui/button.tsx'
 import { Page, PageHeader } from '#src/ui/card.tsx'
@@ -113,7 +114,7 @@ function PreorderCard({ order, isSoldHere }: PreorderCardProps) {
           <b className="num">{order.order_number}</b>
           <Badge {...preorderStatusLabels.badge(order.status)} />
           {isLate && <Badge tone="danger">متأخّر</Badge>}
-          {isSoldHere && <Badge tone="primary">سُلّم — بانتظار المزامنة</Badge>}
+          {isSoldHere && <SoldHere />}
           {refund && <RefundBadge refund={refund} />}
           {!refund && order.status === 'cancelled' && order.held > 0 && (
             <Badge tone="danger">عربون لم يُردّ</Badge>
@@ -177,9 +178,9 @@ function Sums({ order }: { order: Preorder }) {
   const money = useMoney()
   const bill = useOrderBill()
   const total = bill(
-    'preorder',
+    { order_type: 'preorder' },
     order.order_items.map((item) => ({ item, quantity: item.quantity })),
-  )
+  ).due
   const isOpen = isPreorderOpen(order)
   const figures = [
     ['الإجمالي', money.format(total)],

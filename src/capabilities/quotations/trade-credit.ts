@@ -10,7 +10,6 @@ import { rpcRows } from '#src/core/rpc.ts'
 const salesRep = z.object({
   user_id: z.string(),
   display_name: textOr(''),
-  commission_rate: z.number().nullable().default(null),
 })
 export type SalesRep = z.output<typeof salesRep>
 
@@ -65,7 +64,7 @@ export const tradeCreditService = {
 
   async reps(api: ApiClient): Promise<SalesRep[]> {
     const rows = await api.select('staff', {
-      select: 'user_id,display_name,commission_rate',
+      select: 'user_id,display_name',
       filters: { is_active: 'is.true', user_id: 'not.is.null' },
       order: 'display_name.asc',
     })

@@ -6,6 +6,8 @@ import { formatDate, formatDateTime } from '#src/core/dates.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { useNow } from '#src/core/use-now.ts'
+import { useSoldHere } from '#src/domain/orders/paid-here.ts'
+import { SoldHere } from '#src/domain/orders/sold-here.tsx'
 import { allPages } from '#src/domain/sales/all-pages.ts'
 import { Button } from '#src/ui/button.tsx'
 import { FilterBar, Page, PageHeader } from '#src/ui/card.tsx'
@@ -43,6 +45,7 @@ export default function RepairsPage() {
   const counts = useRepairOpenSummary(customerId).data
   const { visibleStatuses } = useRepairSettings()
   const technicians = useTechnicianNames()
+  const sold = useSoldHere('repair')
   const [dialog, setDialog] = useState<OpenDialog>(() => (params.get('new') === '1' ? { kind: 'new' } : null))
 
   function close(): void {
@@ -119,7 +122,11 @@ export default function RepairsPage() {
         rowKey={({ id }) => id}
         cardsClassName="xl:grid-cols-2"
         card={(ticket) => (
-          <TicketCard ticket={ticket} technician={technicians.get(ticket.technician_user_id)} />
+          <TicketCard
+            ticket={ticket}
+            technician={technicians.get(ticket.technician_user_id)}
+            isSoldHere={sold.includes(ticket.id)}
+          />
         )}
         onRowClick={(ticket) => setDialog({ kind: 'detail', ticket })}
         pager={{ ...list, total: total ?? null }}
@@ -168,10 +175,16 @@ function useTechnicianNames(): TechnicianNames {
   return new Map(data.map(({ user_id, display_name }) => [user_id, display_name || user_id]))
 }
 
-function TicketCard({ ticket, technician }: { ticket: RepairTicket; technician: string | undefined }) {
+interface TicketCardProps {
+  ticket: RepairTicket
+  technician: string | undefined
+  isSoldHere: boolean
+}
+
+function TicketCard({ ticket, technician, isSoldHere }: TicketCardProps) {
   const money = useMoney()
   const now = useNow(60_000)
-  const isOverdue = isRepairOverdue(ticket, now)
+  const isOverdue = !isSoldHere && isRepairOverdue(ticket, now)
   const { key, label, tone, icon } = repairStatusInfo(ticket.status)
   const look: Tone = isOverdue
     ? 'danger'
@@ -195,6 +208,7 @@ function TicketCard({ ticket, technician }: { ticket: RepairTicket; technician: 
         <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
           <b className="num text-sm">{ticket.ticket_number}</b>
           <Badge {...repairStatuses.badge(key)}>{label}</Badge>
+          {isSoldHere && <SoldHere />}
           {isOverdue && <Badge tone="danger">متأخّرة</Badge>}
           {ticket.is_warranty && <Badge>ضمان</Badge>}
         </div>

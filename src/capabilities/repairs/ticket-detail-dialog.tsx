@@ -4,6 +4,7 @@ import { useNavigate } from 'react-router'
 import { useMoney } from '#src/core/app-store.ts'
 import { formatDateTime } from '#src/core/dates.ts'
 import type { IconName } from '#src/core/icon-names.ts'
+import type { MoneyFormatter } from '#src/core/money.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { useNow } from '#src/core/use-now.ts'
@@ -11,6 +12,8 @@ import { useViewport } from '#src/core/use-viewport.ts'
 import type { PickerProduct } from '#src/domain/catalogue/records.ts'
 import { depositLeft } from '#src/domain/customers/customer-payments.ts'
 import { usePaidOnThisDevice } from '#src/domain/customers/use-customers.ts'
+import { useSoldHere } from '#src/domain/orders/paid-here.ts'
+import { SoldHere } from '#src/domain/orders/sold-here.tsx'
 import { salesApi } from '#src/domain/sales/sales.ts'
 import { Button } from '#src/ui/button.tsx'
 import { InfoRow, SectionHeading } from '#src/ui/card.tsx'
@@ -65,8 +68,10 @@ export function RepairDetailDialog({ ticket: listed, onClose, onEdit }: RepairDe
   const ticket = useRepairTicket(listed.id).data ?? listed
   const items = useRepairItems(ticket.id)
   const now = useNow()
-  const isOpen = isOpenRepairStatus(ticket.status)
-  const isOverdue = isRepairOverdue(ticket, now)
+  // One whose sale waits on this device is handed over, though the server doesn't know yet.
+  const isSoldHere = useSoldHere('repair').includes(ticket.id)
+  const isOpen = isOpenRepairStatus(ticket.status) && !isSoldHere
+  const isOverdue = isOpen && isRepairOverdue(ticket, now)
   const technician = useTechnicianName(ticket.technician_user_id)
   const prints = usePrints(ticket, technician)
   const billing = useDelivery(onClose)
@@ -103,6 +108,7 @@ export function RepairDetailDialog({ ticket: listed, onClose, onEdit }: RepairDe
           <Icon name="build" />
           <span className="num">{ticket.ticket_number}</span>
           <Badge tone={status.tone}>{status.label}</Badge>
+          {isSoldHere && <SoldHere />}
           {isOverdue && <Badge tone="danger">متأخّرة عن الوعد</Badge>}
           {ticket.is_warranty && <Badge>ضمان</Badge>}
         </span>
@@ -165,6 +171,20 @@ function usePrints(ticket: RepairTicket, technicianName: string | null) {
   }
 }
 
+interface Delivery {
+  ticket: RepairTicket
+  items: readonly RepairItem[]
+}
+
+/** What no invoice would hold, and the way onto it. */
+function unbilled(items: readonly RepairItem[], money: MoneyFormatter) {
+  const { left, leftTotal } = billableItems(items)
+  return {
+    title: 'أجرة لن تدخل الفاتورة',
+    body: `بنود بلا صنف لا تُفوتَر من الكاشير، ومجموعها ${money.format(leftTotal)}:\n${left.map((item) => item.product_name).join('، ')}\n\nلتدخل الفاتورة أضِفها صنف خدمة من «قطعة من المخزون».`,
+  }
+}
+
 /** Hands the ticket to the till, or its device back when there is nothing to pay. */
 function useDelivery(onSent: () => void) {
   const api = useApi()
@@ -172,26 +192,25 @@ function useDelivery(onSent: () => void) {
   const queries = useQueryClient()
   const navigate = useNavigate()
   const deliver = useAction({
-    call: (ticket: RepairTicket) => repairsService.deliver(api, ticket),
-    confirm: () => ({
-      title: 'لا بنود للفوترة',
-      body: 'التذكرة بلا قطع أو أجرة مربوطة بصنف. هل تريد تسليمها بلا فاتورة؟ (مناسب لإصلاح ضمن الضمان بلا مقابل)',
+    call: ({ ticket }: Delivery) => repairsService.deliver(api, ticket),
+    confirm: ({ items }) => ({
+      ...(billableItems(items).leftTotal > 0
+        ? unbilled(items, money)
+        : {
+            title: 'لا بنود للفوترة',
+            body: 'التذكرة بلا قطع أو أجرة مربوطة بصنف. هل تريد تسليمها بلا فاتورة؟ (مناسب لإصلاح ضمن الضمان بلا مقابل)',
+          }),
       confirmLabel: 'تسليم بلا فاتورة',
     }),
-    success: (_done, { ticket_number }) => `تم تسليم التذكرة ${ticket_number}`,
+    success: (_done, { ticket }) => `تم تسليم التذكرة ${ticket.ticket_number}`,
     refresh: repairQueries,
   })
 
   async function deliverAndBill(ticket: RepairTicket, items: readonly RepairItem[]): Promise<void> {
-    const { billable, left, leftTotal } = billableItems(items)
-    if (billable.length === 0) return void deliver.run(ticket)
+    const { billable, left } = billableItems(items)
+    if (billable.length === 0) return void deliver.run({ ticket, items })
     const isAgreed =
-      left.length === 0 ||
-      (await confirmDialog({
-        title: 'أجرة لن تدخل الفاتورة',
-        body: `بنود بلا صنف لا تُفوتَر من الكاشير، ومجموعها ${money.format(leftTotal)}:\n${left.map((item) => item.product_name).join('، ')}\n\nلتدخل الفاتورة أضِفها صنف خدمة من «قطعة من المخزون».`,
-        confirmLabel: 'فوترة الباقي',
-      }))
+      left.length === 0 || (await confirmDialog({ ...unbilled(items, money), confirmLabel: 'فوترة الباقي' }))
     if (!isAgreed) return
     const known = queries.getQueryData<readonly PickerProduct[]>(['products', 'picker']) ?? []
     const deposit = await depositLeft(api, ticket)

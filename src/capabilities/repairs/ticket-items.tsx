@@ -208,7 +208,8 @@ function DepositDialog({ ticket, onClose }: EntryProps) {
     (parseNumber(amount) ?? 0) > 0 ? null : 'أدخل مبلغاً صحيحاً',
   )
   const take = useAction({
-    call: (payment: { amount: number; method: string }) => repairsService.deposit(api, ticket, payment),
+    call: (payment: { amount: number; method: string }, id) =>
+      repairsService.deposit(api, ticket, payment, id),
     // One that waits on this device has been told of already; it must not be taken a second time.
     success: ({ isQueued }, { amount }) =>
       isQueued ? null : `تم تسجيل عربون ${money.format(amount)} أمانةً على حساب العميل`,

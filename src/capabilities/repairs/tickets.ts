@@ -9,7 +9,7 @@ import { rpcObject } from '#src/core/rpc.ts'
 import { searchFilter } from '#src/core/search-filter.ts'
 import { presentTime } from '#src/core/server-clock.ts'
 import { insertOnce, tableCrud } from '#src/core/table-crud.ts'
-import { customerPaymentsApi } from '#src/domain/customers/customer-payments.ts'
+import { type CustomerPaymentInput, customerPaymentsApi } from '#src/domain/customers/customer-payments.ts'
 import { canMoveRepair, openRepairStatuses, type RepairStatus, repairStatusInfo } from './statuses.ts'
 
 const repairTicket = z.object({
@@ -265,9 +265,9 @@ export const repairsService = {
   removeItem: items.remove,
 
   /** Money for the ticket that the customer's account holds until its invoice. */
-  deposit(api: ApiClient, ticket: RepairTicket, payment: { amount: number; method: string }) {
+  deposit(api: ApiClient, ticket: RepairTicket, payment: { amount: number; method: string }, id: string) {
     if (!ticket.customer_id) throw new Error('اربط التذكرة بعميل مسجَّل أولاً لتسجيل العربون على حسابه')
-    return customerPaymentsApi.record(api, {
+    const deposit: CustomerPaymentInput = {
       customerId: ticket.customer_id,
       amount: payment.amount,
       paymentMethod: payment.method,
@@ -275,7 +275,8 @@ export const repairsService = {
       // untranslated: stored with the payment
       notes: `عربون تذكرة صيانة ${ticket.ticket_number}`,
       document: { kind: 'repair', id: ticket.id },
-    })
+    }
+    return customerPaymentsApi.record(api, deposit, id)
   },
 
   async technicians(api: ApiClient): Promise<Technician[]> {

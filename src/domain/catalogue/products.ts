@@ -3,9 +3,11 @@ import { ApiError } from '#src/core/api-error.ts'
 import { type DateRange, dateRangeFilter, localDayStartIso } from '#src/core/date-presets.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { searchFilter } from '#src/core/search-filter.ts'
+import { isBundleProduct } from './bundles.ts'
 import { cleanCode, packWithBarcode } from './pos-catalogue.ts'
 import {
   type PickerProduct,
+  type PosProduct,
   type PriceTier,
   type ProductRecord,
   pickerProduct,
@@ -153,9 +155,13 @@ export const productsApi = {
 
   /** Every product that can be sold, with the little that lists to pick from show. */
   async listPickerProducts(api: ApiClient): Promise<PickerProduct[]> {
-    const select = 'id,name,barcode,sell_price,wholesale_price,stock_qty,unit,is_service,tax_rate_id'
+    const select =
+      'id,name,barcode,sell_price,wholesale_price,stock_qty,unit,is_service,has_recipe,tax_rate_id,attrs'
     const rows = await api.select(table, { select, filters: active, order: 'name.asc' })
-    return validateRows(pickerProduct, rows)
+    return validateRows(
+      pickerProduct,
+      (rows as Pick<PosProduct, 'attrs'>[]).map((row) => ({ ...row, is_bundle: isBundleProduct(row) })),
+    )
   },
 
   async byBarcode(api: ApiClient, code: string, exceptId?: string | null): Promise<ProductRecord | null> {

@@ -109,6 +109,9 @@ export const pickerProduct = z.object({
   stock_qty: numberOrZero,
   unit: textOr(defaultUnit),
   is_service: z.boolean().default(false),
+  has_recipe: z.boolean().default(false),
+  /** Made of other products, and there as long as they are. */
+  is_bundle: z.boolean().default(false),
   tax_rate_id: optionalText,
 })
 export type PickerProduct = z.output<typeof pickerProduct>

@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import { z } from 'zod'
 import { useStore } from 'zustand'
 import { optionalText } from '#src/core/record-fields.ts'
+import { customer } from '../customers/records.ts'
 import { handoffStore } from '../sales/cart-handoff.ts'
 
 /** Whom the cart in the till is for. */
@@ -43,6 +44,8 @@ export function useCartPatient(): { patient: CartPatient | null; visits: CartVis
 export function setCartPatient(patient: CartPatient | null): void {
   const { note, set, origin } = handoffStore.getState()
   note(patientNotes(patient))
+  const { name, customerId: id } = patient ?? {}
+  set({ customer: id ? customer.parse({ id, name }) : null })
   // Its goods stay, at the present prices that they have.
   if (origin?.source === 'appointment') set({ origin: null, pieces: {} })
 }

@@ -9,6 +9,8 @@ import { validateRows } from '#src/core/rows.ts'
 import { searchFilter } from '#src/core/search-filter.ts'
 import { presentTime } from '#src/core/server-clock.ts'
 import { isConnectivityError } from '#src/offline/failures.ts'
+import { enqueueOutboxOp } from '#src/offline/outbox.ts'
+import { isWaitingHere } from '#src/offline/outbox-counts.ts'
 
 /** What everybody sees of a patient who sells to them. */
 export const patientFace = z.object({
@@ -100,22 +102,30 @@ export const patientByCustomer = (api: ApiClient, customerId: string): Promise<P
     (patients) => patients.find(({ customer_id }) => customer_id === customerId) ?? null,
   )
 
-/** Whom a patient's sales are made out to; a customer of their own is made when there is none yet. */
-export async function ensureCustomerForPatient(api: ApiClient, patientId: string): Promise<string> {
+/**
+ * Whom a patient's sales are made out to; a customer of their own is made when there is none yet. Without a line that one
+ * waits on the device, also for somebody of whom it knows the `name` alone.
+ */
+export async function ensureCustomerForPatient(
+  api: ApiClient,
+  patientId: string,
+  name: string | null = null,
+): Promise<string> {
   const filters = { id: `eq.${patientId}` }
   try {
     const [patient] = faces(await api.select(table, { select, filters, limit: 1 }))
     if (!patient) throw new Error('لم يُعثر على المريض')
-    const { customer_id: linked, name, phone } = patient
+    const { customer_id: linked, phone } = patient
     // A customer who is deleted leaves the link empty.
     if (linked) return linked
-    const customerId = await ownCustomer(api, { id: patientId, name, phone })
+    const customerId = await ownCustomer(api, { id: patientId, name: patient.name, phone })
     await api.update(table, { customer_id: customerId }, filters)
     return customerId
   } catch (failure) {
-    const linked = known().find(({ id }) => id === patientId)?.customer_id
-    if (linked && isConnectivityError(failure)) return linked
-    throw failure
+    if (!isConnectivityError(failure)) throw failure
+    const patient = known().find(({ id }) => id === patientId) ?? (name && patientCalled(patientId, name))
+    if (!patient) throw failure
+    return patient.customer_id ?? keepOwnCustomer(patient)
   }
 }
 
@@ -131,6 +141,13 @@ async function ownCustomer(
     if (!(failure instanceof ApiError && failure.code === '23505')) throw failure
   }
   return patient.id
+}
+
+async function keepOwnCustomer({ id, name, phone }: PatientFace): Promise<string> {
+  if (await isWaitingHere(id)) return id
+  const payload = { name, phone, customer_type: 'retail' }
+  await enqueueOutboxOp({ id, kind: 'customer_create', refPrefix: 'CUS', payload })
+  return id
 }
 
 export const genderLabels: Readonly<Record<string, string>> = { male: 'ذكر', female: 'أنثى' }

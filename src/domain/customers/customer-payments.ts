@@ -11,6 +11,7 @@ import { presentTime } from '#src/core/server-clock.ts'
 import { isConnectivityError } from '#src/offline/failures.ts'
 import { enqueueOutboxOp } from '#src/offline/outbox.ts'
 import { isWaitingHere, listPendingOutboxOps } from '#src/offline/outbox-counts.ts'
+import type { OutboxOp } from '#src/offline/outbox-op.ts'
 import { toast } from '#src/ui/toast.tsx'
 import { renewShiftFigures } from '../shifts/shift-figures.ts'
 
@@ -81,11 +82,14 @@ export const customerPaymentsApi = {
     return validateRows(customerPayment, rows)
   },
 
-  /** Takes money from a customer. Without a connection the payment waits on the device, under the same id. */
-  async record(api: ApiClient, input: CustomerPaymentInput): Promise<CustomerPaymentResult> {
+  /**
+   * Takes money from a customer. The id is that of the press, also when it comes again after a lost answer; without a
+   * connection the payment waits on the device under it.
+   */
+  async record(api: ApiClient, input: CustomerPaymentInput, id = newId()): Promise<CustomerPaymentResult> {
     if (!(input.amount > 0)) throw new Error('مبلغ الدفعة يجب أن يكون أكبر من صفر')
     const payment = {
-      id: newId(),
+      id,
       user_id: useAppStore.getState().session?.user.id ?? null,
       customer_id: input.customerId,
       amount: input.amount,
@@ -96,8 +100,8 @@ export const customerPaymentsApi = {
       created_at: presentTime().toISOString(),
     }
     const keepHere = async (): Promise<CustomerPaymentResult> => {
-      const { id, offlineRef } = await enqueueOutboxOp({
-        id: payment.id,
+      const { offlineRef } = await enqueueOutboxOp({
+        id,
         kind: 'customer_payment',
         refPrefix: 'PAY',
         payload: payment,
@@ -127,18 +131,22 @@ export const customerPaymentsApi = {
 }
 
 /**
- * What is left of the deposits for a ticket or a preorder, for its sale to take off. Without an answer it is what stands on
- * the document; the sale's posting tells of a difference.
+ * What is left of the deposits for a ticket or a preorder, for its sale to take off, with those that wait on this device.
+ * Without an answer it is what stands on the document; the sale's posting tells of a difference.
  */
 export async function depositLeft(
   api: ApiClient,
   { id, deposit }: { id: string; deposit: number },
 ): Promise<number> {
-  if (deposit <= 0) return 0
-  return api
+  const waiting = await sumOnThisDevice(
+    ({ document }) => (document as { id?: unknown } | undefined)?.id === id,
+  )
+  if (deposit <= 0) return waiting
+  const known = await api
     .rpc('deposit_left', { p_document_id: id })
     .then(z.number().parse)
     .catch(() => deposit)
+  return round4(known + waiting)
 }
 
 const readDeposits = rpcRows('deposits_left', z.object({ document_id: z.string(), amount: z.number() }))
@@ -156,9 +164,12 @@ export async function withDepositsLeft<Row extends { id: string; deposit: number
 }
 
 /** The sum of a customer's payments that wait on this device. */
-export async function paidOnThisDevice(customerId: string): Promise<number> {
+export const paidOnThisDevice = (customerId: string): Promise<number> =>
+  sumOnThisDevice((payment) => payment.customer_id === customerId)
+
+async function sumOnThisDevice(isMeant: (payment: OutboxOp['payload']) => boolean): Promise<number> {
   const ops = await listPendingOutboxOps(useAppStore.getState().tenant?.id, 'customer_payment')
-  const own = ops.filter(({ payload }) => payload.customer_id === customerId)
+  const own = ops.filter(({ payload }) => isMeant(payload))
   return round4(own.reduce((sum, { payload }) => sum + toNumber(payload.amount as number), 0))
 }
 

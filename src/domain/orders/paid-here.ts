@@ -25,15 +25,20 @@ export async function readPaidHere(): Promise<PaidHere> {
   return paid
 }
 
-/** The documents of a kind whose sale waits on this device: nobody may be asked to pay them again. */
+/**
+ * The documents of a kind whose sale waits on this device: nobody may be asked to pay them again. A sale names the one that
+ * handed its cart over, and those that it pays beside it in its `meta`.
+ */
 export function useSoldHere(kind: string): readonly string[] {
   const { data = [] } = useQuery({
     queryKey: ['pos-food-tables', 'sold-here', kind],
     queryFn: async () => {
       const { sales } = await readQueuedWork()
       return sales.flatMap(({ sale, status }) => {
-        const source = sale.source_document as SourceDocument | undefined
-        return status !== 'synced' && source?.kind === kind ? source.id : []
+        if (status === 'synced') return []
+        const source = sale.source_document as SourceDocument | null | undefined
+        const named = (sale.meta as Record<string, unknown> | null | undefined)?.[`${kind}_id`]
+        return [source?.kind === kind && source.id, named].filter((id) => typeof id === 'string')
       })
     },
     networkMode: 'always',

@@ -14,6 +14,8 @@ import { parseBundleComponents } from '../catalogue/bundles.ts'
 import { posTaxRatesApi } from '../catalogue/pos-catalogue.ts'
 import { posProductLookup } from '../catalogue/product-lookup.ts'
 import type { PosProduct } from '../catalogue/records.ts'
+import { readCustomer } from '../customers/read-customer.ts'
+import { type Customer, customer as customerRow } from '../customers/records.ts'
 import { buildHandoffLine, withoutTax } from './handoff-line.ts'
 import { type CartHandoff, readCartHandoff } from './handoff-record.ts'
 import { type HandoffOrigin, type Handover, isEmptyHandover, noHandover, withoutPieces } from './handover.ts'
@@ -182,14 +184,16 @@ export async function loadCartHandoff(
   const isStillHere = () =>
     cartStore.getState().saleId === saleId && handoffStore.getState().origin === origin
   const findingCustomer = handoff.customerId ? null : customerWithPhone(api, handoff.customerPhone)
+  const readingCustomer = customerOf(api, handoff)
 
   // Without an answer the lines are built from what the other page knew.
   const [products, taxRates] = await Promise.all([
     productsWithParts(api, [...new Set(handoff.items.map((item) => item.productId))]),
     handoff.items.length > 0 ? posTaxRatesApi.all(api).catch(() => []) : [],
   ])
-  const customerId = await findingCustomer
+  const [customerId, customer] = await Promise.all([findingCustomer, readingCustomer])
   if (!isStillHere()) return
+  if (customer) handoffStore.getState().set({ customer })
   if (customerId) handoffStore.getState().set({ customerId })
   const isAgreed =
     origin !== null &&
@@ -235,6 +239,16 @@ function netInvoiceDiscount(handoff: CartHandoff, lines: readonly CartLine[]): n
   const gross = sum(handoff.items)
   if (!handoff.pricesIncludeTax || gross <= 0) return handoff.invoiceDiscount
   return round4((handoff.invoiceDiscount * sum(lines)) / gross)
+}
+
+/** Whom the document names. Without a line that is all there is of somebody newer than the device's copy. */
+async function customerOf(
+  api: ApiClient,
+  { customerId: id, customerName: name, customerPhone: phone }: CartHandoff,
+): Promise<Customer | null> {
+  if (!id) return null
+  const named = name ? customerRow.parse({ id, name, phone }) : null
+  return readCustomer(api, id, named).catch(() => named)
 }
 
 /** By the last nine digits, since country codes are written in many ways. */

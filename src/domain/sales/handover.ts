@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { customer } from '../customers/records.ts'
 
 const textOrNull = z.string().nullable().catch(null)
 
@@ -31,6 +32,8 @@ export const handover = z.object({
   /** The row of a parked cart, which grants the prices until the cart is sold. */
   heldId: textOrNull,
   customerId: textOrNull,
+  /** As they were when the cart was handed over: without a line nobody else may know them. */
+  customer: customer.nullable().catch(null),
   customerName: textOrNull,
   customerPhone: textOrNull,
   advance: documentAdvance.nullable().catch(null),

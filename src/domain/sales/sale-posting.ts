@@ -5,7 +5,7 @@ import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError, offlineOperationMessage } from '#src/core/api-error.ts'
 import { whenIdle } from '#src/core/when-idle.ts'
 import { leaveClosedShift } from '../shifts/closed-elsewhere.ts'
-import { countMoved } from '../shifts/device-shifts.ts'
+import { beginDocument, countMoved, endDocument } from '../shifts/device-shifts.ts'
 import { movedBySale } from '../shifts/queued-figures.ts'
 import { renewShiftFigures } from '../shifts/shift-figures.ts'
 import { takeOrderChanges } from './order-changes.ts'
@@ -113,16 +113,27 @@ export const salePostingApi = {
     /** With it the sale goes out in the name of who signed it. */
     signed: SignedDocument | null = null,
   ): Promise<PostSaleResult> {
+    const id = String(sale.id)
+    beginDocument(id)
     const reply = await send(api, sale, items, signed).catch((error) => {
-      takeOrderChanges(error, String(sale.id))
+      endDocument(id)
+      takeOrderChanges(error, id)
       throw error
     })
     const posted = parsePostSaleResult(reply, String(sale.id ?? ''))
     // Every posted sale has a number. Whoever answered without one was not the server: the sale is sent again.
-    if (!posted.invoiceNumber) throw new ApiError(offlineOperationMessage, null, 'network', reply)
+    if (!posted.invoiceNumber) {
+      endDocument(id)
+      throw new ApiError(offlineOperationMessage, null, 'network', reply)
+    }
     const { shift_id: shiftId, offline_synced: isQueued } = sale
-    // After a queue has gone out the server's figures are read anew.
-    if (posted.shiftId && !isQueued && !posted.duplicate) countInDrawer(api, posted.shiftId, sale)
+    if (posted.shiftId && isQueued) {
+      // At once: the line may be gone before newer figures come. Those that hold it already say so.
+      void countInDrawer(api, posted.shiftId, sale)
+    } else if (posted.shiftId && !posted.duplicate) {
+      const { shiftId: drawer } = posted
+      whenIdle(() => countInDrawer(api, drawer, sale))
+    } else endDocument(id)
     if (
       !signed &&
       typeof shiftId === 'string' &&
@@ -140,9 +151,9 @@ export const salePostingApi = {
 const manySales = 40
 
 /** For a closing without a line. Nobody waits for it. */
-function countInDrawer(api: ApiClient, shiftId: string, sale: Record<string, unknown>): void {
-  whenIdle(async () => {
-    const sent = await countMoved(shiftId, movedBySale(String(sale.id), sale))
-    if (sent >= manySales) await renewShiftFigures(api, shiftId)
-  })
+async function countInDrawer(api: ApiClient, shiftId: string, sale: Record<string, unknown>): Promise<void> {
+  const id = String(sale.id)
+  const sent = await countMoved(shiftId, movedBySale(id, sale))
+  endDocument(id)
+  if (sent >= manySales) await renewShiftFigures(api, shiftId)
 }

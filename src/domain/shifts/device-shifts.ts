@@ -4,12 +4,21 @@ import type { OutboxOp } from '#src/offline/outbox-op.ts'
 import {
   baseShiftStats,
   type Moved,
+  movedIn,
   type QueuedWork,
   readQueuedWork,
   shiftStatsWithQueues,
+  withChanges,
   withoutDocuments,
 } from './queued-figures.ts'
-import { cashDifference, isShiftOpen, type Shift, type ShiftLiveStats, toCurrentShift } from './shift.ts'
+import {
+  cashDifference,
+  isShiftOpen,
+  noCash,
+  type Shift,
+  type ShiftLiveStats,
+  toCurrentShift,
+} from './shift.ts'
 import { closedShiftId, type ListedShift, shiftsWithQueued } from './shift-list.ts'
 
 /**
@@ -20,9 +29,9 @@ export type KnownShift = {
   shift: Shift
   /** The server's figures, as they last came after `shift` itself. */
   figures?: ShiftLiveStats | undefined
-  /** Documents that still wait here and are in those figures: their answers were lost. */
+  /** Documents that still wait here and are in the server's figures: their answers were lost. */
   counted?: readonly string[] | undefined
-  /** Posted from this device, and not in those figures yet. */
+  /** Posted from this device, and not in the server's figures yet. */
   since: readonly Moved[]
   /** Closed here, without the server's answer. */
   ended?: Pick<Shift, 'closed_at' | 'closing_balance' | 'notes'> | undefined
@@ -59,29 +68,51 @@ export const keepShift = (shift: Shift): Promise<void> =>
 export const endShift = (shift: Shift, ended: KnownShift['ended']): Promise<void> =>
   change(shift.id, (known) => ({ since: [], shift, ...known, ended }), { durable: true })
 
-/** The server's figures, with the documents of this device that are in them: `sent` before, or still waiting. */
-export const keepFigures = (
-  shiftId: string,
-  figures: ShiftLiveStats,
-  { sent, counted }: { sent: readonly string[]; counted: readonly string[] },
-): Promise<void> =>
-  change(shiftId, (known) =>
-    known ? { ...known, figures, counted, since: known.since.filter(({ id }) => !sent.includes(id)) } : null,
+/** The documents of this device that are in the server's figures: `sent` before these were asked for, or still waiting. */
+export type InFigures = { sent: readonly string[]; counted: readonly string[] }
+
+const notIn =
+  ({ sent, counted }: InFigures) =>
+  ({ id }: Moved) =>
+    !sent.includes(id) && !counted.includes(id)
+
+export const keepFigures = (shiftId: string, figures: ShiftLiveStats, known: InFigures): Promise<void> =>
+  change(shiftId, (shift) =>
+    shift ? { ...shift, figures, counted: known.counted, since: shift.since.filter(notIn(known)) } : null,
   )
 
 /** A document that the server has just answered. Answers how many there are since its last figures. */
 export async function countMoved(shiftId: string, moved: Moved): Promise<number> {
   let count = 0
   await change(shiftId, (known) => {
-    if (!known || known.since.some(({ id }) => id === moved.id)) return null
+    if (!known || known.since.some(({ id }) => id === moved.id) || known.counted?.includes(moved.id))
+      return null
     count = known.since.length + 1
     return { ...known, since: [...known.since, moved] }
   })
   return count
 }
 
+/** Documents that this page has sent and not counted yet: whether the server's figures hold them, only the server knows. */
+const underway = new Set<string>()
+let begun = 0
+
+export const documentsUnderway = (): { ids: string[]; begun: number } => ({ ids: [...underway], begun })
+
+export function beginDocument(id: string): void {
+  underway.add(id)
+  begun += 1
+}
+
+/** It has been counted, or changes no drawer of this device. */
+export const endDocument = (id: string): void => void underway.delete(id)
+
 /** The server's list as it was when `waiting` had been read; of the caller it holds every shift. */
-export async function keepShifts(rows: readonly Shift[], waiting: readonly OutboxOp[]): Promise<void> {
+export async function keepShifts(
+  rows: readonly Shift[],
+  waiting: readonly OutboxOp[],
+  figures: InFigures,
+): Promise<void> {
   const tenantId = storeId()
   if (!tenantId || !isOfflineDbAvailable()) return
   const closing = new Set(waiting.filter((op) => op.kind === 'shift_close').map(closedShiftId))
@@ -95,8 +126,10 @@ export async function keepShifts(rows: readonly Shift[], waiting: readonly Outbo
         rows.map((row, index) => {
           const known = before[index]?.value as KnownShift | undefined
           const ended = closing.has(row.id) ? known?.ended : undefined
-          // Its sums are those of the row.
-          return { key: keyOf(row), value: { shift: row, since: [], ended } satisfies KnownShift }
+          // Its figures are those of the row.
+          const since = known?.since.filter(notIn(figures)) ?? []
+          const value: KnownShift = { shift: row, counted: figures.counted, since, ended }
+          return { key: keyOf(row), value }
         }),
       )
     })
@@ -125,11 +158,9 @@ export async function forgetOpenShifts(userId: string, waiting: readonly OutboxO
   await db.kv.bulkDelete(gone.map(({ shift }) => prefixOf(storeId()) + shift.id))
 }
 
-/** Documents that this device has sent since the last figures of a shift. */
-export const sentSince = async (shiftId: string): Promise<string[]> =>
-  (await readKnownShifts()).flatMap(({ shift, since }) =>
-    shift.id === shiftId ? since.map(({ id }) => id) : [],
-  )
+/** Documents that this device has sent since the last figures of its shifts. */
+export const sentSince = async (): Promise<string[]> =>
+  (await readKnownShifts()).flatMap(({ since }) => since.map(({ id }) => id))
 
 /** Newest first; none when they cannot be read. */
 async function readKnownShifts(): Promise<KnownShift[]> {
@@ -138,9 +169,13 @@ async function readKnownShifts(): Promise<KnownShift[]> {
   try {
     const db = await openOfflineDb()
     const entries = await db.kv.where('key').startsWith(prefixOf(tenantId)).toArray()
-    return entries
-      .map(({ value }) => value as KnownShift)
-      .sort((a, b) => Date.parse(b.shift.opened_at) - Date.parse(a.shift.opened_at))
+    return (
+      entries
+        .map(({ value }) => value as KnownShift)
+        // An older page has kept less of it.
+        .map((known) => ({ ...known, shift: { ...noCash, ...known.shift } }))
+        .sort((a, b) => Date.parse(b.shift.opened_at) - Date.parse(a.shift.opened_at))
+    )
   } catch (failure) {
     console.warn('The shifts of this device could not be read', failure)
     return []
@@ -148,13 +183,11 @@ async function readKnownShifts(): Promise<KnownShift[]> {
 }
 
 /** What the server counted last, with what it has been sent from here since. */
-function figuresOf({ shift, figures, since }: KnownShift): ShiftLiveStats {
-  const sums = { ...(figures ?? baseShiftStats(shift)) }
-  for (const { changes } of since) {
-    for (const name of Object.keys(changes) as (keyof ShiftLiveStats)[]) sums[name] += changes[name] ?? 0
-  }
-  return sums
-}
+const figuresOf = ({ shift, figures, since }: KnownShift): ShiftLiveStats =>
+  withChanges(
+    figures ?? baseShiftStats(shift),
+    since.map(({ changes }) => changes),
+  )
 
 /** The shift as the server would list it by now. */
 function rowOf(known: KnownShift): Shift {
@@ -191,6 +224,13 @@ export async function readRunningShift(userId: string | undefined): Promise<Curr
   if (!userId) return null
   const running = (await shownShifts()).find((shift) => shift.user_id === userId && isShiftOpen(shift))
   return running ? toCurrentShift(running) : null
+}
+
+/** Something of the shift hasn't reached the server yet: its opening, or a document whose money lies in its drawer. */
+export async function hasWaitingWork(shift: Shift): Promise<boolean> {
+  const { sales, ops } = await readQueuedWork()
+  const documents = ops.filter(({ kind }) => kind !== 'shift_close')
+  return documents.some(({ id }) => id === shift.id) || movedIn(shift, sales, documents).length > 0
 }
 
 /** What should be in the drawer, without the server: its last figures, and what has happened here since. */

@@ -24,58 +24,50 @@ export const baseShiftStats = (shift: Shift): ShiftLiveStats => ({
   total_sales: shift.total_sales,
   total_refunds: shift.total_refunds,
   total_expenses: shift.total_expenses,
-  cash_sales: 0,
-  cash_refunds: 0,
-  cash_customer_payments: 0,
-  cash_supplier_payments: 0,
+  cash_sales: shift.cash_sales,
+  cash_refunds: shift.cash_refunds,
+  cash_customer_payments: shift.cash_customer_payments,
+  cash_supplier_payments: shift.cash_supplier_payments,
   expected_cash: expectedCash(shift),
 })
 
+/** Figures with what documents have changed since. */
+export function withChanges(
+  figures: ShiftLiveStats,
+  changes: readonly Partial<ShiftLiveStats>[],
+): ShiftLiveStats {
+  const sums = { ...figures }
+  for (const change of changes) {
+    for (const name of Object.keys(change) as (keyof ShiftLiveStats)[]) sums[name] += change[name] ?? 0
+  }
+  return sums
+}
+
 /** The server's figures, as far as it knows them, with what still waits on this device. */
-export function shiftStatsWithQueues(
+export const shiftStatsWithQueues = (
   shift: Shift,
   sales: readonly QueuedSale[],
   ops: readonly OutboxOp[],
   base: ShiftLiveStats = baseShiftStats(shift),
-): ShiftLiveStats {
-  const sum = { sales: 0, cashSales: 0, expenses: 0, cashExpenses: 0, received: 0, paidOut: 0 }
-  for (const queued of sales) {
-    if (queued.status === 'synced') continue
-    const { sale } = queued
-    const owner = {
-      shiftId: queued.shiftId ?? textOrNull(sale.shift_id),
-      userId: queued.userId,
-      at: queued.createdAt,
-    }
-    if (!belongsTo(shift, owner)) continue
-    sum.sales += amount(sale.total)
-    sum.cashSales += cashOf(sale)
-  }
-  for (const { status, kind, payload, shiftId, userId, createdAt } of ops) {
-    const owner = { shiftId, userId: userId ?? textOrNull(payload.user_id), at: createdAt }
-    if ((status as string) === 'synced' || !belongsTo(shift, owner)) continue
-    const value = amount(payload.amount)
-    const isCash = (method: unknown) => (method ?? 'cash') === 'cash'
-    if (kind === 'expense_create') {
-      sum.expenses += value
-      if (isCash(payload.payment_method)) sum.cashExpenses += value
-    } else if (kind === 'customer_payment' && isCash(payload.payment_method)) {
-      sum.received += value
-    } else if (kind === 'voucher_create' && isCash(payload.method)) {
-      if (payload.type === 'receipt') sum.received += value
-      if (payload.type === 'payment') sum.paidOut += value
-    }
-  }
-  return {
-    total_sales: base.total_sales + sum.sales,
-    total_refunds: base.total_refunds,
-    total_expenses: base.total_expenses + sum.expenses,
-    cash_sales: base.cash_sales + sum.cashSales,
-    cash_refunds: base.cash_refunds,
-    cash_customer_payments: base.cash_customer_payments + sum.received,
-    cash_supplier_payments: base.cash_supplier_payments + sum.paidOut,
-    expected_cash: base.expected_cash + sum.cashSales - sum.cashExpenses + sum.received - sum.paidOut,
-  }
+): ShiftLiveStats =>
+  withChanges(
+    base,
+    movedIn(shift, sales, ops).map(({ changes }) => changes),
+  )
+
+/** What waits here and has changed this drawer. */
+export function movedIn(shift: Shift, sales: readonly QueuedSale[], ops: readonly OutboxOp[]): Moved[] {
+  const bySales = sales.flatMap((queued) => {
+    const { id, sale, userId, createdAt: at } = queued
+    const owner = { shiftId: queued.shiftId ?? textOrNull(sale.shift_id), userId, at }
+    return queued.status !== 'synced' && belongsTo(shift, owner) ? movedBySale(id, sale) : []
+  })
+  const byOthers = ops.flatMap((op) => {
+    const { shiftId, payload, createdAt: at } = op
+    const owner = { shiftId, userId: op.userId ?? textOrNull(payload.user_id), at }
+    return (op.status as string) !== 'synced' && belongsTo(shift, owner) ? movedByDocument(op) : []
+  })
+  return [...bySales, ...byOthers]
 }
 
 /** By the shift that a document names, else by its cashier and its time. */
@@ -93,6 +85,25 @@ function belongsTo(
 export function movedBySale(id: string, sale: Record<string, unknown>): Moved {
   const cash = cashOf(sale)
   return { id, changes: { total_sales: amount(sale.total), cash_sales: cash, expected_cash: cash } }
+}
+
+/** The same for what isn't a sale: an expense, a payment, a voucher. */
+export function movedByDocument({ id, kind, payload }: Pick<OutboxOp, 'id' | 'kind' | 'payload'>): Moved {
+  const value = amount(payload.amount)
+  const cash = (method: unknown) => ((method ?? 'cash') === 'cash' ? value : 0)
+  const received = (sum: number) => ({ cash_customer_payments: sum, expected_cash: sum })
+  const paidOut = (sum: number) => ({ cash_supplier_payments: sum, expected_cash: -sum })
+  const changes =
+    kind === 'expense_create'
+      ? { total_expenses: value, expected_cash: -cash(payload.payment_method) }
+      : kind === 'customer_payment'
+        ? received(cash(payload.payment_method))
+        : kind === 'voucher_create' && payload.type === 'receipt'
+          ? received(cash(payload.method))
+          : kind === 'voucher_create' && payload.type === 'payment'
+            ? paidOut(cash(payload.method))
+            : {}
+  return { id, changes }
 }
 
 /** What the server will count into the drawer: no share of another party, nothing that is still owed. */

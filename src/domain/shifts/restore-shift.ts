@@ -1,7 +1,7 @@
 import type { ApiClient } from '#src/core/api-client.ts'
 import { type CurrentShift, useAppStore } from '#src/core/app-store.ts'
 import { isConnectivityError } from '#src/offline/failures.ts'
-import { forgetOpenShifts, keepShifts, readRunningShift } from './device-shifts.ts'
+import { forgetOpenShifts, keepShifts, readRunningShift, sentSince } from './device-shifts.ts'
 import { takeUpClosings } from './interrupted-closings.ts'
 import { readQueuedWork } from './queued-figures.ts'
 import { isShiftOpen, toCurrentShift } from './shift.ts'
@@ -28,11 +28,11 @@ export async function recallShift(): Promise<CurrentShift | null> {
 export async function restoreCurrentShift(api: ApiClient): Promise<CurrentShift | null> {
   const userId = useAppStore.getState().session?.user.id
   // First: a closing that is posted meanwhile would be in neither answer.
-  const { ops } = await readQueuedWork()
+  const [{ ops }, sent] = await Promise.all([readQueuedWork(), sentSince()])
   try {
     const running = await shiftsApi.current(api)
     if (running && isShiftOpen(running)) {
-      await keepShifts([running], ops)
+      await keepShifts([running], ops, { sent, counted: [] })
       void renewShiftFigures(api, running.id)
       const isClosedHere = ops.some((op) => op.kind === 'shift_close' && closedShiftId(op) === running.id)
       if (!isClosedHere && useAppStore.getState().session?.user.id === userId) {

@@ -4,13 +4,14 @@ import { useAppStore } from '#src/core/app-store.ts'
 import { newId } from '#src/core/new-id.ts'
 import { presentTime } from '#src/core/server-clock.ts'
 import { sessionDisplayName } from '#src/core/session.ts'
+import { getSyncEngine } from '#src/core/sync-status.ts'
 import { isConnectivityError } from '#src/offline/failures.ts'
 import { journal, keepOnScreen } from '#src/offline/journal.ts'
 import { enqueueOutboxOp, flushOutbox, newOutboxOp, putOutboxOp } from '#src/offline/outbox.ts'
 import { toast } from '#src/ui/toast.tsx'
-import { endShift, keepShift, localShiftStats, readRunningShift } from './device-shifts.ts'
+import { endShift, hasWaitingWork, keepShift, localShiftStats, readRunningShift } from './device-shifts.ts'
 import { closingEntry } from './interrupted-closings.ts'
-import { cashDifference, isShiftOpen, type Shift, toCurrentShift } from './shift.ts'
+import { cashDifference, isShiftOpen, noCash, type Shift, toCurrentShift } from './shift.ts'
 import type { ListedShift } from './shift-list.ts'
 import { shiftsApi } from './shifts.ts'
 
@@ -67,6 +68,7 @@ export async function openShift(api: ApiClient, opening: number): Promise<Listed
     expected_balance: opening,
     actual_balance: null,
     difference: null,
+    ...noCash,
     status: 'open',
     opened_at: presentTime().toISOString(),
     closed_at: null,
@@ -122,8 +124,12 @@ export async function closeShift(
     await journal.write(entry)
   }
   let posted: { answer: Shift | null } | undefined
+  // What still waits here has to arrive before the drawer is counted, and its opening before it can be closed at all.
+  const mustWait = op !== null && (await hasWaitingWork(shift))
   try {
-    posted = await online(() => shiftsApi.close(api, shift.id, closing, notes))
+    posted = mustWait
+      ? undefined
+      : await online(() => shiftsApi.close(api, shift.id, closing, notes, closedAt))
   } catch (error) {
     if (entry) await journal.drop(entry).catch(() => undefined) // The next start sends it again, and hears the same.
     throw error
@@ -140,6 +146,7 @@ export async function closeShift(
   if (entry) journal.readSoon(entry)
   await endShift(shift, ended)
   leaveShift(shift.id)
+  if (mustWait && useAppStore.getState().online) void postWaiting(api)
   toast.info(`تم إغلاق الوردية محلياً (${op.offlineRef}) — سيُرحَّل الإغلاق بعد مزامنة كافة مبيعات الوردية`)
   return {
     ...shift,
@@ -153,6 +160,17 @@ export async function closeShift(
     expected_balance: stats.expected_cash,
     difference: closing === null ? null : cashDifference(closing, stats.expected_cash),
     notes: notes ?? shift.notes,
+  }
+}
+
+/** The sales of the shift, then its closing. */
+async function postWaiting(api: ApiClient): Promise<void> {
+  const engine = getSyncEngine()
+  try {
+    await engine?.queue.flush(true)
+    await flushOutbox(api, engine?.tenantId ?? '')
+  } catch (failure) {
+    console.warn('The closing waits for the next connection', failure)
   }
 }
 

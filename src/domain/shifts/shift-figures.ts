@@ -1,5 +1,5 @@
 import type { ApiClient } from '#src/core/api-client.ts'
-import { keepFigures, localShiftStats, sentSince } from './device-shifts.ts'
+import { documentsUnderway, keepFigures, localShiftStats, sentSince } from './device-shifts.ts'
 import { type QueuedWork, readQueuedWork, shiftStatsWithQueues, withoutDocuments } from './queued-figures.ts'
 import type { Shift, ShiftFigures, ShiftLiveStats } from './shift.ts'
 import { readLiveStats } from './shifts.ts'
@@ -8,10 +8,14 @@ import { readLiveStats } from './shifts.ts'
 async function liveFigures(
   api: ApiClient,
   shiftId: string,
+  tries = 3,
 ): Promise<{ stats: ShiftLiveStats; work: QueuedWork }> {
-  const [work, sent] = await Promise.all([readQueuedWork(), sentSince(shiftId)])
+  const underway = documentsUnderway()
+  const [work, sent] = await Promise.all([readQueuedWork(), sentSince()])
   const waiting = [...work.sales, ...work.ops].map(({ id }) => id)
-  const { stats, counted } = await readLiveStats(api, shiftId, waiting)
+  const { stats, counted } = await readLiveStats(api, shiftId, [...new Set([...waiting, ...underway.ids])])
+  // What was sent meanwhile may be in these figures or not.
+  if (documentsUnderway().begun !== underway.begun && tries > 1) return liveFigures(api, shiftId, tries - 1)
   await keepFigures(shiftId, stats, { sent, counted })
   return { stats, work: withoutDocuments(work, counted) }
 }

@@ -1,6 +1,6 @@
 import type { OutboxOp } from '#src/offline/outbox-op.ts'
 import { type QueuedWork, shiftStatsWithQueues } from './queued-figures.ts'
-import { cashDifference, isShiftOpen, type Shift } from './shift.ts'
+import { cashDifference, isShiftOpen, noCash, type Shift } from './shift.ts'
 
 const text = (value: unknown) => (typeof value === 'string' && value !== '' ? value : null)
 const amountOrNull = (value: unknown) => {
@@ -70,6 +70,7 @@ function openedShift({ id, userId, actorName, payload, createdAt }: OutboxOp): S
     expected_balance: null,
     actual_balance: null,
     difference: null,
+    ...noCash,
     status: 'open',
     opened_at: createdAt,
     closed_at: null,

@@ -20,6 +20,11 @@ export const shift = z.object({
   actual_balance: unknownAmount,
   /** Counted less expected. */
   difference: unknownAmount,
+  /** What the expected sum is made of, while the shift is open. */
+  cash_sales: numberOrZero,
+  cash_refunds: numberOrZero,
+  cash_customer_payments: numberOrZero,
+  cash_supplier_payments: numberOrZero,
   /** `open` or `closed`. */
   status: z.string().default('open'),
   opened_at: z.string(),
@@ -27,6 +32,9 @@ export const shift = z.object({
   notes: optionalText,
 })
 export type Shift = z.output<typeof shift>
+
+/** Of a drawer that the server knows nothing of. */
+export const noCash = { cash_sales: 0, cash_refunds: 0, cash_customer_payments: 0, cash_supplier_payments: 0 }
 
 export const shiftLiveStats = z.object({
   total_sales: numberOrZero,

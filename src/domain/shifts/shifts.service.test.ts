@@ -8,8 +8,10 @@ import type { TenantInfo } from '#src/core/tenant.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell } from '#tests/harness/till.ts'
 import { salePostingApi } from '../sales/sale-posting.ts'
+import { documentsUnderway } from './device-shifts.ts'
 import { restoreCurrentShift } from './restore-shift.ts'
 import { closeShift, openShift } from './shift-actions.ts'
+import { readShiftFigures } from './shift-figures.ts'
 import { posShiftApi, readLiveStats, shiftsApi } from './shifts.ts'
 
 let shop: TestStore
@@ -72,6 +74,38 @@ it('a shift that was closed without a connection does not stand in the way of th
     ['open', 20],
     ['closed', 10],
   ])
+})
+
+it('without a line the drawer is what the server counted last, with what a queue has sent since', async () => {
+  const { id: tenantId, slug } = shop
+  const { id } = (await cashier.auth('/user', undefined, { method: 'GET' })) as { id: string }
+  const session = { accessToken: '', user: { id, user_metadata: {} }, claims: {} } as unknown as Session
+  useAppStore.setState({ session, tenant: { id: tenantId, slug } as TenantInfo })
+  const tea = await newProduct(shop)
+  const shift = await openShift(cashier, 100)
+  const sale = (header: object = {}) =>
+    saleOf([{ product: tea, quantity: 1 }], { shift_id: shift.id, ...header })
+  await sell(cashier, sale())
+  await shiftsApi.list(cashier)
+  const late = sale({ offline_synced: true })
+  await salePostingApi.postSale(cashier, late.p_sale, late.p_items)
+  const drawer = { cash_sales: 23, expected_cash: 123, isComplete: false }
+  await vi.waitFor(async () => expect(await readShiftFigures(cashier, shift, false)).toMatchObject(drawer))
+  // Sent again after a lost answer it is still one, also once the server's figures hold it.
+  await salePostingApi.postSale(cashier, late.p_sale, late.p_items)
+  await readShiftFigures(cashier, shift, true)
+  await shiftsApi.list(cashier)
+  expect(await readShiftFigures(cashier, shift, false)).toMatchObject(drawer)
+
+  // Figures that are read right after a sale hold it already, before this device has counted it.
+  const last = sale()
+  await salePostingApi.postSale(cashier, last.p_sale, last.p_items)
+  expect(await readShiftFigures(cashier, shift, true)).toMatchObject({ expected_cash: 134.5 })
+  await vi.waitFor(() => expect(documentsUnderway().ids).toEqual([]))
+  expect(await readShiftFigures(cashier, shift, false)).toMatchObject({ expected_cash: 134.5 })
+
+  useAppStore.setState({ online: false })
+  expect(await closeShift(cashier, { shift, closing: 134.5, notes: null })).toMatchObject({ difference: 0 })
 })
 
 it('a cashier sees and closes only the own drawer, a manager every one', async () => {

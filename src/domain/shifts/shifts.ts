@@ -4,7 +4,7 @@ import { optionalText } from '#src/core/record-fields.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcObject } from '#src/core/rpc.ts'
 import { isConnectivityError } from '#src/offline/failures.ts'
-import { hasListedShifts, keepShifts, shownShifts } from './device-shifts.ts'
+import { documentsUnderway, hasListedShifts, keepShifts, sentSince, shownShifts } from './device-shifts.ts'
 import { type QueuedWork, readQueuedWork, withoutDocuments } from './queued-figures.ts'
 import { isShiftOpen, type Shift, type ShiftLiveStats, shift, shiftLiveStats } from './shift.ts'
 import { type ListedShift, shiftsWithQueued } from './shift-list.ts'
@@ -21,12 +21,13 @@ export const shiftsApi = {
    */
   async list(api: ApiClient, limit = 200, offset = 0): Promise<ListedShift[]> {
     // First: what is posted meanwhile would be counted nowhere.
-    const work = await readQueuedWork()
+    const [work, sent] = await Promise.all([readQueuedWork(), sentSince()])
     try {
       const reply = await api.rpc('shifts_list', { p_limit: limit, p_offset: offset })
       const rows = validateRows(shift, Array.isArray(reply) ? reply : [])
-      await keepShifts(rows, work.ops)
-      return shiftsWithQueued(rows, await withoutCounted(api, rows, work))
+      const counted = await countedOf(api, rows, work)
+      await keepShifts(rows, work.ops, { sent, counted })
+      return shiftsWithQueued(rows, withoutDocuments(work, counted))
     } catch (error) {
       if (!isConnectivityError(error)) throw error
       const listed = await shownShifts(work)
@@ -49,8 +50,15 @@ export const shiftsApi = {
     shiftId: string,
     closing: number | null,
     notes: string | null,
+    /** By this device's clock, as its sales are dated. */
+    closedAt?: string,
   ): Promise<Shift | null> {
-    const reply = await api.rpc('close_shift', { p_shift_id: shiftId, p_closing: closing, p_notes: notes })
+    const reply = await api.rpc('close_shift', {
+      p_shift_id: shiftId,
+      p_closing: closing,
+      p_notes: notes,
+      p_closed_at: closedAt,
+    })
     return shift.safeParse(firstOf(reply)).data ?? null
   },
 
@@ -72,12 +80,17 @@ export async function readLiveStats(
   return { stats, counted: known }
 }
 
-async function withoutCounted(api: ApiClient, rows: readonly Shift[], work: QueuedWork): Promise<QueuedWork> {
-  const waiting = [...work.sales, ...work.ops].map(({ id }) => id)
+/** What waits here and is in the server's figures already. */
+async function countedOf(api: ApiClient, rows: readonly Shift[], work: QueuedWork): Promise<string[]> {
+  const waiting = [
+    ...new Set([...work.sales, ...work.ops].map(({ id }) => id).concat(documentsUnderway().ids)),
+  ]
   const asked = rows.find(isShiftOpen) ?? rows[0]
-  if (waiting.length === 0 || !asked) return work
-  const { counted } = await readLiveStats(api, asked.id, waiting).catch(() => ({ counted: [] as string[] }))
-  return withoutDocuments(work, counted)
+  if (waiting.length === 0 || !asked) return []
+  return readLiveStats(api, asked.id, waiting).then(
+    ({ counted }) => counted,
+    () => [],
+  )
 }
 
 const posShift = z.object({

@@ -40,7 +40,7 @@ export function CustomerPaymentDialog({ customer, onClose }: CustomerPaymentDial
   )
   const { type } = form.values
   const pay = useAction({
-    call: (input: CustomerPaymentInput) => customerPaymentsApi.record(api, input),
+    call: (input: CustomerPaymentInput, id) => customerPaymentsApi.record(api, input, id),
     success: (_paid, input) =>
       input.type === 'deposit'
         ? `تم تسجيل أمانة ${money.format(input.amount)} بنجاح`

@@ -55,17 +55,16 @@ export function CloseShiftDialog({ shift, onClose, onClosed }: CloseShiftDialogP
     },
   })
 
+  const counted = parseNumber(values.counted)
+  const difference = counted === null ? 0 : cashDifference(counted, expected)
+  const isShort = shiftDifferenceClass(difference, money.currency) === 'shortage'
+  // Nobody has to explain money that this device may not know of.
+  const needsNote = isShort && figures?.isComplete === true
+
   function check(): void {
-    const counted = parseNumber(values.counted)
-    const difference = counted === null ? 0 : cashDifference(counted, expected)
-    if (counted === null || shiftDifferenceClass(difference, money.currency) !== 'shortage') {
-      void closing.run(counted)
-    } else if (values.notes.trim() !== '' || !figures?.isComplete) {
-      // Nobody has to explain money that this device may not know of.
-      setShortage({ counted, difference })
-    } else {
-      form.refuse({ notes: 'يوجد عجز — يجب كتابة ملاحظة توضح سبب العجز' })
-    }
+    if (counted === null || !isShort) void closing.run(counted)
+    else if (values.notes.trim() !== '' || !needsNote) setShortage({ counted, difference })
+    else form.refuse({ notes: 'يوجد عجز — يجب كتابة ملاحظة توضح سبب العجز' })
   }
 
   if (shortage) {
@@ -126,7 +125,11 @@ export function CloseShiftDialog({ shift, onClose, onClosed }: CloseShiftDialogP
             placeholder="0.00"
             {...form.field('counted')}
           />
-          <TextAreaField rows={2} label="ملاحظات (اختياري)" {...form.field('notes')} />
+          <TextAreaField
+            rows={2}
+            label={needsNote ? 'ملاحظات — سبب العجز *' : 'ملاحظات (اختياري)'}
+            {...form.field('notes')}
+          />
           {atWork && (
             <label className="flex min-h-10 cursor-pointer items-center gap-2.5 text-sm">
               <input

@@ -4,7 +4,10 @@ import { attachQueuedStockOverlay } from '#src/domain/catalogue/queued-stock.ts'
 import { zatcaService } from '#src/domain/einvoice/zatca-service.ts'
 import { tellInterrupted } from '#src/domain/interrupted/interrupted.ts'
 import { salePostingApi } from '#src/domain/sales/sale-posting.ts'
+import { countMoved } from '#src/domain/shifts/device-shifts.ts'
+import { movedByDocument } from '#src/domain/shifts/queued-figures.ts'
 import { renewShiftFigures } from '#src/domain/shifts/shift-figures.ts'
+import { onPosted } from '#src/offline/outbox.ts'
 import { registerBackOfficeReads } from '#src/offline/prefetch.ts'
 import { registerOfflineServices } from '#src/offline/services.ts'
 import { loadPage } from '../routes/route-table.ts'
@@ -21,6 +24,10 @@ export function registerOfflineParts(): void {
     signSale: (api, saleId) => zatcaService.signSafe(api, 'sale', saleId),
     attachQueuedStock: attachQueuedStockOverlay,
     loadSalesPage: () => loadPage('/sales'),
+  })
+  // Until the server's next figures hold it.
+  onPosted((op) => {
+    if (op.shiftId) void countMoved(op.shiftId, movedByDocument(op))
   })
   registerBackOfficeReads(async () => (await import('./back-office-reads.ts')).backOfficeReads)
 }

@@ -37,6 +37,19 @@ export function reloadAfterFailedModules(): void {
   })
 }
 
+const isAtWork = () => isPageInUse() || document.querySelector('[role="dialog"]') !== null
+
+/**
+ * Loads the page anew where nobody is at work on it and the server can be reached: by itself once for each path, and as
+ * often as a person asks for it.
+ */
+export async function reloadUnlessInUse(askedBy: 'line' | 'person'): Promise<void> {
+  const { pathname } = window.location
+  const mayReload = () => !isAtWork() && window.location.pathname === pathname
+  if (askedBy === 'line' && readStoredText(reloadKey, 'session') === pathname) return
+  if (mayReload() && (await probeServer()) && mayReload()) reloadOnce(pathname)
+}
+
 function reloadOnce(pathname: string): boolean {
   // Without the note the page would be loaded again and again.
   if (!writeStoredText(reloadKey, pathname, 'session')) return false
@@ -51,8 +64,7 @@ function reloadWhenQuiet(pathname: string) {
       clearInterval(timer)
       return
     }
-    const isQuiet = !isPageInUse() && !document.querySelector('[role="dialog"]')
-    quietChecks = isQuiet ? quietChecks + 1 : 0
+    quietChecks = isAtWork() ? 0 : quietChecks + 1
     if (quietChecks < 3) return
     clearInterval(timer)
     if (isReloadSafe() || (await probeServer())) reloadOnce(pathname)

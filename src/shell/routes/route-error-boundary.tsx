@@ -3,7 +3,7 @@ import { useOnline } from '#src/core/app-store.ts'
 import { Button } from '#src/ui/button.tsx'
 import { confirmDialog } from '#src/ui/confirm.tsx'
 import { Notice } from '#src/ui/notice.tsx'
-import { isPageInUse, isReloadSafe } from './module-reload.ts'
+import { isPageInUse, isReloadSafe, reloadUnlessInUse } from './module-reload.ts'
 
 /** True for what browsers say when a file of the application could not be fetched. */
 export function isModuleLoadError(error: unknown): boolean {
@@ -44,13 +44,31 @@ export class RouteErrorBoundary extends Component<Props, State> {
     window.removeEventListener('online', this.retryAfterFailure)
   }
 
+  override componentDidCatch(error: unknown) {
+    // Some browsers remember a file that they could not load, and don't ask for it again.
+    if (this.retriedBy && isModuleLoadError(error)) void reloadUnlessInUse(this.retriedBy)
+    this.retriedBy = null
+  }
+
+  /** The line is back, or a person has pressed the button. */
+  private retriedBy: 'line' | 'person' | null = null
+
+  private retry(by: 'line' | 'person') {
+    this.retriedBy = by
+    this.props.onRetry()
+  }
+
   private readonly retryAfterFailure = () => {
-    if (this.state.failure) this.props.onRetry()
+    if (this.state.failure) this.retry('line')
   }
 
   override render() {
     const { failure } = this.state
-    return failure ? <FailedScreen error={failure.error} onRetry={this.props.onRetry} /> : this.props.children
+    return failure ? (
+      <FailedScreen error={failure.error} onRetry={() => this.retry('person')} />
+    ) : (
+      this.props.children
+    )
   }
 }
 

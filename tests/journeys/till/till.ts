@@ -17,6 +17,7 @@ import {
 } from '#src/domain/interrupted/interrupted-store.ts'
 import { signedSaleText } from '#src/domain/sales/sale-posting.ts'
 import { submitSale } from '#src/domain/sales/submit-sale.ts'
+import { isShiftOpen } from '#src/domain/shifts/shift.ts'
 import { closeShift, openShift } from '#src/domain/shifts/shift-actions.ts'
 import { shiftsApi } from '#src/domain/shifts/shifts.ts'
 import { journal } from '#src/offline/journal.ts'
@@ -76,9 +77,17 @@ export const tillWith = (api: ApiClient) => ({
 
   openShift: (opening: number) => openShift(api, opening),
 
+  shift: () => useAppStore.getState().shift,
+
+  /** As the list shows it, also without a line. */
+  async openDrawer() {
+    const userId = useAppStore.getState().session?.user.id
+    return (await shiftsApi.list(api)).find((shift) => shift.user_id === userId && isShiftOpen(shift))
+  },
+
   async closeShift(counted: number) {
-    const shift = await shiftsApi.current(api)
-    return shift && closeShift(api, { shift, closing: counted, notes: null })
+    const shift = await this.openDrawer()
+    return shift ? closeShift(api, { shift, closing: counted, notes: null }) : null
   },
 
   newCustomer: (name: string) =>

@@ -17,6 +17,7 @@ import {
   patientsOnDevice,
   searchPatients,
 } from '#src/domain/clinic/patients.ts'
+import { useSoldHere } from '#src/domain/orders/paid-here.ts'
 import type { SlotProps } from '#src/extensions/slots.ts'
 import { Button } from '#src/ui/button.tsx'
 import { classNames } from '#src/ui/class-names.ts'
@@ -50,7 +51,7 @@ function PatientChoice({ ctx }: SlotProps<'pos.sidePanel'>) {
     networkMode: 'always',
   })
   const choose = useAction({
-    call: ({ id }: PatientFace) => ensureCustomerForPatient(api, id),
+    call: ({ id, name }: PatientFace) => ensureCustomerForPatient(api, id, name),
     success: (_customerId, { name }) => `تم تحديد المريض «${name}» لهذه الفاتورة`,
     onDone(customerId, { id, name }) {
       ctx.setCustomer(customerId)
@@ -101,7 +102,10 @@ function PatientChoice({ ctx }: SlotProps<'pos.sidePanel'>) {
 function ChosenPatient({ ctx }: SlotProps<'pos.sidePanel'>) {
   const { patient, visits: noted } = useCartPatient()
   const billed = new Set(visitsInCart(noted, ctx.cart).map(({ id }) => id))
-  const visits = (useBillableToday().data ?? []).filter(({ patient_id }) => patient_id === patient?.id)
+  const sold = useSoldHere('appointment')
+  const visits = (useBillableToday().data ?? []).filter(
+    ({ id, patient_id }) => patient_id === patient?.id && !sold.includes(id),
+  )
 
   function change(): void {
     ctx.setCustomer(null)

@@ -2,12 +2,13 @@ import { Link } from 'react-router'
 import { useHasPermission } from '#src/access/use-access.ts'
 import { useMoney } from '#src/core/app-store.ts'
 import { formatDate } from '#src/core/dates.ts'
+import { useRunningPromotions } from '#src/domain/promotions/running-promotions.ts'
 import { StatTile } from '#src/domain/reports/blocks.tsx'
 import type { SlotProps } from '#src/extensions/slots.ts'
 import { classNames } from '#src/ui/class-names.ts'
 import { Name } from '#src/ui/name.tsx'
 import { QueryCard } from '#src/ui/query-card.tsx'
-import { usePromotionsReport, useRunningPromotions } from '../use-promotions.ts'
+import { usePromotionsReport } from '../use-promotions.ts'
 
 /** What runs now, and what customers saved in the period that the dashboard shows. */
 export default function PromotionsDashboardCard({ ctx: { range, compact } }: SlotProps<'dashboard.cards'>) {

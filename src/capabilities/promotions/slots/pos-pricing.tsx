@@ -6,9 +6,9 @@ import { documentRule } from '#src/domain/cart/rule-discounts.ts'
 import { usePosCustomers } from '#src/domain/customers/use-pos-customers.ts'
 import { computeRuleDiscounts } from '#src/domain/promotions/engine.ts'
 import { isPromotionActiveOn, normalizeStacking } from '#src/domain/promotions/promotion.ts'
+import { useKeepRunning, useRunningPromotions } from '#src/domain/promotions/running-promotions.ts'
 import { useSlotReport } from '#src/extensions/slot-report.ts'
 import type { SlotProps } from '#src/extensions/slots.ts'
-import { useKeepRunning, useRunningPromotions } from '../use-promotions.ts'
 
 /** Gives the cart what the running promotions take off it, whenever something changes that this follows from. */
 export default function PromotionPricingSlot({ ctx }: SlotProps<'pos.pricing'>) {

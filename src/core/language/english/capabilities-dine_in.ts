@@ -22,6 +22,7 @@ export const texts: Record<string, string> = {
   'اسم/رقم الطاولة': 'Table name or number',
   'الإجمالي مع الضريبة': 'Total with tax',
   'الإجمالي مع الضريبة والخدمة': 'Total with tax and service',
+  'الإجمالي مع الخدمة': 'Total with service',
   'الإيراد الكلي': 'Total revenue',
   'الصالة، الخارجية، العائلات… — تُجمَّع الطاولات بها في الخريطة':
     'Hall, terrace, families… — groups the tables on the map',

@@ -1,4 +1,5 @@
 export const texts: Record<string, string> = {
+  'دُفع — بانتظار المزامنة': 'Paid — waiting to sync',
   // Patients
   المرضى: 'Patients',
   'بحث عن مريض': 'Search patients',

@@ -12,7 +12,6 @@ export const texts: Record<string, string> = {
     'Take an order for a cake or an occasion, with a pickup time and a deposit',
   جديد: 'New',
   مُسلَّم: 'Delivered',
-  'سُلّم — بانتظار المزامنة': 'Delivered — waiting to sync',
   'عربون لم يُردّ': 'Deposit not refunded',
   'رُدّ العربون {}': 'Deposit refunded {}',
 

@@ -1,4 +1,5 @@
 export const texts: Record<string, string> = {
+  'سُلّم — بانتظار المزامنة': 'Delivered — waiting to sync',
   'المرحلة {}': 'Course {}',
   'المرحلة {} — {}': 'Course {} — {}',
   مقبّلات: 'starters',

@@ -1,5 +1,6 @@
 export const texts: Record<string, string> = {
   'دون عدّ': 'Not counted',
+  'ملاحظات — سبب العجز *': 'Notes — why money is missing *',
   'رصيد افتتاحي: {}': 'Opening balance: {}',
   'إجمالي المبيعات: {}': 'Total sales: {}',
   'عجز: {}': 'Shortage: {}',

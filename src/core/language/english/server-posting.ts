@@ -84,6 +84,8 @@ export const texts: Record<string, string> = {
   'للفاتورة مرتجعات مسجّلة — أرجع بقية البنود بدلاً من إلغائها':
     'This invoice has returns — return its other items instead of voiding it',
   'بيع بلا اتصال': 'Sold offline',
+  'الأسعار الحالية: {} — إن عُدّل المستند بعد أن أخذته السلة فخذه إليها من جديد، وإلا فالبيع بأقل منها يحتاج صلاحية أو موافقة مشرف':
+    'Present prices: {} — if the document was changed after it went into the cart, load it again; otherwise selling below them needs the right to or a supervisor’s approval',
   'الأسعار الحالية: {} — البيع بأقل منها يحتاج صلاحية أو موافقة مشرف':
     'Current prices: {} — selling below them needs a permission or a supervisor’s approval',
   'تغيّرت العروض السارية — راجع الإجمالي ثم أكّد مرة أخرى':

@@ -52,12 +52,21 @@ export function ProductCatalog(props: ProductCatalogProps) {
   const openGroup = useCallback((group: VariantGroup) => setDialog({ kind: 'variants', group }), [])
 
   const entriesRef = useRef<HTMLDivElement>(null)
-  const isDrawn = products === props.products && !props.isOfBefore
+  const isDrawn = Boolean(products) && products === props.products && !props.isOfBefore
   const isEntered = useSearch(({ entering }) => entering === props.search) && isDrawn
   useLayoutEffect(() => {
     if (!isEntered) return
     searchStore.setState({ entering: null })
-    entriesRef.current?.querySelector<HTMLElement>('[data-entry]:not(:disabled)')?.focus()
+    const { text } = searchStore.getState()
+    const from = document.activeElement
+    // A list that has just come draws its entries once it has been measured.
+    const enter = (frames: number) => {
+      const first = entriesRef.current?.querySelector<HTMLElement>('[data-entry]:not(:disabled)')
+      if (document.activeElement !== from || searchStore.getState().text !== text) return
+      if (first) first.focus()
+      else if (frames > 0) requestAnimationFrame(() => enter(frames - 1))
+    }
+    enter(30)
   }, [isEntered])
 
   if (!products) return error && !loading ? <ErrorState error={error} onRetry={onRetry} /> : <LoadingBlock />

@@ -6,6 +6,7 @@ import type { ModifierGroup } from '#src/domain/catalogue/modifiers.ts'
 import type { PosProduct } from '#src/domain/catalogue/records.ts'
 import { useDishModifiers } from '#src/domain/catalogue/use-dish-modifiers.ts'
 import { toast } from '#src/ui/toast.tsx'
+import { searchStore } from '../scan/search-store.ts'
 import { findAlternatives } from './alternatives.tsx'
 import type { VariantGroup } from './catalog-entries.ts'
 import type { AddProduct, CatalogueLook } from './catalogue-look.ts'
@@ -54,6 +55,7 @@ export function usePress(look: CatalogueLook, addProduct: AddProduct, open: Open
   const press = useCallback(
     (product: PosProduct) => {
       presses.current += 1
+      searchStore.setState({ isUsed: true })
       const effect = pressEffect(product, features)
       if (effect === 'add') void addFromCatalog(product).catch(toast.error)
       if (effect === 'alternatives') void offerAlternatives(product).catch(toast.error)
@@ -62,6 +64,7 @@ export function usePress(look: CatalogueLook, addProduct: AddProduct, open: Open
   )
 
   async function pickVariant(variant: PosProduct): Promise<void> {
+    searchStore.setState({ isUsed: true })
     if (isUnavailable(variant) || modifiers.has(variant.id)) {
       open(null)
       press(variant)

@@ -55,14 +55,13 @@ function Checkout({ onClose, onDone, ...opening }: Omit<CheckoutDialogProps, 'op
       needsChangeScreen(sale) || (isHidden && sale.figures.partyAmount > 0) ? setSold(sale) : end(sale),
     onTakenOut: onClose,
   })
-  const { form, serialRequest, gateModal, isReady, submitCheckout } = checkout
+  const { form, serialRequest, gateModal, isReady, isAsked, submitCheckout } = checkout
   // The digits of a bank transfer have to be typed by somebody.
   const [isHidden, setHidden] = useState(opening.autoConfirm === true && form.method !== 'bankak')
   const [rungUp] = useState(checkout.items)
   const [isPaying, setPaying] = useState(false)
-  const isAsked = serialRequest !== null
   useEffect(() => {
-    // A question waits for the cashier, and the dialog must not lie down on it.
+    // The dialog must not lie down on a question.
     if (!isPaying || isAsked) return
     const show = setTimeout(() => setHidden(false), patience)
     return () => clearTimeout(show)

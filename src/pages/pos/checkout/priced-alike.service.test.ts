@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto'
 import { expect, it } from 'vitest'
-import { promotionsService } from '#src/capabilities/promotions/promotions-service.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { round4 } from '#src/core/rounding.ts'
@@ -11,6 +10,7 @@ import type { PosProduct } from '#src/domain/catalogue/records.ts'
 import { posCustomersApi } from '#src/domain/customers/pos-customers.ts'
 import { computeRuleDiscounts } from '#src/domain/promotions/engine.ts'
 import { normalizeStacking } from '#src/domain/promotions/promotion.ts'
+import { runningPromotionsApi } from '#src/domain/promotions/running-promotions.ts'
 import { handoffStore } from '#src/domain/sales/cart-handoff.ts'
 import { couponsApi } from '#src/domain/sales/coupons.ts'
 import { buildSaleItemsPayload, buildSalePayload } from '#src/domain/sales/sale-payload.ts'
@@ -84,7 +84,7 @@ async function givePromotions(till: ApiClient, customerType: string | null): Pro
   const { items, applyRuleDiscounts } = cartStore.getState()
   const { settings, currency } = useAppStore.getState()
   applyRuleDiscounts(
-    computeRuleDiscounts(await promotionsService.active(till), {
+    computeRuleDiscounts(await runningPromotionsApi.all(till), {
       lines: items,
       subtotal: items.reduce((sum, line) => sum + line.unitPrice * line.quantity - line.discount, 0),
       categoryOf: (id) => items.find((line) => line.productId === id)?.categoryId ?? null,

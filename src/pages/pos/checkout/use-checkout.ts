@@ -21,6 +21,7 @@ import { readCheckoutRules } from './checkout-rules.ts'
 import { methodHere } from './payment-methods.ts'
 import { priceCartFor } from './price-cart-for.ts'
 import { type Checkout, sellCart, UnsureSale } from './submit-checkout.ts'
+import type { PickSerials } from './tracked-lines.ts'
 
 export type CheckoutState = ReturnType<typeof useCheckout>
 
@@ -79,9 +80,34 @@ export function useCheckout({
   const { requestApproval, gateModal } = useSupervisorApproval()
   const [serialRequest, setSerialRequest] = useState<SerialRequest | null>(null)
   const [isSubmitting, setSubmitting] = useState(false)
+  const [isAsked, setAsked] = useState(false)
   const [unsure, setUnsure] = useState<UnsureSale | null>(null)
   const running = useRef(false)
   const isReady = !taxRates.isLoading && !isPricing
+
+  const pickSerials: PickSerials = (line, count, scanned) =>
+    new Promise((resolve) =>
+      setSerialRequest({
+        line,
+        count,
+        scanned,
+        answer(serials) {
+          setSerialRequest(null)
+          resolve(serials)
+        },
+      }),
+    )
+
+  function asking<Question extends unknown[], Answer>(ask: (...question: Question) => Promise<Answer>) {
+    return async (...question: Question): Promise<Answer> => {
+      setAsked(true)
+      try {
+        return await ask(...question)
+      } finally {
+        setAsked(false)
+      }
+    }
+  }
 
   /** Answers whether the cart was sold. */
   async function submitCheckout(): Promise<boolean> {
@@ -96,20 +122,9 @@ export function useCheckout({
         customer,
         rules,
         ask: {
-          confirm: confirmDialog,
-          approval: requestApproval,
-          serials: (line, count, scanned) =>
-            new Promise((resolve) =>
-              setSerialRequest({
-                line,
-                count,
-                scanned,
-                answer(serials) {
-                  setSerialRequest(null)
-                  resolve(serials)
-                },
-              }),
-            ),
+          confirm: asking(confirmDialog),
+          approval: asking(requestApproval),
+          serials: asking(pickSerials),
         },
         onTakenOut,
         onSold(sale) {
@@ -149,6 +164,8 @@ export function useCheckout({
     /** Also in the moment before the screen shows it. */
     isUnderWay: () => running.current,
     unsure,
+    /** A question about this payment waits for the cashier. */
+    isAsked,
     submitCheckout,
     serialRequest,
     gateModal,
@@ -193,7 +210,7 @@ function useCustomer(preselectedId: string | null) {
   useEffect(() => {
     if (openingId === null) return
     let isOpen = true
-    void readCustomer(api, openingId)
+    void readCustomer(api, openingId, handoffStore.getState().customer)
       .catch(() => null)
       .then((found) => {
         if (!isOpen) return

@@ -19,6 +19,7 @@ import { emptyCart, isInKitchen, sendFoodOrder, sendRefusal } from './food-order
 import { loadFoodTables } from './food-records.ts'
 import { kitchenTicketHtml } from './kitchen-ticket.ts'
 import { TableRow } from './table-row.tsx'
+import { isOrderReadable, orderFields } from './unread-order.ts'
 import { useOrderFigure } from './use-order-figure.ts'
 
 type OrderType = 'takeaway' | 'dine_in' | 'delivery'
@@ -71,6 +72,10 @@ function Bar({ dense, kitchen, dineIn }: { dense: boolean; kitchen: boolean; din
     refresh: [['kitchen'], ['orders'], ['pos-food-tables']],
   })
 
+  const sendOrder = (clear: boolean) => {
+    if (isOrderReadable()) void send.run(clear)
+  }
+
   function chooseType(orderType: OrderType): void {
     const place = orderType === 'dine_in' ? {} : { tableId: null, tableName: null }
     cartStore.getState().patchFoodOrder({ orderType, ...place })
@@ -83,6 +88,7 @@ function Bar({ dense, kitchen, dineIn }: { dense: boolean; kitchen: boolean; din
   ]
   return (
     <div
+      {...orderFields}
       className={classNames(
         'flex shrink-0 flex-wrap items-center gap-x-2 gap-y-1.5 border-border border-b px-2',
         dense ? 'py-1' : 'py-2',
@@ -116,7 +122,7 @@ function Bar({ dense, kitchen, dineIn }: { dense: boolean; kitchen: boolean; din
             title="إرسال الأصناف الحالية فوراً إلى شاشة المطبخ (KDS)"
             loading={send.busy}
             disabled={isEmpty}
-            onClick={() => void send.run(false)}
+            onClick={() => sendOrder(false)}
             className={classNames(isSent && 'border-success text-success')}
           >
             {send.busy ? 'جارٍ الإرسال…' : isSent ? 'أُرسل للمطبخ ✓' : 'إرسال للمطبخ'}
@@ -136,7 +142,7 @@ function Bar({ dense, kitchen, dineIn }: { dense: boolean; kitchen: boolean; din
           tables={tables}
           ordersOn={(id) => withPaidHere(data?.byTable.get(id) ?? [], paid)}
           sending={send.busy}
-          onSendAndClear={kitchen && !isSent && !isEmpty ? () => void send.run(true) : null}
+          onSendAndClear={kitchen && !isSent && !isEmpty ? () => sendOrder(true) : null}
           onKeep={isSent ? keepOnTable : null}
         />
       )}

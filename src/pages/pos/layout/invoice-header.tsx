@@ -9,11 +9,12 @@ import { heldSalesStore } from '#src/domain/sales/held-sales.ts'
 import { Button } from '#src/ui/button.tsx'
 import { Badge } from '#src/ui/notice.tsx'
 import { OfflineBadge } from './offline-badge.tsx'
+import { ActionsSlot, wideStrip } from './pos-action-strip.tsx'
 import type { TillActions } from './use-till-actions.ts'
 
 /** Heads the till on a computer. */
 export function InvoiceHeader({ actions, cashierName }: { actions: TillActions; cashierName: string }) {
-  const { short } = useViewport()
+  const { w, short } = useViewport()
   const [openedAt] = useState(() => Date.now())
   const lag = useClockLag()
   const { symbol } = useMoney()
@@ -30,7 +31,12 @@ export function InvoiceHeader({ actions, cashierName }: { actions: TillActions; 
       </Fact>
       {!short && <Fact label="العملة">{symbol}</Fact>}
       <OfflineBadge onOpen={() => actions.openDialog('connection')} />
-      <span className="ms-auto flex shrink-0 gap-1.5">
+      <span className="ms-auto flex shrink-0 items-center gap-1.5">
+        {w < wideStrip && (
+          <span className="flex gap-1.5 [&>.btn]:min-h-9">
+            <ActionsSlot compact actions={actions} />
+          </span>
+        )}
         {held > 0 && (
           <Button size="sm" icon="pause" onClick={() => actions.openDialog('recall')}>
             {`معلق (${held})`}

@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import { useStore } from 'zustand'
+import { useViewport } from '#src/core/use-viewport.ts'
 import { useCart } from '#src/domain/cart/cart-store.ts'
 import { heldSalesStore } from '#src/domain/sales/held-sales.ts'
 import { ExtensionSlot } from '#src/extensions/slot-host.tsx'
@@ -28,8 +29,12 @@ type Action = {
   tone?: string
 }
 
+/** In px. Below it the buttons of extensions stand in the invoice's head, where each can be seen whole. */
+export const wideStrip = 1280
+
 /** What else a cashier does with a sale, and the button that everything leads to. */
 export function PosActionStrip({ actions, compact, small = false }: PosActionStripProps) {
+  const { w } = useViewport()
   const held = useStore(heldSalesStore, (state) => state.held.length)
   const buttons: Action[] = [
     { key: 'F9', label: 'فاتورة جديدة', icon: 'receipt', run: actions.newInvoice },
@@ -71,7 +76,7 @@ export function PosActionStrip({ actions, compact, small = false }: PosActionStr
           <span className="whitespace-nowrap">{label}</span>
         </Button>
       ))}
-      <ActionsSlot compact={compact} actions={actions} />
+      {(compact || w >= wideStrip) && <ActionsSlot compact={compact} actions={actions} />}
     </>
   )
   const row = 'scroll-hidden -m-1 flex min-w-0 items-center gap-1.5 overflow-x-auto p-1'

@@ -9,6 +9,7 @@ import type { PaymentMethod } from '#src/domain/sales/sale-payload.ts'
 import { useRefreshAfterSale } from '#src/domain/sales/use-refresh-after-sale.ts'
 import { type PosDialogName, posDialogNames } from '#src/extensions/slots.ts'
 import { toast } from '#src/ui/toast.tsx'
+import { isOrderReadable } from '../food/unread-order.ts'
 import { holdCart, loadHeldSales } from '../held/hold-cart.ts'
 import type { CodeEntry } from '../scan/code-entry.ts'
 import { isBusy, tillStore } from './till-store.ts'
@@ -39,7 +40,8 @@ export function useTillActions(entry: CodeEntry, focusSearch: () => void): TillA
 
     const openers: Record<PosDialogName, () => unknown> = {
       checkout() {
-        if (hasLines()) open({ dialog: 'checkout', checkout: { initialMethod: 'cash', autoConfirm: false } })
+        if (hasLines() && isOrderReadable())
+          open({ dialog: 'checkout', checkout: { initialMethod: 'cash', autoConfirm: false } })
       },
       async recall() {
         const isNone = () => heldSalesStore.getState().held.length === 0
@@ -71,7 +73,7 @@ export function useTillActions(entry: CodeEntry, focusSearch: () => void): TillA
       },
       payAtOnce(method) {
         // A bank transfer is confirmed with the digits of its notice, which somebody has to type.
-        if (hasLines() && !isBusy())
+        if (hasLines() && !isBusy() && isOrderReadable())
           open({ dialog: 'checkout', checkout: { initialMethod: method, autoConfirm: method !== 'bankak' } })
       },
       hold() {
@@ -81,6 +83,7 @@ export function useTillActions(entry: CodeEntry, focusSearch: () => void): TillA
           toast.warning('السلة فارغة — لا يوجد شيء للتعليق')
           return
         }
+        if (!isOrderReadable()) return
         // The next customer is served at once: the list has the lines before the server does.
         void holdCart(api, items)
         clear()

@@ -73,7 +73,7 @@ export function createCodeEntry({ resolve, isKnown, focusInput }: CodeEntryTill)
 
   return {
     type(text) {
-      setState({ text, entering: null, ...(text.trim() !== '' && { missingBarcode: null }) })
+      setState({ text, entering: null, isUsed: false, ...(text.trim() !== '' && { missingBarcode: null }) })
       clearTimeout(timer)
       timer = setTimeout(() => void typingHasRested(text), typingRests)
     },

@@ -43,7 +43,11 @@ export function PosSearchBox({
       if (input && input.value !== text) input.value = text
     }
     show(searchStore.getState())
-    return searchStore.subscribe(show)
+    return searchStore.subscribe((search, before) => {
+      show(search)
+      const input = inputRef.current
+      if (search.isUsed && !before.isUsed && document.activeElement === input) input?.select()
+    })
   }, [inputRef])
   const scans = barcode && searchFocus === 'barcode'
   const named = barcode ? 'بحث بالاسم أو الباركود...' : 'بحث بالاسم...'
@@ -59,6 +63,9 @@ export function PosSearchBox({
         placeholder={scans ? 'امسح الباركود أو ابحث بالاسم...' : named}
         inputMode={scans ? 'text' : 'search'}
         onChange={(event) => onChange(event.target.value)}
+        onFocus={(event) => {
+          if (searchStore.getState().isUsed) event.target.select()
+        }}
         onKeyDown={(event) => {
           if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
           event.preventDefault()

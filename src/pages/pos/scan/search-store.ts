@@ -7,13 +7,22 @@ type SearchState = {
   term: string
   /** The cursor goes into the matches of this term as soon as they are drawn. */
   entering: string | null
+  /** A match was chosen: the next name begins in an empty box. */
+  isUsed: boolean
   /** The last scanned code that no product has. */
   missingBarcode: string | null
   /** A scan waits for the server's answer. */
   isWaiting: boolean
 }
 
-const nothing: SearchState = { text: '', term: '', entering: null, missingBarcode: null, isWaiting: false }
+const nothing: SearchState = {
+  text: '',
+  term: '',
+  entering: null,
+  isUsed: false,
+  missingBarcode: null,
+  isWaiting: false,
+}
 
 export const searchStore = createStore<SearchState>()(() => nothing)
 

@@ -21,7 +21,7 @@ export function usePosHotkeys({ inputRef, entry, actions }: Hotkeys): void {
     if (event.ctrlKey || event.altKey || event.metaKey || event.isComposing) return
     const target = event.target as Element
     if (document.activeElement === inputRef.current || target.matches('input, textarea, select')) return
-    const { text } = searchStore.getState()
+    const { text, isUsed } = searchStore.getState()
     const isEnd = event.key === 'Enter' && text.trim() !== ''
     // On a match that the arrows have come to, Enter adds it, unless something was typed or scanned since.
     if (isEnd && text === entered.current && target.matches('[data-entry]')) return
@@ -30,7 +30,7 @@ export function usePosHotkeys({ inputRef, entry, actions }: Hotkeys): void {
     event.preventDefault()
     event.stopPropagation()
     if (isEnd) entry.submit(scannedPart(text))
-    else entry.type(text + event.key)
+    else entry.type(isUsed ? event.key : text + event.key)
   })
 
   const onFunctionKey = useEffectEvent((event: KeyboardEvent) => {
