@@ -181,7 +181,7 @@ export function claimedRules({ meta, discount }: Pick<SaleInput, 'meta' | 'disco
   })
 }
 
-/** What nobody pays of a sale, and on whose account it can't go either. Less than that is change that was missing. */
+/** What nobody pays of a sale, and on whose account it can't go either. Less than small change was missing for want of it. */
 export function leftOpen(sale: SaleInput, smallChange: number): number {
   if (sale.customer_id || sale.payment_method === 'split' || sale.payment_method === 'credit') return 0
   const open = round4(sale.total - sale.credit_party_amount - sale.paid)
