@@ -17,6 +17,8 @@ export interface NamedDocument {
   label: string
   /** Somebody else's sale has paid it already. */
   isPaid: boolean
+  /** It is no longer what the cart took over. */
+  isChanged: boolean
 }
 
 const identifier = z.guid()
@@ -50,7 +52,7 @@ export async function documentsOfSale(db: Db, sale: SaleInput, object: Objection
     if (!document) continue
     const label = rule.label(document.number ?? '').trim()
     const { invoice, status } = document
-    documents.push({ kind, id, rule, label, isPaid: invoice !== null })
+    documents.push({ kind, id, rule, label, isPaid: invoice !== null, isChanged: document.changed })
     if (invoice !== null && !rule.repeats) {
       refused.push({ kind, id, reason: `سبق دفع ${label} بالفاتورة ${invoice}` })
     } else if (rule.refuses?.includes(status)) {

@@ -25,8 +25,8 @@ export interface SaleContext {
   at: string
   /** The moment at which the drawer took the money. */
   rungAt: string
-  /** The moment at which the goods had to be good. */
-  soldAt: string
+  /** The store's day on which the goods had to be good. */
+  soldOn: string
   /** Somebody else has sent it, and only the sale itself says whose it was. */
   isClaimed: boolean
   /** The sale says that it was made at a time that has not come yet. */
@@ -58,9 +58,11 @@ export async function saleContext(
   const { food_order: order, source_document: cart } = sale
   const orderId = order ? order.order_id : cart?.kind === 'order' && cart.id
   const since = sale.offline_synced ? madeAt : null
+  const rungAt = momentOf(caller, sale.rung_at ?? (sale.offline_synced ? sale.created_at : null))
   const [source, row, known, promotions, isServed] = await Promise.all([
     sourceDocument(db, sale),
-    saleFacts(db, caller, { ...sale, created_at: madeAt }, userId),
+    // What was sold without a line was good or not on that day.
+    saleFacts(db, caller, { ...sale, created_at: madeAt }, userId, sale.offline_synced ? rungAt : null),
     knownPrices(db, items, { customerId: sale.customer_id, since }),
     promotionsOfSale(db, sale, items, since ?? null),
     orderId ? db.value<boolean>`select exists (select from orders where id = ${orderId})` : false,
@@ -70,7 +72,6 @@ export async function saleContext(
   const seller = userId === caller.userId ? caller : (row.seller ?? { role: '', permissions: {} })
   const partyOf = (id: string | null) => (id ? row.parties[id] : undefined)
   const named = [sale.customer_id, sale.credit_party_id].filter((id) => id !== null)
-  const rungAt = momentOf(caller, sale.rung_at ?? (sale.offline_synced ? sale.created_at : null))
   return {
     missingParties: [...new Set(named)].filter((id) => !partyOf(id)),
     userId,
@@ -78,8 +79,7 @@ export async function saleContext(
     cashier: row.seller?.name ?? null,
     at: row.at,
     rungAt,
-    // What was sold without a line was good or not on that day.
-    soldAt: sale.offline_synced ? rungAt : momentOf(caller),
+    soldOn: row.sold_on,
     isClaimed: userId !== caller.userId,
     isAhead: madeAt !== sale.created_at,
     day: row.day,
@@ -107,7 +107,7 @@ export async function saleContext(
 }
 
 /** One trip for all that the store knows of the sale's settings, customers, coupon and time. */
-function saleFacts(db: Db, caller: Caller, sale: SaleInput, userId: string) {
+function saleFacts(db: Db, caller: Caller, sale: SaleInput, userId: string, soldAt: string | null) {
   type Row = PricingStore & {
     settings: Record<string, string>
     parties: Record<string, NonNullable<SaleFacts['customer']> & { customer_type: string }>
@@ -117,6 +117,7 @@ function saleFacts(db: Db, caller: Caller, sale: SaleInput, userId: string) {
     branch_id: string
     at: string
     day: string
+    sold_on: string
     days_off: number
     wall_clock: string
   }
@@ -142,6 +143,7 @@ function saleFacts(db: Db, caller: Caller, sale: SaleInput, userId: string) {
            (select to_jsonb(p) from (select coalesce(display_name, '') as name, role, permissions
                                        from staff where user_id = ${userId}) p) as seller,
            s.country, s.decimals, s.business_type, s.overrides, moment.at, app.local_date(moment.at) as day,
+           app.local_date(coalesce(${soldAt}::timestamptz, app.now())) as sold_on,
            app.today() - app.local_date(moment.at) as days_off,
            to_char(app.now() at time zone s.time_zone, 'YYYY-MM-DD"T"HH24:MI:SS') as wall_clock,
            coalesce((select id from branches where id = ${sale.branch_id}), app.main_branch()) as branch_id

@@ -22,6 +22,12 @@ it.each([
     'noura@shop.test — This account is suspended — contact the store owner',
   ],
   ['price_changed', 'بطاقة شحن — السعر: 5 ← 7', 'بطاقة شحن — Price: 5 → 7'],
+  ['product_updated', 'مورفين — دواء مراقَب: نعم ← لا', 'مورفين — Controlled drug: Yes → No'],
+  [
+    'prescription_updated',
+    'RX-000002 — الطبيب: د. ريم ← —، الأدوية: مورفين × 1 ← مورفين × 2، التشخيص',
+    'RX-000002 — Doctor: د. ريم → —, Medicines: مورفين × 1 → مورفين × 2, Diagnosis',
+  ],
   [
     'settings_updated',
     'اسم النشاط: مطعم ← مقهى، المحافظ الإلكترونية',

@@ -13,7 +13,7 @@ const spelledOut = /^(login|password_change|passkey_\w+|mfa_\w+|opening_balances
 
 /** Actions whose details say `name — what: before ← after`. In all others a name may stand before the colon. */
 const labelled =
-  /^(delete|settings_updated|settings\.features|price_changed|product_(added|updated)|products_imported|customer_terms|branch_(created|updated)|recurring_(created|updated)|shift_\w+)$/
+  /^(delete|settings_updated|settings\.features|price_changed|product_(added|updated)|products_imported|customer_terms|branch_(created|updated)|recurring_(created|updated)|prescription_(updated|status_changed)|shift_\w+)$/
 
 /** What a sale from the queue would have been refused for: `number: reason · reason`. */
 const warned = /^(sync|stock_negative_offline|expired_batch_offline|expired_sale_offline|sale_underpriced)$/
@@ -22,6 +22,7 @@ const warned = /^(sync|stock_negative_offline|expired_batch_offline|expired_sale
 const ownWords = new Set([
   'بيع بلا اتصال',
   'افتراضي النشاط',
+  ...['نعم', 'لا', 'مسودة', 'ملغاة', 'التشخيص', 'ملاحظات'],
   ...Object.values<AnySetting>(storeSettingsTable).flatMap(({ label, options }) => [
     label,
     ...Object.values(options ?? {}),
