@@ -1,7 +1,10 @@
 import { beforeAll, expect, it } from 'vitest'
+import { callProcedure, type Procedure } from '#server/procedure.ts'
+import { loadProcedures } from '#server/procedures/registry.ts'
+import { callerOf } from '#server/seed/history.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
-import { newStore, type TestStore } from '#tests/harness/store.ts'
+import { database, newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
 
 type Row = Record<string, unknown> & { id: string }
@@ -72,6 +75,52 @@ it('pays doctors a part of what their invoices brought, less what came back', as
   )
   await expect(cashier.rpc('doctor_commissions', allDays)).rejects.toMatchObject({ status: 403 })
   expect(await faultsInBooks(clinic.id)).toEqual([])
+})
+
+it('a month that is over keeps its rate and rule, and a refund goes by those of its sale', async () => {
+  const own = await newStore({ type: 'hospital' })
+  const product = await newProduct(own, { name: 'كشف', sell_price: 1000, is_service: true, stock_qty: 0 })
+  const procedures = await loadProcedures()
+  const people = (await own.owner.select('staff', {})) as {
+    user_id: string
+    role: string
+    display_name: string
+  }[]
+  const owner = people[0] as (typeof people)[number]
+  const at = (day: string) => callerOf(own.id, owner, new Date(`${day}T12:00:00+03:00`))
+  const call = (day: string, name: string, args: object) =>
+    callProcedure(database(), name, procedures.get(name) as Procedure, args, at(day)) as Promise<Row>
+  const rule = (day: string, columns: string) =>
+    database().as(at(day), 'procedures', (db) => db.query(`update doctors set ${columns}`))
+  const [doctor] = (await own.owner.insert('doctors', { name: 'ريم' })) as Row[]
+  const visit = async (day: string) => {
+    const meta = { doctor_id: doctor?.id, doctor_name: 'ريم' }
+    const sale = saleOf([{ product, quantity: 1 }], { meta, created_at: `${day}T12:00:00+03:00` })
+    return (await call(day, 'post_sale', sale)).id
+  }
+  const refund = (day: string, sale_id: string) =>
+    call(day, 'post_refund', { p_refund: { sale_id }, p_items: [{ product_id: product.id, quantity: 1 }] })
+  const earned = async (month: string, days = 28) => {
+    const period = { p_from: `${month}-01`, p_to: `${month}-${days}` }
+    const [row] = (await own.owner.rpc('doctor_commissions', period)) as Row[]
+    return [row?.commission, row?.rates]
+  }
+
+  const [first] = [await visit('2026-01-10'), await visit('2026-01-11')]
+  await rule('2026-02-03', 'commission_pct = 10')
+  expect(await earned('2026-01'), 'a first rate reaches back').toEqual([200, [10]])
+  const second = await visit('2026-02-10')
+  await rule('2026-03-02', `commission_pct = 20, commission_base = 'gross'`)
+  await visit('2026-03-10')
+  expect([await earned('2026-01'), await earned('2026-02')]).toEqual([
+    [200, [10]],
+    [100, [10]],
+  ])
+  expect(await earned('2026-03')).toEqual([230, [20]])
+  await refund('2026-03-12', first)
+  await call('2026-03-12', 'void_sale', { p_sale_id: second })
+  expect(await earned('2026-03')).toEqual([30, [10, 20]])
+  expect(await earned('2026-02'), 'a month that is over stays as it was').toEqual([100, [10]])
 })
 
 it('counts appointments by their own day, with what their invoices came to by now', async () => {

@@ -4,8 +4,8 @@ import { procedure } from '../procedure.ts'
 import { beginReport, figures, reports } from '../reporting.ts'
 
 /**
- * What each doctor earned in a period. A void or a refund comes off on its own day. Doctors who have sold nothing come with
- * zeros; who was deleted keeps what was sold under their name, and earns nothing on it.
+ * What each doctor earned in a period. A void or a refund comes off on its own day, at the rate that its sale had brought.
+ * Doctors who have sold nothing come with zeros; who was deleted keeps what was sold under their name, and earns nothing on it.
  */
 export const doctor_commissions = procedure({
   may: reports,
@@ -13,22 +13,34 @@ export const doctor_commissions = procedure({
   run: async (db, { p_from, p_to }) => {
     await beginReport(db)
     return db.rows`
-    select e.*, round(e.base_amount * e.commission_pct / 100, app.decimals()) as commission from (
-      select coalesce(d.id, s.doctor_id) as doctor_id, coalesce(d.name, s.doctor_name, '') as doctor_name, d.specialty,
-             coalesce(d.commission_pct, 0) as commission_pct, coalesce(d.commission_base, 'net') as commission_base,
-             coalesce(d.commission_scope, 'all') as commission_scope, coalesce(s.invoices, 0) as invoices,
-             round(coalesce(s.gross, 0), 4) as gross, round(coalesce(s.net, 0), 4) as net,
-             round(coalesce(s.services_net, 0), 4) as services,
-             round(coalesce(case when d.commission_scope = 'services'
-                                 then case when d.commission_base = 'gross' then s.services_gross else s.services_net end
-                                 else case when d.commission_base = 'gross' then s.gross else s.net end end, 0), 4) as base_amount
-        from doctors d full join (
-          select doctor_id, max(doctor_name) as doctor_name, sum(invoices) as invoices, sum(gross) as gross, sum(net) as net,
-                 sum(services_gross) as services_gross, sum(services_net) as services_net
-            from doctor_days where day between coalesce(${p_from}::date, '-infinity') and coalesce(${p_to}::date, 'infinity')
-           group by doctor_id) s on s.doctor_id = d.id
-       where d.is_active or s.invoices <> 0 or s.gross <> 0) e
-     order by commission desc, e.gross desc, e.doctor_name`
+    with sold as (
+      select doctor_id, date_trunc('month', day::timestamp) - make_interval(months => slot / 100) as sold_in, max(doctor_name) as doctor_name, sum(invoices) as invoices, sum(gross) as gross, sum(net) as net,
+             sum(services_gross) as services_gross, sum(services_net) as services_net
+        from doctor_days where day between coalesce(${p_from}::date, '-infinity') and coalesce(${p_to}::date, 'infinity')
+       group by 1, 2
+    ), earned as (
+      select s.*, commission_pct, case when commission_scope = 'services'
+                                       then case when commission_base = 'gross' then services_gross else services_net end
+                                       else case when commission_base = 'gross' then gross else net end end as base_amount
+        from sold s left join lateral (
+          select commission_pct, commission_base, commission_scope from doctor_terms t
+           where t.doctor_id = s.doctor_id and starts_on < s.sold_in + interval '1 month' order by starts_on desc limit 1) t on true
+    ), total as (
+      select doctor_id, max(doctor_name) as doctor_name, sum(invoices) as invoices, sum(gross) as gross, sum(net) as net,
+             sum(services_net) as services, sum(base_amount) as base_amount,
+             sum(round(base_amount * commission_pct / 100, app.decimals())) as commission,
+             jsonb_agg(distinct commission_pct) filter (where commission_pct is not null) as rates
+        from earned group by doctor_id
+    )
+    select coalesce(d.id, s.doctor_id) as doctor_id, coalesce(d.name, s.doctor_name, '') as doctor_name, d.specialty,
+           coalesce(d.commission_pct, 0) as commission_pct, coalesce(d.commission_base, 'net') as commission_base,
+           coalesce(d.commission_scope, 'all') as commission_scope, coalesce(s.rates, '[]') as rates,
+           coalesce(s.invoices, 0) as invoices, round(coalesce(s.gross, 0), 4) as gross, round(coalesce(s.net, 0), 4) as net,
+           round(coalesce(s.services, 0), 4) as services, round(coalesce(s.base_amount, 0), 4) as base_amount,
+           coalesce(s.commission, 0) as commission
+      from doctors d full join total s on s.doctor_id = d.id
+     where d.is_active or s.invoices <> 0 or s.gross <> 0
+     order by commission desc, gross desc, doctor_name`
   },
 })
 

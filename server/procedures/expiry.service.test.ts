@@ -1,8 +1,11 @@
 import { beforeAll, expect, it } from 'vitest'
+import { callProcedure, type Procedure } from '#server/procedure.ts'
+import { loadProcedures } from '#server/procedures/registry.ts'
+import { callerOf } from '#server/seed/history.ts'
 import { addDays } from '#src/core/date-presets.ts'
 import { todayIso } from '#src/core/dates.ts'
 import { fetchExpiryReport } from '#src/domain/stock/expiring-stock.ts'
-import { newStore, type TestStore } from '#tests/harness/store.ts'
+import { database, newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell } from '#tests/harness/till.ts'
 
 let shop: TestStore
@@ -60,4 +63,33 @@ it('refuses goods past their own date, and takes them from a queue with a warnin
   expect((await sell(cashier, queued(0))).warnings?.join()).toContain('منتهي الصلاحية')
   // It was still good when it was sold.
   expect((await sell(cashier, queued(-5))).warnings?.join() ?? '').not.toContain('منتهي الصلاحية')
+})
+
+it('what expired yesterday is refused from the store’s own midnight on, also inside a bundle', async () => {
+  const own = await newStore({ type: 'pharmacy' })
+  const [owner] = (await own.owner.select('staff', {})) as {
+    user_id: string
+    role: string
+    display_name: string
+  }[]
+  const old = await newProduct(own, { name: 'قطرة', expiry_date: '2027-01-04' })
+  const bundle_components = [{ product_id: old.id, qty: 1 }]
+  const kit = await newProduct(own, { name: 'حقيبة', stock_qty: 0, attrs: { bundle_components } })
+  const post = (await loadProcedures()).get('post_sale') as Procedure
+  const sellAt = (moment: string, product: typeof old) => {
+    const created_at = new Date(moment).toISOString()
+    const caller = callerOf(own.id, owner as NonNullable<typeof owner>, new Date(moment))
+    return callProcedure(
+      database(),
+      'post_sale',
+      post,
+      saleOf([{ product, quantity: 1 }], { created_at }),
+      caller,
+    )
+  }
+  for (const product of [old, kit]) {
+    await sellAt('2027-01-04T23:50:00+03:00', product)
+    // In Greenwich it is still the day before.
+    await expect(sellAt('2027-01-05T00:10:00+03:00', product)).rejects.toThrow('"قطرة" منتهي الصلاحية')
+  }
 })

@@ -1,7 +1,7 @@
 import { beforeAll, describe, expect, it } from 'vitest'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
-import { newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
+import { newCustomer, newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
 
 type Row = Record<string, unknown> & { id: string }
 
@@ -68,6 +68,92 @@ describe('a prescription', () => {
       status: 409,
     })
     expect({ ...(await read(rx)), updated_at: dispensed.updated_at }).toEqual(dispensed)
+  })
+})
+
+describe('the register of controlled drugs', () => {
+  const register = async (own: TestStore, args: object = {}) =>
+    (await own.owner.rpc('controlled_drug_register', args)) as Row[]
+
+  it('keeps the names under which a drug left, whatever becomes of its prescription', async () => {
+    const own = await newStore({ type: 'pharmacy' })
+    const marked = await newProduct(own, { name: 'مورفين', attrs: { controlled: true } })
+    const items = [{ product_id: marked.id, product_name: marked.name, qty: 3, dosage: 'حقنة' }]
+    const [rx] = (await own.owner.insert('prescriptions', {
+      patient_name: 'سالم',
+      doctor_name: 'ريم',
+      items,
+    })) as Row[]
+    const sale = saleOf([{ product: marked, quantity: 3, extra: { meta: { dosage: 'حقنة' } } }], {
+      meta: { prescription_id: rx?.id },
+    })
+    const { id } = await sell(own.owner, sale)
+    await own.owner.rpc('void_sale', { p_sale_id: id })
+    const filters = { id: `eq.${rx?.id}` }
+    await own.owner.update(
+      'prescriptions',
+      { patient_name: 'هند', items: [{ ...items[0], qty: 5 }] },
+      filters,
+    )
+    await own.owner.delete('prescriptions', filters)
+    await own.owner.update('products', { name: 'غيره' }, { id: `eq.${marked.id}` })
+    const names = {
+      patient_name: 'سالم',
+      doctor_name: 'ريم',
+      rx_number: rx?.rx_number,
+      dosage: 'حقنة',
+      product_name: 'مورفين',
+    }
+    expect(await register(own)).toMatchObject([
+      { ...names, quantity: -3 },
+      { ...names, quantity: 3 },
+    ])
+    const log = (await own.owner.rpc('activity_recent', { p_entity_type: 'prescription' })) as Row[]
+    expect(log.map(({ details }) => details)).toEqual([
+      `حذف وصفة: ${rx?.rx_number}`,
+      `${rx?.rx_number} — المريض: سالم ← هند، الأدوية: مورفين × 3 (حقنة) ← مورفين × 5 (حقنة)`,
+      `${rx?.rx_number} — سالم — مورفين × 3 (حقنة)`,
+    ])
+  })
+
+  it('names the customer where there is no prescription, and the parts of a bundle', async () => {
+    const own = await newStore({ type: 'pharmacy' })
+    const marked = await newProduct(own, { name: 'ديازيبام', attrs: { controlled: true, rx_required: true } })
+    const plain = await newProduct(own, { name: 'شاش' })
+    const parts = [
+      { product_id: marked.id, qty: 2 },
+      { product_id: plain.id, qty: 1 },
+    ]
+    const kit = await newProduct(own, { name: 'حقيبة', stock_qty: 0, attrs: { bundle_components: parts } })
+    const customer = await newCustomer(own, { name: 'عيادة النور' })
+    const sale = () => saleOf([{ product: kit, quantity: 3 }], { customer_id: customer.id })
+    const { id } = await sell(own.owner, sale())
+    const returned = [{ product_id: kit.id, quantity: 1 }]
+    await own.owner.rpc('post_refund', { p_refund: { sale_id: id }, p_items: returned })
+    const names = { patient_name: 'عيادة النور', product_name: 'ديازيبام', rx_number: null }
+    expect(await register(own)).toMatchObject([
+      { ...names, quantity: -2 },
+      { ...names, quantity: 6 },
+    ])
+    await own.owner.insert('settings', { key: 'require_rx', value: '1' }, { upsert: true })
+    await expect(sell(own.owner, sale())).rejects.toMatchObject({
+      code: 'needs_prescription',
+      message: expect.stringContaining('ديازيبام'),
+    })
+  })
+
+  it('loses no drug by an unmarked hour that nobody hears of', async () => {
+    const own = await newStore({ type: 'pharmacy' })
+    const { id } = await newProduct(own, { name: 'ترامادول', attrs: { controlled: true } })
+    const mark = (attrs: object) => own.owner.update('products', { attrs }, { id: `eq.${id}` })
+    await mark({ controlled: false, rx_required: false })
+    await mark({ strength: '50mg' })
+    await mark({ controlled: 1, rx_required: true })
+    const log = (await own.owner.rpc('activity_recent', { p_entity_type: 'product' })) as Row[]
+    expect(log.flatMap(({ details }) => (String(details).includes('مراقَب') ? details : []))).toEqual([
+      'ترامادول — دواء مراقَب: لا ← نعم، يحتاج وصفة طبية: لا ← نعم',
+      'ترامادول — دواء مراقَب: نعم ← لا',
+    ])
   })
 })
 

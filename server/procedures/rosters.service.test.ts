@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it } from 'vitest'
 import { callProcedure, type Procedure } from '#server/procedure.ts'
+import { readCompliance, readWeekRoster } from '#src/domain/workforce/week-roster.ts'
 import { database, newStore, type TestStore } from '#tests/harness/store.ts'
 import { attendance_check_in, attendance_check_out } from './attendance.ts'
 import * as rosters from './rosters.ts'
@@ -191,7 +192,9 @@ describe('corrections', () => {
 
   it('after midnight belong to the night that is under way', async () => {
     const night = '2027-01-06T02:00:00+03:00'
-    await at(night, rosters.upsert_staff_weekly_schedule, { p_entries: week('22:00', '06:00') })
+    await at(`${day}T12:00:00+03:00`, rosters.upsert_staff_weekly_schedule, {
+      p_entries: week('22:00', '06:00'),
+    })
     await at(night, rosters.upsert_attendance_hm, {
       p_user_id: worker,
       p_date: '2027-01-06',
@@ -206,34 +209,100 @@ describe('corrections', () => {
   })
 
   it('put an early arrival for a shift from midnight on the evening before', async () => {
-    await at(noon, rosters.upsert_staff_weekly_schedule, { p_entries: week('00:00', '08:00') })
+    await at('2027-01-04T12:00:00+03:00', rosters.upsert_staff_weekly_schedule, {
+      p_entries: week('00:00', '08:00'),
+    })
     await add('23:50', '08:00')
     expect(await judged(noon, day)).toMatchObject({ compliance_status: 'on_time', worked_minutes: 490 })
   })
 })
 
-it('a changed roster holds from the current week on, and a date’s own entry over it', async () => {
+it('a changed roster holds for shifts that haven’t begun, and a date’s own entry over it', async () => {
   await inZone('Asia/Riyadh')
-  const fill = (moment: string, start: string) =>
-    at(moment, rosters.upsert_staff_weekly_schedule, { p_entries: week(start, '17:00') })
-  await fill('2027-01-06T10:00:00+03:00', '09:00')
-  await fill('2027-01-13T10:00:00+03:00', '10:00')
+  const fill = async (moment: string, start: string) => {
+    const entries = { p_entries: week(start, '17:00') }
+    const { first_day } = await at<{ first_day: string }>(
+      moment,
+      rosters.upsert_staff_weekly_schedule,
+      entries,
+    )
+    return first_day
+  }
   const later = '2027-01-20T20:00:00+03:00'
-  const starts = async (date: string) => (await judged(later, date))?.start_time
-  expect([await starts('2027-01-07'), await starts('2027-01-10')]).toEqual(['09:00', '10:00'])
-  const date = { p_user_id: worker, p_date: '2027-01-10' }
+  const starts = (...dates: string[]) =>
+    Promise.all(dates.map(async (date) => (await judged(later, `2027-01-${date}`))?.start_time))
+  // The first one makes nobody absent on the days before it, nor on one that it would have begun already.
+  expect(await fill('2027-01-06T10:00:00+03:00', '09:00')).toBe('2027-01-07')
+  expect(await starts('05', '06', '07')).toEqual([undefined, undefined, '09:00'])
+  // Whoever should have come at nine has the old one today.
+  expect(await fill('2027-01-13T10:00:00+03:00', '12:00')).toBe('2027-01-14')
+  expect(await starts('12', '13', '14', '20')).toEqual(['09:00', '09:00', '12:00', '12:00'])
+  // Before anybody has to come it holds at once, and what was planned for later days is gone.
+  expect(await fill('2027-01-14T08:00:00+03:00', '10:00')).toBe('2027-01-14')
+  expect(await starts('13', '14', '20')).toEqual(['09:00', '10:00', '10:00'])
+  // Who has come early keeps the day as well.
+  await at('2027-01-15T08:00:00+03:00', attendance_check_in, {}, worker)
+  await at('2027-01-15T17:00:00+03:00', attendance_check_out, {}, worker)
+  expect(await fill('2027-01-15T18:00:00+03:00', '23:00')).toBe('2027-01-16')
+  expect(await judged(later, '2027-01-15')).toMatchObject({
+    compliance_status: 'on_time',
+    start_time: '10:00',
+  })
+  expect(await fill('2027-01-16T06:00:00+03:00', '10:00')).toBe('2027-01-16')
+  const date = { p_user_id: worker, p_date: '2027-01-18' }
   const [{ user_id: _, day_of_week: __, ...shift }] = week('12:00', '17:00') as [ReturnType<typeof week>[0]]
   await at(later, rosters.upsert_staff_date_override, {
     ...date,
     ...Object.fromEntries(Object.entries(shift).map(([key, value]) => [`p_${key}`, value])),
     p_note: null,
   })
-  expect(await starts('2027-01-10')).toBe('12:00')
+  expect(await starts('18')).toEqual(['12:00'])
   await at(later, rosters.clear_staff_date_override, date)
-  expect(await starts('2027-01-10')).toBe('10:00')
-  const { summary } = await at<Records>(later, rosters.staff_compliance_report, {})
-  // Sunday the 3rd to Wednesday the 20th, on which nobody ever came.
-  expect(summary).toMatchObject({ total_scheduled_shifts: 18, absent_count: 18, overall_compliance_rate: 0 })
+  expect(await starts('18')).toEqual(['10:00'])
+  const { summary } = await at<Records>(later, rosters.staff_compliance_report, { p_from: '0001-01-01' })
+  // Thursday the 7th to Wednesday the 20th, on one of which somebody came.
+  expect(summary).toMatchObject({ total_scheduled_shifts: 14, absent_count: 13, on_time_count: 1 })
+})
+
+it('the board has everybody in the day to which a new check-in would belong', async () => {
+  await inZone('Asia/Riyadh')
+  const plan = (entries: object[]) =>
+    at('2027-01-04T08:00:00+03:00', rosters.upsert_staff_weekly_schedule, { p_entries: entries })
+  const now = async (moment: string) => {
+    const roster = await at<{ employees: { user_id: string; working_day: string; current_day: object }[] }>(
+      moment,
+      rosters.staff_week_roster,
+      {},
+    )
+    return roster.employees.find(({ user_id }) => user_id === worker)
+  }
+  await plan(week('22:00', '06:00'))
+  await at('2027-01-04T22:00:00+03:00', attendance_check_in, {}, worker)
+  await at('2027-01-05T06:05:00+03:00', attendance_check_out, {}, worker)
+  expect(await now('2027-01-05T06:30:00+03:00')).toMatchObject({
+    working_day: '2027-01-04',
+    current_day: { date: '2027-01-04', compliance_status: 'on_time' },
+  })
+  expect(await now('2027-01-05T12:00:00+03:00')).toMatchObject({ working_day: '2027-01-05' })
+  // Missed, and over: what counts is the evening to come.
+  await plan(week('16:00', '00:00'))
+  expect(await now('2027-01-06T23:30:00+03:00')).toMatchObject({ current_day: { date: '2027-01-06' } })
+  expect(await now('2027-01-07T00:30:00+03:00')).toMatchObject({
+    working_day: '2027-01-07',
+    current_day: { date: '2027-01-07', compliance_status: 'scheduled_today' },
+  })
+  await at('2027-01-07T00:31:00+03:00', attendance_check_in, {}, worker)
+  expect(await now('2027-01-07T00:32:00+03:00')).toMatchObject({ working_day: '2027-01-07' })
+})
+
+it('pages read a day on which somebody came without a roster', async () => {
+  await shop.owner.rpc('attendance_check_in', {})
+  const roster = await readWeekRoster(shop.owner, {})
+  expect(roster.employees.flatMap(({ current_day: day }) => day ?? [])).toMatchObject([
+    { is_present: true, shift_label: 'غير محدد', grace_minutes: 15 },
+  ])
+  const { records } = await readCompliance(shop.owner, {})
+  expect(records).toMatchObject([{ compliance_status: 'unscheduled_present', start_time: '09:00' }])
 })
 
 it('cashiers see the week, and write nothing of it', async () => {

@@ -34,13 +34,13 @@ export const staff_week_roster = procedure({
       timezone: string
       has_any_schedule: boolean
       days: { d: string; dow: number }[]
-      people: { user_id: string; name: string; role: string; now_on: string | null }[]
+      people: { user_id: string; name: string; role: string; working_day: string | null }[]
     }>`
       with week as (select app.week_start(coalesce(${p_week_start ?? null}::date, app.today())) as first, app.today() as today)
       select first as week_start, first + 6 as week_end, first - 1 as day_before, first + 7 as day_after, today, app.time_zone() as timezone,
              exists (select from staff_weekly_schedules) or exists (select from staff_date_overrides) as has_any_schedule,
              (select jsonb_agg(jsonb_build_object('d', first + n, 'dow', n) order by n) from generate_series(0, 6) n) as days,
-             (select coalesce(jsonb_agg(jsonb_build_object('user_id', p.user_id, 'name', display_name, 'role', role, 'now_on',
+             (select coalesce(jsonb_agg(jsonb_build_object('user_id', p.user_id, 'name', display_name, 'role', role, 'working_day',
                        -- A night shift goes on after midnight, and who comes early for one from midnight is tomorrow's.
                        case when today between first and first + 6 then coalesce(
                          (select date from employee_attendance where id = (select app.presence_under_way(p.user_id))),
@@ -54,7 +54,7 @@ export const staff_week_roster = procedure({
     const known = new Map(
       judged.map((found) => [`${found.user_id} ${found.date}`, manages ? found : withoutNotes(found)]),
     )
-    const employees = people.map(({ now_on, ...person }) => {
+    const employees = people.map(({ working_day, ...person }) => {
       const dayOf = (date: string) => known.get(`${person.user_id} ${date}`)
       const days = week.days.flatMap(({ d }) => dayOf(d) ?? [])
       const total = totalsOf(days)
@@ -70,7 +70,8 @@ export const staff_week_roster = procedure({
         absent_count: total.absent,
         compliance_rate: total.rate,
         days: week.days.map(({ d, dow }) => dayOf(d) ?? { date: d, day_of_week: dow }),
-        current_day: (now_on && dayOf(now_on)) || null,
+        working_day,
+        current_day: (working_day && dayOf(working_day)) || null,
       }
     })
     return {
@@ -108,8 +109,9 @@ export const staff_compliance_report = procedure({
   args: z.object({ p_from: day.nullish(), p_to: day.nullish(), p_user_id: z.guid().nullish() }),
   run: async (db, { p_from, p_to, p_user_id }) => {
     const userId = p_user_id ?? null
+    // Before the first roster or attendance there is nothing to be found, however long the period.
     const period = await db.row<{ from: string; to: string; today: string; timezone: string }>`
-      select coalesce(${p_from ?? null}::date, least(
+      select greatest(${p_from ?? null}::date, least(
                today, (select min(date) from employee_attendance), (select min(date) from staff_date_overrides),
                (select min(holds_from) from staff_weekly_schedules))) as "from",
              least(coalesce(${p_to ?? null}::date, today), today) as "to", today, app.time_zone() as timezone
@@ -185,23 +187,41 @@ export const upsert_staff_weekly_schedule = procedure({
       db,
       p_entries.map(({ user_id }) => user_id),
     )
-    // It holds from this week on: the weeks before it are judged by the roster that they had.
-    await db.rows`
-      insert into staff_weekly_schedules (user_id, day_of_week, holds_from, is_working, shift_label, start_time, end_time, grace_minutes, note)
-      select distinct on (e.user_id, e.day_of_week) e.user_id, e.day_of_week, app.week_start(app.today()), e.is_working, e.shift_label,
-             e.start_time, e.end_time, e.grace_minutes, e.note
-        from rows from (jsonb_to_recordset(${JSON.stringify(p_entries)}::jsonb) as (
-               user_id uuid, day_of_week int, is_working boolean, shift_label text, start_time time, end_time time, grace_minutes int, note text))
-             with ordinality e (user_id, day_of_week, is_working, shift_label, start_time, end_time, grace_minutes, note, place)
-       order by e.user_id, e.day_of_week, e.place desc
-      on conflict (tenant_id, user_id, day_of_week, holds_from) do update
-        set is_working = excluded.is_working, shift_label = excluded.shift_label, start_time = excluded.start_time,
-            end_time = excluded.end_time, grace_minutes = excluded.grace_minutes, note = excluded.note`
+    // Whoever has come, or should have by the old roster or the new one, is judged by what held when the shift began.
+    const firstDay = await db.value<string>`
+      with calendar as materialized (select app.today() as today, app.time_zone() as zone),
+      entries as (
+        select distinct on (e.user_id, e.day_of_week) e.*, today + (e.day_of_week - extract(dow from today)::int + 7) % 7 as next
+          from rows from (jsonb_to_recordset(${JSON.stringify(p_entries)}::jsonb) as (
+                 user_id uuid, day_of_week int, is_working boolean, shift_label text, start_time time, end_time time, grace_minutes int, note text))
+               with ordinality e (user_id, day_of_week, is_working, shift_label, start_time, end_time, grace_minutes, note, place)
+         cross join calendar
+         order by e.user_id, e.day_of_week, e.place desc
+      ), begun as materialized (
+        select user_id, day from calendar cross join app.planned_days(null, today, today + 1) where is_working and starts_at <= app.now()
+         union
+        select user_id, date from calendar join employee_attendance on date >= today
+      ), written as (
+        select e.*, next + case when exists (select from begun b where b.user_id = e.user_id and b.day = next)
+                                  or e.is_working and (next + e.start_time) at time zone zone <= app.now() then 7 else 0 end as holds_from
+          from entries e cross join calendar
+      ), replaced as (
+        delete from staff_weekly_schedules s using written w
+         where s.user_id = w.user_id and s.day_of_week = w.day_of_week and s.holds_from > w.holds_from
+      ), saved as (
+        insert into staff_weekly_schedules (user_id, day_of_week, holds_from, is_working, shift_label, start_time, end_time, grace_minutes, note)
+        select user_id, day_of_week, holds_from, is_working, shift_label, start_time, end_time, grace_minutes, note from written
+        on conflict (tenant_id, user_id, day_of_week, holds_from) do update
+          set is_working = excluded.is_working, shift_label = excluded.shift_label, start_time = excluded.start_time,
+              end_time = excluded.end_time, grace_minutes = excluded.grace_minutes, note = excluded.note
+        returning holds_from
+      )
+      select min(holds_from) from saved`
     await recordRoster(
       db,
       people.slice(0, 10).join('، ') + (people.length > 10 ? ` (+${people.length - 10})` : ''),
     )
-    return null
+    return { first_day: firstDay }
   },
 })
 

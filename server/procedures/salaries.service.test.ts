@@ -41,6 +41,16 @@ it('a salary is paid once, by who may, on the figures that they saw', async () =
   await expect(shop.owner.rpc('post_salary_payment', pay(500))).rejects.toMatchObject({ code: 'pay_changed' })
   expect(await figures()).toMatchObject({ paid: 2000, remaining: 500 })
 
+  // Somebody enters a deduction while the dialog is open.
+  const late = pay(500, { seen: 2500, seen_extras: 0 })
+  await shop.owner.insert('employee_ledger', {
+    user_id: person.user_id,
+    type: 'deduction',
+    amount: 100,
+    period,
+  })
+  await expect(shop.owner.rpc('post_salary_payment', late)).rejects.toMatchObject({ code: 'pay_changed' })
+
   const lines = (await shop.owner.select('journal_entry_lines', {
     select: 'account_code,debit,credit',
     order: 'account_code',

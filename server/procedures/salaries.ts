@@ -30,6 +30,8 @@ export const post_salary_payment = procedure({
       payment_method: z.enum(['cash', 'card']).default('cash'),
       /** What the dialog knew as paid and advanced for the month. */
       seen: z.number().nullish(),
+      /** The bonuses that it knew, less the deductions. */
+      seen_extras: z.number().nullish(),
     }),
   }),
   run: async (db, { p_pay: pay }, caller) => {
@@ -46,6 +48,7 @@ export const post_salary_payment = procedure({
         periodLabel: pay.period_label,
         method: pay.payment_method,
         seen: pay.seen,
+        seenExtras: pay.seen_extras,
       },
       caller,
     )

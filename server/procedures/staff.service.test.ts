@@ -65,6 +65,7 @@ it('an account of another store is linked and stays its own person’s', async (
   })
   const linked = (await create(person.email, '')).body
   expect(linked).toMatchObject({ user_id: person.id, linked_existing_account: true, is_shared_account: true })
+  expect(linked).toMatchObject({ needs_own_password: false })
   const reset = { p_user_id: person.id, ...terms, p_password: 'taken-over-now' }
   expect((await till.rpc('update_staff_member', reset, owner)).status).toBe(403)
   expect((await till.signIn(person.email)).status).toBe(200)
@@ -81,7 +82,7 @@ it('a password that a store gave opens that store alone, until its person has ch
   const elsewhere = service.till(other)
   const otherOwner = (await elsewhere.signIn(other.ownerEmail)).body.access_token
   const { user_id } = (await create(email, 'given-password')).body
-  await create(email, '', otherOwner, elsewhere)
+  expect((await create(email, '', otherOwner, elsewhere)).body).toMatchObject({ needs_own_password: true })
 
   // The other store's link has never been used: it takes nothing from this one, also where no address names a store.
   const typed = { email, password: 'given-password' }

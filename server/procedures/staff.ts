@@ -43,8 +43,9 @@ export const create_staff_member = procedure({
     const passwordHash = password ? await hashNewPassword(password) : null
     return transaction(
       async (db) => {
-        const known = await db.row<{ is_member: boolean }>`
-          select exists (select from staff where tenant_id = ${storeId} and user_id = a.id) as is_member
+        const known = await db.row<{ is_member: boolean; needs_own_password: boolean }>`
+          select exists (select from staff where tenant_id = ${storeId} and user_id = a.id) as is_member,
+                 coalesce(password_given_by <> ${storeId}, false) as needs_own_password
             from platform.accounts a where email = ${email}`
         if (known?.is_member) throw new Refusal('هذا البريد مضاف إلى موظفي المتجر من قبل', { status: 409 })
         if (known && passwordHash) throw hasAccount()
@@ -67,7 +68,12 @@ export const create_staff_member = procedure({
            where tenant_id = ${storeId} and user_id = ${userId} returning to_jsonb(m) - 'tenant_id' as row`
         await recordStaff(db, 'staff_created', userId, `${name} — ${roleLabel(args.p_role)}`)
         await recordPay(db, userId, name, { salary: 0, commission_rate: 0 }, row?.row as StaffPay)
-        return { ...row?.row, linked_existing_account: !isNew }
+        return {
+          ...row?.row,
+          linked_existing_account: !isNew,
+          // What another store has given them opens that store alone.
+          needs_own_password: known?.needs_own_password ?? false,
+        }
       },
       { once: true },
     )

@@ -126,8 +126,12 @@ create table warranty_days (
 create function app.rep_of(meta jsonb) returns uuid language sql immutable parallel safe
   return substring(meta ->> 'rep_user_id' from '^[0-9a-fA-F]{8}(?:-[0-9a-fA-F]{4}){3}-[0-9a-fA-F]{12}$')::uuid;
 
+create function app.months_apart(earlier date, later date) returns int language sql immutable parallel safe
+  return greatest(0, (extract(year from later) - extract(year from earlier)) * 12 + extract(month from later) - extract(month from earlier))::int;
+
 -- What each doctor's invoices brought, as `sales.meta` names them, less what was voided and what came back: the ground of
--- their commissions.
+-- their commissions. What comes off a sale of an earlier month has slots of its own, a hundred for each month between: it
+-- takes off what that month's rate had brought.
 create table doctor_days (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,
   day date not null,

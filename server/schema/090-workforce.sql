@@ -26,14 +26,11 @@ begin
             new.is_active);
     return null;
   end if;
-  -- What is entered first holds since the person joined.
-  update store.staff_terms t set salary = new.salary
-   where tenant_id = new.tenant_id and user_id = new.user_id
-     and not exists (select from store.staff_terms e where e.tenant_id = t.tenant_id and e.user_id = t.user_id and e.salary > 0);
-  update store.staff_terms t set commission_rate = new.commission_rate
+  -- What somebody is paid first holds since they joined. Who had a salary or a commission before was paid by that.
+  update store.staff_terms t set salary = new.salary, commission_rate = new.commission_rate
    where tenant_id = new.tenant_id and user_id = new.user_id
      and not exists (select from store.staff_terms e
-                      where e.tenant_id = t.tenant_id and e.user_id = t.user_id and e.commission_rate > 0);
+                      where e.tenant_id = t.tenant_id and e.user_id = t.user_id and (e.salary > 0 or e.commission_rate > 0));
   delete from store.staff_terms where tenant_id = new.tenant_id and user_id = new.user_id and starts_on > today;
   -- The day on which somebody leaves is still one of their own.
   insert into store.staff_terms as known (tenant_id, user_id, starts_on, salary, commission_rate, is_active)
@@ -93,8 +90,8 @@ create table staff_weekly_schedules (
   user_id uuid not null,
   -- 0 is Sunday.
   day_of_week int not null check (day_of_week between 0 and 6),
-  -- The first day of the week from which it holds: earlier weeks keep the one that they had.
-  holds_from date not null default app.week_start(app.today()),
+  -- The first such weekday on which it holds: days before it keep the roster that they had.
+  holds_from date not null default app.today(),
   is_working boolean not null default true,
   shift_label text not null default '',
   start_time time not null default '09:00',
@@ -123,7 +120,7 @@ create table staff_date_overrides (
 );
 
 -- What the rosters say of a person's days, or of everybody's (null), for days that they say something of: the entry of the
--- date, or else of its weekday as it stood in that week. A night shift ends on the next date, and one through a change of
+-- date, or else of its weekday as it stood on that day. A night shift ends on the next date, and one through a change of
 -- clocks is as long as it really is.
 create function app.planned_days(person uuid, from_day date, to_day date)
   returns table (user_id uuid, day date, is_override boolean, is_working boolean, shift_label text, start_time time, end_time time,
@@ -149,11 +146,14 @@ $$;
 
 -- The working day to which the moment of a person's coming belongs: 00:30 is yesterday's for a shift that began at 22:00,
 -- 23:50 is tomorrow's for one that begins at midnight. Hours away from every shift it is the store's own date. Where two
--- shifts are near, the one under way wins, or the one about to begin.
+-- shifts are near, the one under way wins, or the one about to begin. To a shift that is over only those come back who
+-- had come for it.
 create function app.working_day(person uuid, moment timestamptz) returns date language sql stable parallel safe as $$
   select coalesce((
-    select day from app.planned_days(person, app.local_date(moment) - 1, app.local_date(moment) + 1)
+    select day from app.planned_days(person, app.local_date(moment) - 1, app.local_date(moment) + 1) p
      where is_working and moment between starts_at - interval '4 hours' and ends_at + interval '4 hours'
+       and (moment < ends_at or exists (select from store.employee_attendance a
+                                         where a.tenant_id = app.store_id() and a.user_id = person and a.date = p.day))
      order by moment >= starts_at - interval '1 hour' and moment < ends_at desc, abs(extract(epoch from moment - starts_at))
      limit 1), app.local_date(moment))
 $$;

@@ -31,6 +31,8 @@ export interface JudgedDay extends PlannedDay {
   actual_out: string | null
   /** At work now. Whoever was never checked out is not, once that was forgotten. */
   is_present: boolean
+  /** Over, or somebody has come or should have: a new weekly roster leaves the day as it is. */
+  has_begun: boolean
   attendance_source: string | null
   attendance_note: string | null
   compliance_status: ComplianceStatus
@@ -53,6 +55,7 @@ export async function judgedDays(
       periods: Period[]
       is_employed: boolean
       is_today: boolean
+      is_past: boolean
       now: number
     }
   >`
@@ -85,13 +88,13 @@ export async function judgedDays(
            to_char(start_time, 'HH24:MI') as start_time, to_char(end_time, 'HH24:MI') as end_time, grace_minutes,
            p.note as schedule_note, open_shift_id, coalesce(shifts_count, 0) as shifts_count,
            extract(epoch from starts_at)::float8 * 1000 as starts, extract(epoch from ends_at)::float8 * 1000 as ends,
-           coalesce(periods, '[]') as periods, day = today as is_today, extract(epoch from app.now())::float8 * 1000 as now,
+           coalesce(periods, '[]') as periods, day = today as is_today, day < today as is_past, extract(epoch from app.now())::float8 * 1000 as now,
            coalesce((select t.is_active from staff_terms t where t.user_id = coalesce(p.user_id, a.user_id) and t.starts_on <= day
                       order by t.starts_on desc limit 1), false) as is_employed
       from planned p full join attended a using (user_id, day) left join drawers using (user_id, day)
      cross join (select app.today() as today offset 0) t
      order by day desc, starts_at, user_id`
-  return rows.map(({ starts, ends, periods, is_employed, is_today, now, ...day }) => {
+  return rows.map(({ starts, ends, periods, is_employed, is_today, is_past, now, ...day }) => {
     // Nobody is missing before they were hired, or after they left.
     const counts = is_employed || periods.length > 0
     const plan =
@@ -113,6 +116,7 @@ export async function judgedDays(
       actual_in: iso(first?.from),
       actual_out: iso(last?.to),
       is_present: periods.some(isUnderWay),
+      has_begun: is_past || periods.length > 0 || (day.is_working && starts <= now),
       attendance_source: first?.source ?? null,
       attendance_note: first?.note ?? null,
       compliance_status: judged.status,

@@ -41,6 +41,32 @@ beforeAll(async () => {
   })
 })
 
+it('a first salary of who had a commission holds from its month, and the months before stay paid', async () => {
+  const other = await newStore()
+  const owed = (period: string) =>
+    database().as({ ...storeItself(other.id), at: '2027-06-01T12:00:00+03:00' }, 'procedures', async (db) =>
+      (await monthPay(db, period)).map(({ base_salary, commission }) => [base_salary, commission]),
+    )
+  const change = (day: string, columns: string) =>
+    database().as({ ...storeItself(other.id), at: `${day}T12:00:00+03:00` }, 'procedures', (db) =>
+      db.query(`update staff set ${columns}`),
+    )
+  await database().as(storeItself(other.id), 'procedures', async (db) => {
+    await db.rows`update staff_terms set starts_on = '2027-01-01'`
+    await db.rows`
+      insert into seller_days (day, user_id, payment_method, invoices, total, discount, tax, net)
+      select day, user_id, 'cash', 1, 1000, 0, 0, 1000 from staff cross join unnest('{2027-01-09,2027-02-09,2027-03-09}'::date[]) day`
+  })
+  await change('2027-01-20', 'commission_rate = 2')
+  await change('2027-02-20', 'salary = 3000')
+  await change('2027-03-20', 'commission_rate = 5')
+  expect([await owed('2027-01'), await owed('2027-02'), await owed('2027-03')]).toEqual([
+    [[0, 20]],
+    [[3000, 20]],
+    [[3000, 50]],
+  ])
+})
+
 it('pay goes by what held in its month, and what is below zero moves on', async () => {
   await change('2027-02-03', 'salary = 3000, commission_rate = 2')
   await sold('2027-01-25', 1000)

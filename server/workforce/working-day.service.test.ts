@@ -10,7 +10,14 @@ it.each([
   ['half past midnight in a night shift', 'Asia/Riyadh', night, '2027-01-05T00:30:00+03:00', '2027-01-04'],
   ['early for a shift from midnight', 'Asia/Riyadh', midnight, '2027-01-04T23:50:00+03:00', '2027-01-05'],
   ['late for it', 'Asia/Riyadh', midnight, '2027-01-05T01:30:00+03:00', '2027-01-05'],
-  ['back after the evening shift', 'Asia/Riyadh', evening, '2027-01-05T00:20:00+03:00', '2027-01-04'],
+  ['the last minute of an evening shift', 'Asia/Riyadh', evening, '2027-01-04T23:59:00+03:00', '2027-01-04'],
+  [
+    'after an evening shift that was missed',
+    'Asia/Riyadh',
+    evening,
+    '2027-01-05T00:20:00+03:00',
+    '2027-01-05',
+  ],
   ['hours away from any shift', 'Asia/Riyadh', day, '2027-01-05T00:30:00+03:00', '2027-01-05'],
   ['nobody planned it', 'Asia/Riyadh', null, '2027-01-05T00:30:00+03:00', '2027-01-05'],
   // Cairo: 2027-04-30 has no hour from 00:00, 2027-10-28 has the one from 23:00 twice.

@@ -23,6 +23,8 @@ export interface TextOptions {
   x?: number
   /** The number stands before its currency in every language. */
   isFigure?: boolean
+  /** Runs from the right, whatever it begins with. */
+  isArabic?: boolean
   maxWidth?: number
 }
 
@@ -72,14 +74,15 @@ export class ReceiptLayout {
   }
 
   /** One line at the cursor, which stays. */
-  drawText(text: string, size: number, { bold, align = 'start', x, isFigure }: TextOptions = {}): void {
+  drawText(text: string, size: number, options: TextOptions = {}): void {
+    const { bold, align = 'start', x, isFigure, isArabic = startsInArabic(text) } = options
     const side = align === 'center' ? 'center' : (align === 'start') === this.isLeftToRight ? 'left' : 'right'
     const edge = { left: this.pad, center: this.width / 2, right: this.width - this.pad }[side]
     this.marks.push({
       kind: 'text',
       text,
       font: fontOf(size, bold),
-      direction: !isFigure && startsInArabic(text) ? 'rtl' : 'ltr',
+      direction: !isFigure && isArabic ? 'rtl' : 'ltr',
       x: x === undefined ? edge : this.placed(x),
       baseline: this.y + Math.round(size * 1.05),
       align: side,
@@ -91,9 +94,12 @@ export class ReceiptLayout {
 
   /** As many lines as the text needs. */
   drawTextLines(text: string, size: number, options: TextOptions = {}): void {
-    for (const line of this.wrap(text, size, options)) {
-      this.drawText(line, size, options)
-      this.y += lineHeight(size)
+    for (const paragraph of text.split('\n')) {
+      const isArabic = startsInArabic(paragraph)
+      for (const line of this.wrap(paragraph, size, options)) {
+        this.drawText(inReadingOrder(line, isArabic), size, { ...options, isArabic })
+        this.y += lineHeight(size)
+      }
     }
   }
 
@@ -160,10 +166,7 @@ export class ReceiptLayout {
   private wrap(text: string, size: number, { bold, maxWidth = this.innerWidth }: TextOptions): string[] {
     this.pen.font = fontOf(size, bold)
     const fits = (line: string) => this.pen.measureText(line).width <= maxWidth
-    return text
-      .split('\n')
-      .map(inReadingOrder)
-      .flatMap((line) => (fits(line) ? [line] : wrapped(line, fits)))
+    return fits(text) ? [text] : wrapped(text, fits)
   }
 }
 

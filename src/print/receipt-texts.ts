@@ -2,6 +2,7 @@
 
 import { currentBrand, receiptBrandLines } from '#src/core/brand/brand.ts'
 import { localMidnight } from '#src/core/dates.ts'
+import { markEnglishPhrases } from '#src/core/english-phrases.ts'
 import { isSaudiVatNumber, plainDigits } from '#src/domain/einvoice/unit.ts'
 import type { ReceiptPlace } from '#src/extensions/receipt-contribution.ts'
 import type { ReceiptContext, ReceiptItem, ReceiptModel } from './receipt-model.ts'
@@ -69,9 +70,12 @@ const paymentLabels: Readonly<Record<string, string>> = {
   split: 'مقسم',
 }
 
-/** In an Arabic line the colon of an English label would jump to the wrong side of it: an invisible mark holds it. */
-export const inReadingOrder = (line: string): string =>
-  startsInArabic(line) ? line.replace(/[A-Za-z]\.?:/g, '$&\u200E') : line
+/**
+ * In an Arabic line English phrases stay in one piece, and an invisible mark holds the colon of an English label, which would
+ * jump to its wrong side. A line that was broken out of a longer one runs as that does.
+ */
+export const inReadingOrder = (line: string, isArabic = startsInArabic(line)): string =>
+  isArabic ? markEnglishPhrases(line).replace(/[A-Za-z]\.?:/g, '$&\u200E') : line
 
 /** A line runs as its first letter does, so that Latin names keep their order on an Arabic receipt. */
 export const startsInArabic = (line: string): boolean => /^[^\p{L}]*\p{Script=Arabic}/u.test(line)

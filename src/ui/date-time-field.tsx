@@ -1,7 +1,8 @@
-import { useState } from 'react'
+import { useId, useState } from 'react'
 import { classNames } from './class-names.ts'
 import { DateField, type DateFieldProps } from './date-field.tsx'
-import { readTime } from './read-time.ts'
+import { FieldFrame } from './fields.tsx'
+import { readTime, unreadTime } from './read-time.ts'
 
 export interface DateTimeFieldProps extends Pick<DateFieldProps, 'label' | 'hint' | 'error' | 'className'> {
   /** `YYYY-MM-DDTHH:mm` by the device's clock, or empty. */
@@ -20,38 +21,58 @@ export function DateTimeField({
   onChange,
   usualTime = '18:00',
   className,
+  error,
   ...rest
 }: DateTimeFieldProps) {
+  const id = useId()
   const [day = '', time = ''] = value.split('T')
   /** What is being typed; null shows the value. */
   const [typed, setTyped] = useState<string | null>(null)
+  const unread = typed?.trim() && !readTime(typed) ? unreadTime : undefined
+  const [left, setLeft] = useState(false)
   return (
-    <div className={classNames('flex items-end gap-2', className)}>
+    <div className={classNames('flex items-start gap-2', className)}>
       <DateField
         {...rest}
+        error={error || (left && unread)}
         className="min-w-0 flex-1"
         value={day}
-        onChange={(next) => onChange(next && `${next}T${time || usualTime}`)}
-      />
-      <input
-        type="text"
-        inputMode="numeric"
-        dir="ltr"
-        autoComplete="off"
-        aria-label="الساعة"
-        placeholder={usualTime}
-        disabled={!day}
-        value={typed ?? time}
-        onFocus={(event) => event.target.select()}
-        onChange={(event) => {
-          setTyped(event.target.value)
-          const read = readTime(event.target.value)
-          if (read) onChange(`${day}T${read}`)
+        onChange={(next) => {
+          if (!next) setTyped(null)
+          onChange(next && `${next}T${time || usualTime}`)
         }}
-        // What could not be read gives way to what holds.
-        onBlur={() => setTyped(null)}
-        className="field w-20 shrink-0 text-center"
       />
+      <FieldFrame id={id} label={rest.label && '\u00A0'} className="w-20 shrink-0">
+        <input
+          id={id}
+          type="text"
+          inputMode="numeric"
+          dir="ltr"
+          autoComplete="off"
+          aria-label="الساعة"
+          placeholder={usualTime}
+          disabled={!day}
+          // A form must not be sent with a time that nobody could read.
+          data-unchosen={unread ? true : undefined}
+          aria-invalid={unread && left ? true : undefined}
+          value={typed ?? time}
+          onFocus={(event) => event.target.select()}
+          onChange={(event) => {
+            setTyped(event.target.value)
+            setLeft(false)
+            const read = readTime(event.target.value)
+            if (read) onChange(`${day}T${read}`)
+          }}
+          onKeyDown={(event) => {
+            if (event.key === 'Enter') setLeft(true)
+          }}
+          onBlur={() => {
+            if (unread) setLeft(true)
+            else setTyped(null)
+          }}
+          className="field text-center"
+        />
+      </FieldFrame>
     </div>
   )
 }

@@ -1,4 +1,5 @@
 import { formatDateTime } from '#src/core/dates.ts'
+import { markEnglishPhrases } from '#src/core/english-phrases.ts'
 import type { PrintedStore } from './printed-store.ts'
 import { documentFontFaces, escapeHtmlText } from './report-print.ts'
 
@@ -46,7 +47,7 @@ export function printableDocument(document: PrintableDocument, now: Date = new D
 ${facts.length ? `<dl class="facts">${pairs(facts)}</dl>` : ''}
 <main>${filled.map(printedTable).join('\n')}</main>
 ${sums.length ? `<dl class="sums">${pairs(sums)}</dl>` : ''}
-${notes ? `<p class="notes">${htmlEscape(notes)}</p>` : ''}
+${notes ? `<p class="notes">${figures(notes)}</p>` : ''}
 ${signatures.length ? `<div class="signatures">${signatures.map((name) => `<span>${htmlEscape(name)}</span>`).join('')}</div>` : ''}
 <footer>${figures(formatDateTime(now))}</footer>`,
   })
@@ -98,12 +99,18 @@ ${totals ? `<tbody class="totals">${line('th', totals)}</tbody>` : ''}</table></
 const pairs = (list: readonly (readonly [string, string])[]) =>
   list.map(([label, value]) => `<div><dt>${htmlEscape(label)}</dt><dd>${figures(value)}</dd></div>`).join('')
 
-/** A text as HTML in which dates, amounts with their currency, and codes keep their order inside Arabic words. */
+/**
+ * A text as HTML in which English words with their numbers, dates, amounts with their currency, and codes keep their order
+ * inside Arabic words.
+ */
 export const figures = (text: string): string =>
-  text
-    .split(leftToRight)
-    .map((part, index) => (index % 2 ? `<bdi dir="ltr">${htmlEscape(part)}</bdi>` : htmlEscape(part)))
-    .join('')
+  inTurn(markEnglishPhrases(text).split(/[\u2066\u2069]/), (rest) =>
+    inTurn(rest.split(leftToRight), htmlEscape),
+  )
+
+/** Every second part is read from left to right. */
+const inTurn = (parts: readonly string[], others: (part: string) => string): string =>
+  parts.map((part, index) => (index % 2 ? `<bdi dir="ltr">${htmlEscape(part)}</bdi>` : others(part))).join('')
 
 const sign = String.raw`(?:^[+\-−]\s(?=\d)|(?<![^\s(])[+\-−](?=\d))?`
 const word = String.raw`[A-Za-z\-]*\d[\w.,:/%\-–]*`

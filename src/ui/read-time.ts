@@ -1,5 +1,8 @@
 import { normalizeDigits } from '#src/core/numbers.ts'
 
+/** Said of a field whose text is no time. */
+export const unreadTime = 'اكتب الوقت هكذا: 09:30'
+
 /** `9`, `930`, `9:30` and `21.30` as `HH:mm`. */
 export function readTime(text: string): string | null {
   const [, hours = '', minutes = '0'] =

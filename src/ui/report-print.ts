@@ -1,5 +1,6 @@
 import { useAppStore } from '#src/core/app-store.ts'
 import { formatDateTime } from '#src/core/dates.ts'
+import { markEnglishPhrases } from '#src/core/english-phrases.ts'
 import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import type { ExportTable } from './csv.ts'
 import { printHtmlDocument } from './print-html.ts'
@@ -40,7 +41,7 @@ export function buildReportHtml(
   ]
   const line = about.filter(Boolean).join(' · ')
   const cells = (tag: 'th' | 'td', texts: readonly string[]) =>
-    `<tr>${texts.map((text) => `<${tag}>${figureInPlace(escapeHtmlText(text))}</${tag}>`).join('')}</tr>`
+    `<tr>${texts.map((text) => `<${tag}>${figureInPlace(printedText(text))}</${tag}>`).join('')}</tr>`
   return `<!doctype html>
 <html dir="rtl" lang="ar">
 <head>
@@ -64,6 +65,9 @@ ${footerTotals ? `<tfoot>${cells('th', footerTotals)}</tfoot>` : ''}
 export function escapeHtmlText(text: string): string {
   return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
 }
+
+/** The same of what people typed, in whose Arabic an English phrase may stand. */
+export const printedText = (text: string): string => escapeHtmlText(markEnglishPhrases(text))
 
 /** On a right-to-left page the sign of `-5.00` would stand behind the number, and the time before its day. */
 const figureInPlace = (text: string) =>

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { TextField } from './fields.tsx'
-import { readTime } from './read-time.ts'
+import { readTime, unreadTime } from './read-time.ts'
 
 export interface TimeFieldProps {
   label: string
@@ -19,7 +19,7 @@ export function TimeField({ value, onChange, error, ...rest }: TimeFieldProps) {
   /** What is being typed; null shows the value. */
   const [typed, setTyped] = useState<string | null>(null)
   const [left, setLeft] = useState(false)
-  const unread = typed?.trim() && !readTime(typed) ? 'اكتب الوقت هكذا: 09:30' : undefined
+  const unread = typed?.trim() && !readTime(typed) ? unreadTime : undefined
   return (
     <TextField
       {...rest}

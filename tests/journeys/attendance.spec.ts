@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test'
-import { timeInZone } from '#src/domain/workforce/working-days.ts'
+import { dayInZone, timeInZone } from '#src/domain/workforce/working-days.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
 import { database, newStore } from '#tests/harness/store.ts'
 
@@ -33,6 +33,15 @@ test('a roster is planned, a cashier comes late and forgets to check out, and a 
   await dialog.getByLabel('يوم الإجازة الأسبوعية').selectOption('none')
   await dialog.getByRole('button', { name: 'اعتماد الجدول الأسبوعي' }).click()
   await expect(page.getByText(/تم تطبيق جدول الدوام الأسبوعي بنجاح/)).toBeVisible()
+  // Today's shift would have begun already: the roster leaves the day alone, and an entry of its own changes it.
+  const weekday = new Date(`${dayInZone(Date.now(), zone)}T00:00:00Z`).getUTCDay()
+  const cells = page.getByRole('row').filter({ hasText: 'cashier' }).getByRole('button')
+  await cells.nth(weekday).click()
+  await dialog.getByLabel('نطاق التطبيق').selectOption('date_only')
+  await dialog.getByLabel('وقت بداية الدوام').fill(clock(Date.now() - 40 * minute))
+  await dialog.getByLabel('وقت نهاية الدوام').fill(clock(Date.now() + 400 * minute))
+  await dialog.getByRole('button', { name: 'حفظ الدوام' }).click()
+  await expect(page.getByText(/تم حفظ تكليف تاريخ/)).toBeVisible()
   const card = page.getByRole('listitem').filter({ hasText: 'cashier' })
   await expect(card.getByText(/متأخر 4\d د/)).toBeVisible()
 

@@ -108,7 +108,7 @@ async function addSales(db: Db, sales: Counted['sales']): Promise<void> {
             discount = rep_days.discount + excluded.discount, cogs = rep_days.cogs + excluded.cogs
     ), doctors as (
       insert into doctor_days (day, doctor_id, slot, doctor_name, invoices, gross, net, services_gross, services_net)
-      select day, doctor_id, slot, max(doctor_name), sum(sign), sum(sign * total), sum(sign * goods),
+      select day, doctor_id, slot + 100 * app.months_apart(booked_on, day), max(doctor_name), sum(sign), sum(sign * total), sum(sign * goods),
              sum(sign * (goods * part + service_tax)), sum(sign * goods * part)
         from slot cross join counted c cross join lateral (
           select coalesce(sum(i.total) filter (where p.is_service) / nullif(sum(i.total), 0), 0) as part,
@@ -161,9 +161,9 @@ async function addRefunds(db: Db, refunds: readonly string[], exchanged: readonl
         set total = rep_days.total + excluded.total, cogs = rep_days.cogs + excluded.cogs
     ), doctors as (
       insert into doctor_days (day, doctor_id, slot, doctor_name, gross, net, services_gross, services_net)
-      select r.day, app.as_uuid(s.meta ->> 'doctor_id'), slot, max(s.meta ->> 'doctor_name'), -sum(r.total), -sum(r.total - r.tax),
+      select r.day, app.as_uuid(s.meta ->> 'doctor_id'), slot + 100 * app.months_apart(s.booked_on, r.day), max(s.meta ->> 'doctor_name'), -sum(r.total), -sum(r.total - r.tax),
              -sum(services.gross), -sum(services.net)
-        from slot cross join refunds r cross join lateral (select meta from sales where id = r.sale_id offset 0) s
+        from slot cross join refunds r cross join lateral (select meta, booked_on from sales where id = r.sale_id offset 0) s
        cross join lateral (
           select coalesce(sum(i.total), 0) as gross, coalesce(sum(i.total - i.tax_amount), 0) as net
             from refund_items i join products p on p.id = i.product_id and p.is_service where i.refund_id = r.id) services

@@ -54,6 +54,27 @@ export function takenFromShelf(
   return wanted.flatMap((piece) => take(piece, []))
 }
 
+/**
+ * What the customer gets with it: each product, and the parts of a bundle, however deep. What something was made of is used up,
+ * and nobody is handed that.
+ */
+export function handedOver(
+  wanted: readonly Wanted[],
+  contents: ReadonlyMap<string, Contents>,
+): LeavingGoods[] {
+  const open = (piece: LeavingGoods, within: readonly string[]): LeavingGoods[] => {
+    const { productId: id, quantity } = piece
+    const parts = within.includes(id) ? [] : (contents.get(id)?.parts ?? [])
+    return [
+      piece,
+      ...parts.flatMap(({ product_id, qty }) =>
+        open({ ...piece, productId: product_id, quantity: qty * quantity }, [...within, id]),
+      ),
+    ]
+  }
+  return wanted.filter(({ isUsedUp }) => !isUsedUp).flatMap((piece) => open(piece, []))
+}
+
 /** Of these products, and of all that is inside them, however deep. */
 export async function contentsOf(db: Db, ids: readonly string[]): Promise<Map<string, Contents>> {
   const contents = new Map<string, Contents>()

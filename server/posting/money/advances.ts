@@ -18,7 +18,7 @@ export async function advancePay(db: Db, advance: Advance, caller: Caller): Prom
   const amount = (await db.value<number>`select app.money(${advance.amount}::numeric)`) as number
   if (amount <= 0) throw new Refusal('أدخل مبلغاً صحيحاً', { code: 'amount' })
   if (await isBooked(db, { id, employeeId, amount })) return
-  assertSeen((await monthPay(db, period, employeeId))[0], advance.seen)
+  assertSeen((await monthPay(db, period, employeeId))[0], advance)
 
   const title = `سلفة — ${name}`
   const { entry } = await bookMoney(db, {

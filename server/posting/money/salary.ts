@@ -16,13 +16,17 @@ export interface SalaryPayment {
   /** The month in words. */
   periodLabel: string
   method: 'cash' | 'card'
-  /** `moneyOut` of the figures that the dialog showed. */
+  /** `moneyOut` and `extras` of the figures that the dialog showed. */
   seen?: number | null | undefined
+  seenExtras?: number | null | undefined
 }
 
 /** What has left the till for somebody's month. Whoever pays says what they knew of it. */
 export const moneyOut = (pay: Pick<MonthPay, 'paid' | 'advances'> | undefined): number =>
   (pay?.paid ?? 0) + (pay?.advances ?? 0)
+
+/** What somebody's movements add to the month beside salary and commission. */
+const extras = (pay: MonthPay | undefined): number => (pay?.bonuses ?? 0) - (pay?.deductions ?? 0)
 
 /**
  * Locks somebody's pay, so that two people who pay or charge at once come one after the other. Answers their name; whoever
@@ -35,12 +39,17 @@ export async function lockPay(db: Db, employeeId: string): Promise<string> {
   return name
 }
 
-export function assertSeen(pay: MonthPay | undefined, seen: number | null | undefined): void {
-  if (seen == null || Math.abs(moneyOut(pay) - seen) < 0.00005) return
-  throw new Refusal('صُرف لهذا الموظف مبلغ آخر منذ فتحت النافذة — راجع المتبقي ثم أعد المحاولة', {
-    status: 409,
-    code: 'pay_changed',
-  })
+export function assertSeen(
+  pay: MonthPay | undefined,
+  { seen, seenExtras }: Pick<SalaryPayment, 'seen' | 'seenExtras'>,
+): void {
+  const isOther = (now: number, known: number | null | undefined) =>
+    known != null && Math.abs(now - known) >= 0.00005
+  const reason = isOther(moneyOut(pay), seen)
+    ? 'صُرف لهذا الموظف مبلغ آخر منذ فتحت النافذة — راجع المتبقي ثم أعد المحاولة'
+    : isOther(extras(pay), seenExtras) &&
+      'سُجّلت لهذا الموظف مكافأة أو خصم منذ فتحت النافذة — راجع المتبقي ثم أعد المحاولة'
+  if (reason) throw new Refusal(reason, { status: 409, code: 'pay_changed' })
 }
 
 /** Pays a month's salary, or a part of it: its money, its expense, its entry and what it settles of the month's advances. */
@@ -51,7 +60,7 @@ export async function paySalary(db: Db, payment: SalaryPayment, caller: Caller):
   if (amount <= 0) throw new Refusal('أدخل مبلغاً صحيحاً', { code: 'amount' })
   if (await isBooked(db, { ...payment, amount })) return
   const [pay] = await monthPay(db, period, employeeId)
-  assertSeen(pay, payment.seen)
+  assertSeen(pay, payment)
 
   // Advances that took more than the whole pay wait for the month's end.
   const covered = (pay?.due ?? -1) >= 0 ? await openAdvances(db, employeeId, period) : []

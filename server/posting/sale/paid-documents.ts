@@ -19,6 +19,8 @@ export interface NamedDocument {
   isPaid: boolean
   /** It was paid by the sale whose goods are exchanged, at that moment; so much of them was the document's, from 0 to 1. */
   replaced?: { at: string; share: number }
+  /** It is no longer what the cart took over. */
+  isChanged: boolean
 }
 
 const identifier = z.guid()
@@ -60,7 +62,8 @@ export async function documentsOfSale(db: Db, sale: SaleInput, object: Objection
     const label = rule.label(document.number ?? '').trim()
     const { invoice, status } = document
     const isRefused = rule.refuses?.includes(status) === true
-    documents.push({ kind, id, rule, label, isPaid: invoice !== null || isRefused, ...more })
+    const isPaid = invoice !== null || isRefused
+    documents.push({ kind, id, rule, label, isPaid, isChanged: document.changed, ...more })
     if ('replaced' in more) continue
     if (invoice !== null && !rule.repeats) {
       refused.push({ kind, id, reason: `سبق دفع ${label} بالفاتورة ${invoice}` })

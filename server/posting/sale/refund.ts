@@ -17,6 +17,7 @@ import { bookCostDifference, type Movement, moveStock } from '../goods/stock.ts'
 import { releaseDeposit } from '../money/deposits.ts'
 import { correctClosedShift, shiftFor } from '../money/shifts.ts'
 import { takeTender } from '../money/tenders.ts'
+import { registerDrugsBack } from './controlled-drugs.ts'
 import { returnPoints } from './loyalty.ts'
 import { lockDocumentsOf, reopenRefunded } from './paid-documents.ts'
 import { countSalePromotions } from './promotion-days.ts'
@@ -148,6 +149,7 @@ export async function postRefund(db: Db, caller: Caller, request: RefundRequest)
     cogs,
     reason: request.reason,
   })
+  await registerDrugsBack(db, sale.id, false)
   const isWhole = ({ line, quantity }: RefundPart) => line.remaining_qty - quantity < 0.00005
   await endWarranties(
     db,

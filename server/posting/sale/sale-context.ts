@@ -33,8 +33,8 @@ export interface SaleContext {
   at: string
   /** The moment at which the drawer took the money. */
   rungAt: string
-  /** The moment at which the goods had to be good. */
-  soldAt: string
+  /** The store's day on which the goods had to be good. */
+  soldOn: string
   /** Somebody else has sent it, and only the sale itself says whose it was. */
   isClaimed: boolean
   /** The sale says that it was made at a time that has not come yet. */
@@ -65,10 +65,12 @@ export async function saleContext(
   const userId = (sale.offline_synced && sale.user_id) || caller.userId
   const madeAt = sale.created_at && momentOf(caller, sale.created_at)
   const since = sale.offline_synced ? madeAt : null
+  const rungAt = momentOf(caller, sale.rung_at ?? (sale.offline_synced ? sale.created_at : null))
   const withPromotions = namesPromotions(sale, items)
   const [source, row, priced, advance] = await Promise.all([
     sourceDocument(db, sale, dishes),
-    saleFacts(db, caller, { ...sale, created_at: madeAt }, userId),
+    // What was sold without a line was good or not on that day.
+    saleFacts(db, caller, { ...sale, created_at: madeAt }, userId, sale.offline_synced ? rungAt : null),
     priceRows(db, items, { customerId: sale.customer_id, since, withPromotions }),
     paidInAdvance(db, sale),
   ])
@@ -83,7 +85,6 @@ export async function saleContext(
   const partyOf = (id: string | null) => (id ? row.parties[id] : undefined)
   const policy = parseInsurancePolicy(partyOf(sale.customer_id))
   const named = [sale.customer_id, sale.credit_party_id].filter((id) => id !== null)
-  const rungAt = momentOf(caller, sale.rung_at ?? (sale.offline_synced ? sale.created_at : null))
   return {
     missingParties: [...new Set(named)].filter((id) => !partyOf(id)),
     userId,
@@ -91,8 +92,7 @@ export async function saleContext(
     cashier: row.seller,
     at: row.at,
     rungAt,
-    // What was sold without a line was good or not on that day.
-    soldAt: sale.offline_synced ? rungAt : momentOf(caller),
+    soldOn: row.sold_on,
     isClaimed: userId !== caller.userId,
     isAhead: madeAt !== sale.created_at,
     day: row.day,
@@ -123,7 +123,7 @@ export async function saleContext(
 }
 
 /** One trip for all that the store knows of the sale's settings, customers, coupon and time. */
-function saleFacts(db: Db, caller: Caller, sale: SaleInput, userId: string) {
+function saleFacts(db: Db, caller: Caller, sale: SaleInput, userId: string, soldAt: string | null) {
   type Row = Omit<PricingStore, 'tax_rates'> & {
     settings: Record<string, string>
     parties: Record<
@@ -137,6 +137,7 @@ function saleFacts(db: Db, caller: Caller, sale: SaleInput, userId: string) {
     branch_id: string
     at: string
     day: string
+    sold_on: string
     days_off: number
     wall_clock: string
   }
@@ -159,6 +160,7 @@ function saleFacts(db: Db, caller: Caller, sale: SaleInput, userId: string) {
                and created_at > coalesce(${waitedSince}::timestamptz, app.now()) - interval '12 hours') as approved,
            (select coalesce(display_name, '') from staff where user_id = ${userId}) as seller,
            s.country, s.decimals, s.small_change, s.business_type, s.overrides, moment.at, app.local_date(moment.at) as day,
+           app.local_date(coalesce(${soldAt}::timestamptz, app.now())) as sold_on,
            app.today() - app.local_date(moment.at) as days_off,
            to_char(app.now() at time zone s.time_zone, 'YYYY-MM-DD"T"HH24:MI:SS') as wall_clock,
            coalesce((select id from branches where id = ${sale.branch_id}), app.main_branch()) as branch_id

@@ -1,7 +1,7 @@
 import { type PriceList, partsOf } from '#src/domain/cart/measure.ts'
 import type { Db } from '../../database/connection.ts'
-import { type Batch, type BatchDraw, drawBatches } from '../goods/batches.ts'
-import { contentsOf, takenFromShelf, type Wanted } from '../goods/contents.ts'
+import { type Batch, type BatchDraw, drawBatches, type LeavingGoods } from '../goods/batches.ts'
+import { contentsOf, handedOver, takenFromShelf, type Wanted } from '../goods/contents.ts'
 import { type MovementSource, moveStock, type StockAfter } from '../goods/stock.ts'
 import type { Objection, SaleInput, SaleItemInput } from '../sale-input.ts'
 import type { SaleProduct } from './sale-rules.ts'
@@ -10,6 +10,8 @@ import type { Warranties } from './warranties.ts'
 export interface Goods {
   products: Map<string, SaleProduct>
   draws: (BatchDraw & Pick<Wanted, 'isUsedUp'>)[]
+  /** What the customers get: a bundle and all of its parts. Its date, prescription and register go by that. */
+  handedOver: (LeavingGoods & { product: SaleProduct })[]
   /** What the goods of each line cost, by the line's id. */
   costs: ReadonlyMap<string, number>
 }
@@ -22,7 +24,7 @@ export async function takeGoods(
   db: Db,
   items: readonly SaleItemInput[],
   prices: PriceList,
-  late: boolean,
+  { isLate, soldOn }: { isLate: boolean; soldOn: string },
   object: Objection,
 ): Promise<Goods> {
   const wanted = items.flatMap((item) =>
@@ -58,13 +60,13 @@ export async function takeGoods(
     batched.size === 0
       ? []
       : await db.rows<Batch>`
-          select id, product_id, qty, coalesce(expiry_date < app.today(), false) as is_expired
+          select id, product_id, qty, coalesce(expiry_date < ${soldOn}, false) as is_expired
             from product_batches where product_id = any(${[...batched]}::uuid[]) and qty > 0
            order by product_id, expiry_date nulls last, created_at for update`
   const picks = new Map(items.map((item) => [item.id, item.batch_picks ?? []]))
   const isBatched = (id: string) => batched.has(id)
-  const handedOver = goods.filter((part) => !part.isUsedUp)
-  const { draws: sold, short, expired } = drawBatches(handedOver, picks, isBatched, batches, late)
+  const whole = goods.filter((part) => !part.isUsedUp)
+  const { draws: sold, short, expired } = drawBatches(whole, picks, isBatched, batches, isLate)
   const nameOf = (id: string) => products.get(id)?.name ?? ''
   for (const id of [...short].filter(isTracked))
     object(`كمية الدفعات الصالحة غير كافية للصنف «${nameOf(id)}»`, 'out_of_stock')
@@ -81,7 +83,11 @@ export async function takeGoods(
   for (const { itemId, productId, quantity } of draws) {
     costs.set(itemId, (costs.get(itemId) ?? 0) + quantity * (products.get(productId)?.cost_price ?? 0))
   }
-  return { products, draws, costs }
+  const given = handedOver(wanted, contents).flatMap((piece) => {
+    const product = products.get(piece.productId)
+    return product ? { ...piece, product } : []
+  })
+  return { products, draws, costs, handedOver: given }
 }
 
 const notUsedUp = (draw: BatchDraw) => ({ ...draw, isUsedUp: false })

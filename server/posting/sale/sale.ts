@@ -16,6 +16,7 @@ import { nameInvoiceOnOrder } from '../orders/order-payment.ts'
 import { spendDiscountApproval } from '../prices/price-rights.ts'
 import { measureSale, missingApproval } from '../prices/sale-measure.ts'
 import { leftOpen, type SaleInput, type SaleItemInput } from '../sale-input.ts'
+import { registerDrugs } from './controlled-drugs.ts'
 import { tellOfClock } from './device-clock.ts'
 import { payExchange } from './exchange.ts'
 import { withPolicyNumbers } from './insured-claim.ts'
@@ -62,6 +63,7 @@ export async function postSale(
   const goods = await checkGoods(db, sale, items, documents, context, objections)
   const booking = { ...context, ...(await dayAndShift(db, sale, context, objections)) }
   await handOver(db, sale, items, goods, booking, objections)
+  await registerDrugs(db, sale, goods, documents)
   const onRecord = [
     ...(await closeDocuments(db, documents, sale, items, context)),
     ...raisedShare(sale, context.facts),
@@ -154,22 +156,20 @@ async function checkGoods(
   sale: SaleInput,
   items: readonly SaleItemInput[],
   documents: readonly NamedDocument[],
-  { facts, isServed, asksPrescription, checksExpiry, soldAt }: SaleContext,
+  { facts, isServed, asksPrescription, checksExpiry, soldOn }: SaleContext,
   { object, warn }: Objections,
 ): Promise<Goods> {
   const complain = isServed ? warn : object
-  const goods = await takeGoods(db, items, facts.prices, sale.offline_synced || isServed, complain)
+  const isLate = sale.offline_synced || isServed
+  const goods = await takeGoods(db, items, facts.prices, { isLate, soldOn }, complain)
+  const products = new Set(goods.handedOver.map(({ product }) => product))
   if (asksPrescription && !documents.some(({ kind }) => kind === 'prescription')) {
-    const unprescribed = items.filter(
-      ({ product_id: id }) => id && goods.products.get(id)?.needs_prescription,
-    )
-    const names = new Set(unprescribed.map((item) => item.product_name))
-    if (names.size > 0) object(rxBlockReason([...names]), 'needs_prescription')
+    const names = [...products].flatMap((product) => (product.needs_prescription ? product.name : []))
+    if (names.length > 0) object(rxBlockReason(names), 'needs_prescription')
   }
   if (checksExpiry) {
-    for (const id of new Set(items.map((item) => item.product_id ?? ''))) {
-      const product = goods.products.get(id)
-      const expired = product && expiryRefusal(product, new Date(soldAt))
+    for (const product of products) {
+      const expired = expiryRefusal(product, soldOn)
       if (expired) complain(expired, 'expired_product')
     }
   }
@@ -211,10 +211,11 @@ async function handOver(
   db: Db,
   sale: SaleInput,
   items: readonly SaleItemInput[],
-  { draws, products, costs }: Goods,
+  goods: Goods,
   { userId, branchId, at, isServed, ...booking }: Booking,
   { object, warn }: Objections,
 ): Promise<void> {
+  const { draws, products } = goods
   if (sale.offline_synced) await correctCounts(db, at, branchId, draws)
   const alreadyHappened = sale.offline_synced || isServed
   const source = {
@@ -245,7 +246,7 @@ async function handOver(
     cogs: -stock.reduce((sum, product) => sum + product.value, 0),
     meta: withWarranties(sale, items, warranties),
   }
-  await writeSale(db, row, items, { draws, products, costs }, warranties)
+  await writeSale(db, row, items, goods, warranties)
   const ends = [...warranties.values()].map(({ until }) => until)
   countWarranties(db, ends, 1)
   for (const product of stock) {

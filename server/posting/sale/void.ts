@@ -7,6 +7,7 @@ import { bookCostDifference, type Movement, moveStock, type StockAfter } from '.
 import { correctClosedShift, shiftFor } from '../money/shifts.ts'
 import { type TenderMethod, takeTender } from '../money/tenders.ts'
 import { unpayDishes } from '../orders/order-payment.ts'
+import { registerDrugsBack } from './controlled-drugs.ts'
 import { returnPoints } from './loyalty.ts'
 import { reopenDocuments } from './paid-documents.ts'
 import { countSalePromotions } from './promotion-days.ts'
@@ -103,6 +104,7 @@ export async function returnGoods(db: Db, saleId: string, label: string): Promis
     [saleId],
   )
   await endWarranties(db, saleId)
+  await registerDrugsBack(db, saleId, true)
   return moved
 }
 

@@ -21,6 +21,7 @@ export async function writeSale(
       cost_price: unitCost(item, goods.costs),
       warranty_months: warranties.get(item.id)?.months ?? 0,
       warranty_until: warranties.get(item.id)?.until ?? null,
+      // Read by servers of the last release: the register of controlled drugs has rows of its own.
       is_controlled: goods.products.get(item.product_id ?? '')?.is_controlled ?? false,
     })),
   )

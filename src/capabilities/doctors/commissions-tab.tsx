@@ -11,7 +11,7 @@ import { ExportButton } from '#src/ui/export-button.tsx'
 import { ListBody } from '#src/ui/list-body.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { EmptyState } from '#src/ui/states.tsx'
-import type { DoctorCommissionRow } from './doctors.ts'
+import { commissionRates, type DoctorCommissionRow } from './doctors.ts'
 import { commissionBaseLabel } from './settings.ts'
 import { useDoctorCommissions } from './use-doctors.ts'
 
@@ -78,7 +78,7 @@ function Commissions() {
               </span>
             ),
           },
-          { key: 'percent', header: 'النسبة', align: 'figure', cell: (row) => `${row.commission_pct}%` },
+          { key: 'percent', header: 'النسبة', align: 'figure', cell: commissionRates },
           {
             key: 'base',
             header: 'الأساس',
@@ -135,7 +135,7 @@ const commissionsExport = (
   rows: rows.map((row) => [
     row.doctor_name,
     row.specialty ?? '',
-    `${row.commission_pct}%`,
+    commissionRates(row),
     row.commission_scope === 'services' ? 'بنود الخدمة' : commissionBaseLabel(row.commission_base),
     String(row.invoices),
     money.number(row.base_amount),

@@ -28,7 +28,7 @@ export function DoctorsListTab() {
     call: ({ id }: Doctor) => doctorsService.remove(api, id),
     confirm: ({ name }) => ({
       title: 'تأكيد الحذف',
-      body: `هل تريد حذف الطبيب "${name}"؟\nتبقى فواتيره باسمه، وتُفكّ مواعيده ووصفاته عنه. لا يمكن التراجع.`,
+      body: `هل تريد حذف الطبيب "${name}"؟\nتبقى فواتيره باسمه، وتُفكّ مواعيده ووصفاته عنه، وتخرج عمولته التي لم تُصرف من التقرير. لا يمكن التراجع.`,
       confirmLabel: 'حذف',
       danger: true,
     }),
@@ -107,7 +107,7 @@ function DoctorCard({ doctor, onEdit, onDelete }: DoctorCardProps) {
           <Name className="font-bold text-sm">{name}</Name>
           {!doctor.is_active && <Badge>غير نشط</Badge>}
         </div>
-        <DotLine>
+        <DotLine wraps>
           {specialty && <Name>{specialty}</Name>}
           {phone && <span className="num">{phone}</span>}
           <span>{`عمولة ${commission_pct}% — ${commissionBaseLabel(commission_base)}`}</span>

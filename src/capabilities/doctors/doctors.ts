@@ -33,6 +33,8 @@ const commissionRow = z.object({
   doctor_name: z.string(),
   specialty: optionalText,
   ...commissionRule,
+  /** In the months that the period touches: one that is over keeps its own. */
+  rates: z.array(z.number()).default([]),
   invoices: numberOrZero,
   gross: numberOrZero,
   net: numberOrZero,
@@ -42,6 +44,10 @@ const commissionRow = z.object({
   commission: numberOrZero,
 })
 export type DoctorCommissionRow = z.output<typeof commissionRow>
+
+/** `10%`; several where the rate has changed. */
+export const commissionRates = ({ rates, commission_pct }: DoctorCommissionRow): string =>
+  (rates.length > 0 ? rates : [commission_pct]).map((rate) => `${rate}%`).join(' / ')
 
 const revenueRow = z.object({
   doctor_id: z.string(),

@@ -8,6 +8,7 @@ import { ensureCustomerForPatient } from '#src/domain/clinic/patients.ts'
 import { useSoldHere } from '#src/domain/orders/paid-here.ts'
 import { Button } from '#src/ui/button.tsx'
 import { FilterBar } from '#src/ui/card.tsx'
+import { confirmDialog } from '#src/ui/confirm.tsx'
 import type { DataTableColumn } from '#src/ui/data-table.tsx'
 import { DateRangePicker } from '#src/ui/date-range.tsx'
 import { ListBody, useListState } from '#src/ui/list-body.tsx'
@@ -138,9 +139,19 @@ function useRowActions(edit: (appointment: Appointment) => void) {
         toast.error(failure)
         return null
       })
-      await billAppointment(api, appointment, customerId)
+      return billAppointment(api, appointment, customerId)
     },
-    onDone: () => void navigate('/pos'),
+    onDone({ matchedService }, { service }) {
+      void navigate('/pos')
+      if (matchedService) return
+      void confirmDialog({
+        title: 'أضف خدمة الموعد إلى السلة',
+        body: service
+          ? `لا يوجد صنف باسم «${service}» ليُضاف تلقائياً — اختر ما يقابله من الكاشير.`
+          : 'لم تُحدَّد خدمة لهذا الموعد — اخترها من الكاشير.',
+        notice: true,
+      })
+    },
   })
   const move = useAction({
     call: ({ appointment, status }: { appointment: Appointment; status: string }) =>

@@ -7,6 +7,7 @@ import { validateRows } from '#src/core/rows.ts'
 import { rpcFigures } from '#src/core/rpc.ts'
 import { presentTime } from '#src/core/server-clock.ts'
 import { tableCrud } from '#src/core/table-crud.ts'
+import { withDoctorTitle } from '#src/domain/clinic/doctors.ts'
 import { statusTable } from '#src/ui/status-table.ts'
 import { recordVisit } from './patients.ts'
 
@@ -96,7 +97,7 @@ export const appointmentsService = {
     await appointments.create(api, { id, ...input, status: 'scheduled' })
     const doctor = input.doctor?.trim()
     // untranslated: kept in the activity log
-    const details = `إضافة موعد: ${input.patient_name ?? ''}${doctor ? ` مع د. ${doctor}` : ''}`
+    const details = `إضافة موعد: ${input.patient_name ?? ''}${doctor ? ` مع ${withDoctorTitle(doctor)}` : ''}`
     await record(api, 'appointment_added', id, details)
   },
 

@@ -8,7 +8,6 @@ import { validateRows } from '#src/core/rows.ts'
 import { rpcFigures } from '#src/core/rpc.ts'
 import { searchFilter } from '#src/core/search-filter.ts'
 import { insertOnce, tableCrud } from '#src/core/table-crud.ts'
-import { activityRecorder } from '#src/domain/activity/activity-recorder.ts'
 import { readQueuedWork } from '#src/domain/shifts/queued-figures.ts'
 import { isConnectivityError } from '#src/offline/failures.ts'
 import { statusTable } from '#src/ui/status-table.ts'
@@ -96,10 +95,6 @@ const filtersOf = ({ status, search, date }: PrescriptionFilter): Filters => ({
   ),
 })
 
-/** The log must not undo what is written already. One that is deleted stands there by itself. */
-const record = (api: ApiClient, action: string, entityId: string, details: string): Promise<void> =>
-  activityRecorder.record(api, { action, entity: 'prescriptions', entityId, details }).catch(() => undefined)
-
 /** Writes to a prescription that is still in the state which the screen shows. */
 async function write(api: ApiClient, { id, status }: Prescription, patch: object): Promise<void> {
   const written = await api.update(table, patch, { id: `eq.${id}`, status: `eq.${status}` })
@@ -156,9 +151,6 @@ export const prescriptionsService = {
     const row = { id, ...input, patient_name: input.patient_name?.trim() || null, status: 'draft' }
     const [created] = validateRows(prescription, await insertOnce(api, table, row))
     if (!created) throw new Error('لم يُرجِع الخادم الوصفة المُنشأة')
-    // untranslated: kept in the activity log
-    const details = `إصدار وصفة ${created.rx_number ?? ''} للمريض ${input.patient_name ?? ''} (${input.items.length} دواء)`
-    await record(api, 'prescription_added', created.id, details)
     return created
   },
 
@@ -169,15 +161,10 @@ export const prescriptionsService = {
     )
     if (changes.length === 0) return
     await write(api, opened, Object.fromEntries(changes))
-    // untranslated: kept in the activity log
-    await record(api, 'prescription_updated', opened.id, `تعديل وصفة للمريض ${input.patient_name ?? ''}`)
   },
 
   async setStatus(api: ApiClient, opened: Prescription, status: 'draft' | 'cancelled'): Promise<void> {
     await write(api, opened, { status })
-    // untranslated: kept in the activity log
-    const details = `وصفة ${opened.rx_number ?? ''} ⇒ ${prescriptionStatuses.label(status)}`
-    await record(api, 'prescription_status_changed', opened.id, details)
   },
 
   async remove(api: ApiClient, { id }: Prescription): Promise<void> {

@@ -65,6 +65,21 @@ export const dosageLabelsFromPrescription = (rx: Prescription): DosageLabel[] =>
     rxNumber: rx.rx_number,
   }))
 
+/** Of the room for name and dose on a label, in pixels, and of a letter as a part of its size. */
+const room = { width: 204, height: 76, letter: 0.56 }
+
+/** The largest letters with which a long dose still stays on its label. */
+function letterSize(...texts: readonly string[]): number {
+  const heightWith = (size: number) =>
+    texts.reduce(
+      (sum, text) => sum + Math.ceil((text.length * size * room.letter) / room.width) * size * 1.35,
+      0,
+    )
+  let size = 12
+  while (size > 4 && heightWith(size) > room.height) size -= 0.5
+  return size
+}
+
 /** One for the box of each medicine, each on a page of its own. */
 export const dosageLabelsHtml = (
   labels: readonly DosageLabel[],
@@ -77,15 +92,15 @@ export const dosageLabelsHtml = (
 body { margin: 0; font-size: 10px; line-height: 1.35; }
 .label { display: flex; flex-direction: column; justify-content: space-between; width: 54mm; min-height: 34mm; break-inside: avoid; }
 .label:not(:last-child) { break-after: page; }
-.label h2 { margin: 0; font-size: 12px; }
-.label strong { padding: 2px 0; border: solid #1a1a2e; border-width: 0.5px 0; font-size: 12px; }
+.label h2 { margin: 0 0 3px; font-size: inherit; }
+.label strong { display: block; padding: 2px 0; border: solid #1a1a2e; border-width: 0.5px 0; }
 @media screen { body { padding: 12px; background: #d9dee2; } .label { margin-bottom: 12px; padding: 2mm; box-sizing: content-box; background: #fff; } }`,
     body: labels
       .map(
         ({ productName, dosage, patientName, rxNumber }) => `<div class="label">
 <span>${htmlEscape(businessName)}</span>
-<h2>${figures(productName)}</h2>
-<strong>${figures(dosage || 'حسب إرشادات الطبيب')}</strong>
+<div style="font-size: ${letterSize(productName, dosage)}px"><h2>${figures(productName)}</h2>
+<strong>${figures(dosage || 'حسب إرشادات الطبيب')}</strong></div>
 ${patientName ? `<span>المريض${colon} ${htmlEscape(patientName)}</span>` : ''}
 <span>${rxNumber ? `وصفة ${ltr(rxNumber)} · ` : ''}${ltr(formatDate(now))}</span>
 </div>`,

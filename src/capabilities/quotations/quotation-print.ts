@@ -1,14 +1,7 @@
 import { formatDate } from '#src/core/dates.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
 import { formatQty } from '#src/core/numbers.ts'
-import {
-  colon,
-  documentHead,
-  documentPage,
-  figures,
-  htmlEscape,
-  printedTable,
-} from '#src/ui/printable-document.ts'
+import { colon, documentHead, documentPage, figures, printedTable } from '#src/ui/printable-document.ts'
 import type { PrintedStore } from '#src/ui/printed-store.ts'
 import { type Quotation, quotationLineTotal } from './quotations.ts'
 
@@ -59,7 +52,7 @@ th:nth-child(2), td:nth-child(2) { text-align: start; }
     }</dl>
 ${table}
 <dl class="sums">${sums.map(([label, sum]) => `<div><dt>${label}</dt><dd>${figures(number(sum))}</dd></div>`).join('')}</dl>
-${quoted.notes ? `<p class="notes"><strong>ملاحظات${colon}</strong> ${htmlEscape(quoted.notes)}</p>` : ''}
+${quoted.notes ? `<p class="notes"><strong>ملاحظات${colon}</strong> ${figures(quoted.notes)}</p>` : ''}
 ${terms.trim() ? `<p class="terms"><strong>الشروط${colon}</strong> ${figures(terms.trim())}</p>` : ''}
 <footer>هذا عرض سعر وليس فاتورة ضريبية — الأسعار قابلة للتغيير بعد انتهاء فترة الصلاحية.</footer>`,
   })

@@ -21,6 +21,11 @@ export function parseBundleComponents(attrs: Attributes): BundleComponent[] {
   })
 }
 
+/** Of what these products consist, where they are bundles; each once. */
+export const bundlePartIds = (products: readonly { attrs?: Attributes }[]): string[] => [
+  ...new Set(products.flatMap(({ attrs }) => parseBundleComponents(attrs).map((part) => part.product_id))),
+]
+
 /** What the chosen modifiers of a sold line take from the shelf, for each unit of it. */
 export function parseModifierComponents(meta: Attributes): { product_id: string; qty: number }[] {
   return entriesOf(meta?.modifiers).flatMap(({ component_product_id, component_qty }) => {

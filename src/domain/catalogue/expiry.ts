@@ -1,3 +1,4 @@
+import { formatDate, todayIso } from '#src/core/dates.ts'
 import { presentTime } from '#src/core/server-clock.ts'
 import type { PosProduct } from './records.ts'
 import type { ProductBatch } from './stock-records.ts'
@@ -28,14 +29,14 @@ export function expiryText(record: Dated, now: Date = presentTime()): string {
   return days === 0 ? 'تنتهي اليوم' : `تنتهي خلال ${days} يوم`
 }
 
-/** Why a product with a date of its own can't be sold any more; the day ends at midnight UTC. */
+/** Why a product with a date of its own can't be sold any more on a day of the store's. */
 export function expiryRefusal(
   { name, track_batch, expiry_date }: Pick<PosProduct, 'name' | 'track_batch' | 'expiry_date'>,
-  now: Date = presentTime(),
+  today: string = todayIso(),
 ): string | null {
   const date = expiry_date?.slice(0, 10)
-  const isOver = !track_batch && date && date < now.toISOString().slice(0, 10)
-  return isOver ? `الصنف "${name}" منتهي الصلاحية (${date})` : null
+  const isOver = !track_batch && date && date < today
+  return isOver ? `الصنف "${name}" منتهي الصلاحية (${formatDate(date)})` : null
 }
 
 export type BatchAvailability = { valid: number; expired: number }

@@ -42,9 +42,7 @@ it.each([
   ['never', null, false, false],
   ['by its batches', '2026-03-09', true, false],
 ])('a product that expires %s', (_when, expiry_date, track_batch, refused) => {
-  expect(
-    expiryRefusal({ name: 'لبن', expiry_date, track_batch }, new Date('2026-03-10T12:00Z')) !== null,
-  ).toBe(refused)
+  expect(expiryRefusal({ name: 'لبن', expiry_date, track_batch }, '2026-03-10') !== null).toBe(refused)
 })
 
 it.each([
@@ -69,7 +67,7 @@ it('goods expire by the server’s clock, also on a device that lives in another
   const year = 365 * 86_400_000
   const nextMonth = new Date(Date.now() - year + year / 12).toISOString().slice(0, 10)
   const milk = { name: 'لبن', expiry_date: nextMonth, track_batch: false }
-  expect(expiryRefusal(milk)).toContain(nextMonth)
+  expect(expiryRefusal(milk)).toContain('منتهي الصلاحية')
   compareClocks(new Date(Date.now() - year).toISOString(), Date.now())
   expect([expiryRefusal(milk), batchAvailability([batch('new', 2, nextMonth)]).valid]).toEqual([null, 2])
   compareClocks(new Date().toISOString(), Date.now())

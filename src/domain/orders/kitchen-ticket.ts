@@ -1,6 +1,6 @@
 // untranslated file: the ticket is an Arabic document, whatever the language of the screen
 import { round4 } from '#src/core/rounding.ts'
-import { escapeHtmlText } from '#src/ui/report-print.ts'
+import { escapeHtmlText, printedText } from '#src/ui/report-print.ts'
 import { modifierOptionText, readModifierChoices } from '../catalogue/modifiers.ts'
 import {
   byCourse,
@@ -53,7 +53,7 @@ export function kitchenTicketHtml(
 <div class="origin">${line(origin)}</div>
 ${groups.map(([number, items]) => `${isHeaded ? `<h2>${escapeHtmlText(courseLabel(number))}</h2>` : ''}<table>${items.map(dishRow).join('')}</table>`).join('\n')}
 ${groups.length === 0 ? '<p class="empty">لا بنود للطباعة</p>' : ''}
-${order.notes ? `<p class="notes">ملاحظات: ${escapeHtmlText(order.notes)}</p>` : ''}
+${order.notes ? `<p class="notes">ملاحظات: ${printedText(order.notes)}</p>` : ''}
 </body>
 </html>`
 }
@@ -65,9 +65,9 @@ const ticketTime = (now: Date): string => {
 
 function dishRow({ product_name: name, quantity, meta, notes }: DineOrderItem): string {
   const options = readModifierChoices(meta).map((choice) => modifierOptionText(choice))
-  return `<tr><td class="qty" dir="ltr">×${Math.floor(round4(quantity) * 1000) / 1000}</td><td><div class="dish">${escapeHtmlText(name)}</div>${
-    options.length > 0 ? `<div class="options">${escapeHtmlText(options.join('، '))}</div>` : ''
-  }${notes ? `<div class="wish">${escapeHtmlText(notes)}</div>` : ''}</td></tr>`
+  return `<tr><td class="qty" dir="ltr">×${Math.floor(round4(quantity) * 1000) / 1000}</td><td><div class="dish">${printedText(name)}</div>${
+    options.length > 0 ? `<div class="options">${printedText(options.join('، '))}</div>` : ''
+  }${notes ? `<div class="wish">${printedText(notes)}</div>` : ''}</td></tr>`
 }
 
 const ticketStyle = `

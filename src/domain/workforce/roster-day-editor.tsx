@@ -1,3 +1,4 @@
+import { formatDate } from '#src/core/dates.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { Button } from '#src/ui/button.tsx'
 import { classNames } from '#src/ui/class-names.ts'
@@ -19,7 +20,7 @@ import {
 } from './roster-writes.ts'
 import { hoursFault, ShiftFields } from './shift-fields.tsx'
 import type { RosterDay, RosterEmployee } from './week-roster.ts'
-import { addDaysIso, dayLabel, weekdayName } from './working-days.ts'
+import { dayLabel, weekdayName, weekdayOf } from './working-days.ts'
 
 type Scope = 'weekly_day' | 'date_only' | 'all_workdays'
 
@@ -39,12 +40,12 @@ export function RosterDayEditor({ employee, day, today, onClose, onOpenTimeEdit 
   const { user_id: userId, name } = employee
   const { date } = day
   const weekday = weekdayName(day.day_of_week)
-  // The weekly roster holds from the current week on: a day before it is changed by its date.
-  const isEarlierWeek = date < addDaysIso(today, -new Date(`${today}T00:00:00Z`).getUTCDay())
+  // A weekly roster holds for shifts that haven't begun: any other day is changed by its date.
+  const isSettled = date < today || day.has_begun
 
   const form = useForm(
     {
-      scope: day.is_override || isEarlierWeek ? 'date_only' : 'weekly_day',
+      scope: day.is_override || isSettled ? 'date_only' : 'weekly_day',
       isWorking: !day.is_configured || day.is_working,
       label: day.is_configured && day.shift_label !== 'غير محدد' ? day.shift_label : 'وردية رئيسية',
       start: day.start_time || '09:00',
@@ -57,8 +58,11 @@ export function RosterDayEditor({ employee, day, today, onClose, onOpenTimeEdit 
   const { values } = form
 
   const save = useAction({
-    call: ({ scope, shift }: { scope: string; shift: PlannedShift }) => {
-      if (scope === 'date_only') return upsertDateOverride(api, userId, date, shift)
+    call: async ({ scope, shift }: { scope: string; shift: PlannedShift }) => {
+      if (scope === 'date_only') {
+        await upsertDateOverride(api, userId, date, shift)
+        return date
+      }
       return upsertWeeklySchedule(
         api,
         scope === 'all_workdays'
@@ -66,12 +70,12 @@ export function RosterDayEditor({ employee, day, today, onClose, onOpenTimeEdit 
           : [weeklyEntry(userId, day.day_of_week, shift)],
       )
     },
-    success: (_done, { scope }) =>
+    success: (firstDay, { scope }) =>
       scope === 'date_only'
-        ? `تم حفظ تكليف تاريخ ${date} للموظف ${name}`
+        ? `تم حفظ تكليف تاريخ ${formatDate(date)} للموظف ${name}`
         : scope === 'all_workdays'
-          ? `تم تعميم الجدول الأسبوعي للموظف ${name}`
-          : `تم حفظ دوام يوم ${weekday} للموظف ${name}`,
+          ? `تم تعميم الجدول الأسبوعي للموظف ${name} — يسري من ${weekdayOf(firstDay)} ${formatDate(firstDay)}`
+          : `تم حفظ دوام يوم ${weekday} للموظف ${name} — يسري من ${weekdayOf(firstDay)} ${formatDate(firstDay)}`,
     failure: values.scope === 'date_only' ? 'تعذّر حفظ التكليف' : 'تعذّر حفظ الجدول',
     refresh: attendanceReports,
     onDone: onClose,
@@ -101,7 +105,7 @@ export function RosterDayEditor({ employee, day, today, onClose, onOpenTimeEdit 
 
   const scopes: { value: Scope; label: string }[] = [
     { value: 'weekly_day', label: `كل يوم ${weekday} أسبوعياً (جدول ثابت متكرر)` },
-    { value: 'date_only', label: `لهذا التاريخ فقط (${date} — استثناء / مناوبة خاصة)` },
+    { value: 'date_only', label: `لهذا التاريخ فقط (${formatDate(date)} — استثناء / مناوبة خاصة)` },
     {
       value: 'all_workdays',
       label: 'تعميم على كامل الأسبوع لهذا الموظف (السبت–الخميس عمل والجمعة إجازة)',
@@ -150,9 +154,9 @@ export function RosterDayEditor({ employee, day, today, onClose, onOpenTimeEdit 
         </NoticeBox>
       )}
       <SelectField label="نطاق التطبيق" options={scopes} {...form.field('scope')} />
-      {isEarlierWeek && values.scope !== 'date_only' && (
+      {isSettled && values.scope !== 'date_only' && (
         <NoticeBox tone="muted">
-          الجدول الأسبوعي يسري من الأسبوع الحالي فصاعداً، ولا يغيّر الأسابيع السابقة.
+          الجدول الأسبوعي يسري على الورديات التي لم تبدأ بعد، ولا يغيّر هذا اليوم.
         </NoticeBox>
       )}
       <div className="grid gap-2 sm:grid-cols-2">

@@ -1,6 +1,8 @@
+import { z } from 'zod'
 import type { ProcedureArgs } from '#server/procedures/contract.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { parseNumber } from '#src/core/numbers.ts'
+import { rpcObject } from '#src/core/rpc.ts'
 
 /** What somebody does on a day: a shift, or a day off. */
 export interface PlannedShift {
@@ -32,7 +34,7 @@ export const restDayLabel = 'إجازة أسبوعية'
 
 export type WeeklyScheduleEntry = ProcedureArgs['upsert_staff_weekly_schedule']['p_entries'][number]
 
-/** A weekday of somebody's roster, from the current week on. */
+/** A weekday of somebody's roster, for shifts that haven't begun. */
 export const weeklyEntry = (userId: string, dayOfWeek: number, shift: PlannedShift): WeeklyScheduleEntry => ({
   user_id: userId,
   day_of_week: dayOfWeek,
@@ -60,8 +62,11 @@ export function graceMinutes(typed: string, whenEmpty: number): number {
   return minutes === null ? whenEmpty : Math.min(180, Math.max(0, Math.trunc(minutes)))
 }
 
-export const upsertWeeklySchedule = (api: ApiClient, entries: WeeklyScheduleEntry[]): Promise<unknown> =>
-  api.rpc('upsert_staff_weekly_schedule', { p_entries: entries })
+const writeSchedule = rpcObject('upsert_staff_weekly_schedule', z.object({ first_day: z.string() }))
+
+/** Answers the first day on which it holds. */
+export const upsertWeeklySchedule = async (api: ApiClient, entries: WeeklyScheduleEntry[]): Promise<string> =>
+  (await writeSchedule(api, { p_entries: entries })).first_day
 
 export const upsertDateOverride = (
   api: ApiClient,

@@ -23,6 +23,7 @@ const staffRow = z.object({
   is_active: flag,
   is_shared_account: flag,
   linked_existing_account: flag,
+  needs_own_password: flag,
   phone: text,
   salary: amount,
   commission_rate: amount,
@@ -46,6 +47,8 @@ export interface StaffMember {
   isSharedAccount: boolean
   /** Of a member who was just added: the account existed already. */
   linkedExistingAccount?: boolean
+  /** Their password was given to them by another store, and opens that one alone. */
+  needsOwnPassword?: boolean
   /** The person's own rights and refusals; for the rest their role decides. */
   permissions: Record<string, boolean>
   /** Zero also for those who may not know it. */
@@ -57,7 +60,7 @@ export interface StaffMember {
 }
 
 export function mapStaffRow(row: StaffRow): StaffMember {
-  const { linked_existing_account: linked } = row
+  const { linked_existing_account: linked, needs_own_password: needsOwnPassword } = row
   return {
     id: row.user_id,
     username: row.email ?? '',
@@ -67,6 +70,7 @@ export function mapStaffRow(row: StaffRow): StaffMember {
     isActive: row.is_active ?? true,
     isSharedAccount: row.is_shared_account === true,
     ...(typeof linked === 'boolean' && { linkedExistingAccount: linked }),
+    ...(needsOwnPassword && { needsOwnPassword }),
     permissions: permissionMap(row.permissions),
     salary: row.salary ?? 0,
     commissionRate: row.commission_rate ?? 0,
@@ -212,9 +216,14 @@ export const staffPerformanceApi = {
 /** Whatever shows the staff: for the `refresh` of an action that changes somebody. */
 export const staffQueries: readonly QueryKey[] = [
   ['staff'],
-  ...['hr_sales_perf', 'hr_dashboard_stats', 'hr_comprehensive_audit', 'month_pay', 'staff_week_roster'].map(
-    (name) => ['rpc', name],
-  ),
+  ...[
+    'hr_sales_perf',
+    'hr_dashboard_stats',
+    'hr_comprehensive_audit',
+    'month_pay',
+    'staff_week_roster',
+    'list_supervisor_pins',
+  ].map((name) => ['rpc', name]),
 ]
 
 export function useStaff() {

@@ -1,3 +1,4 @@
+import { formatDate } from '#src/core/dates.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { SelectField } from '#src/ui/fields.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
@@ -6,7 +7,7 @@ import { attendanceReports } from './attendance.ts'
 import { graceMinutes, shiftPresets, upsertWeeklySchedule, wholeWeek } from './roster-writes.ts'
 import { hoursFault, hoursOf, ShiftFields, type ShiftHours } from './shift-fields.tsx'
 import type { RosterEmployee } from './week-roster.ts'
-import { weekdayNames } from './working-days.ts'
+import { weekdayNames, weekdayOf } from './working-days.ts'
 
 export interface TeamSchedule extends ShiftHours {
   /** Empty for everybody. */
@@ -53,7 +54,8 @@ export function TeamScheduleDialog({ employees, start, onClose }: TeamScheduleDi
           }),
         ),
       ),
-    success: () => `تم تطبيق جدول الدوام الأسبوعي بنجاح (${targets.length} موظف)`,
+    success: (firstDay) =>
+      `تم تطبيق جدول الدوام الأسبوعي بنجاح (${targets.length} موظف) — يسري من ${weekdayOf(firstDay)} ${formatDate(firstDay)}`,
     failure: 'تعذّر حفظ الجدول',
     refresh: attendanceReports,
     onDone: () => onClose(values),

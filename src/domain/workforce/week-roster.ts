@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { z } from 'zod'
 import { type DateRange, dateRangeParams } from '#src/core/date-presets.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
-import { numberOrZero } from '#src/core/record-fields.ts'
+import { numberOrZero, textOr } from '#src/core/record-fields.ts'
 import { rpcObject } from '#src/core/rpc.ts'
 import { useApi } from '#src/core/runtime.tsx'
 
@@ -24,9 +24,12 @@ const judgedDay = {
   is_override: flag,
   /** A day off otherwise, where the roster says something. */
   is_working: flag,
-  start_time: z.string().default('09:00'),
-  end_time: z.string().default('17:00'),
-  grace_minutes: z.number().default(15),
+  start_time: textOr('09:00'),
+  end_time: textOr('17:00'),
+  grace_minutes: z
+    .number()
+    .nullish()
+    .transform((minutes) => minutes ?? 15),
   /** The day's first arrival and last departure. */
   actual_in: text,
   actual_out: text,
@@ -41,7 +44,9 @@ const judgedDay = {
 
 const rosterDay = z.object({
   ...judgedDay,
-  shift_label: z.string().default('غير محدد'),
+  shift_label: textOr('غير محدد'),
+  /** Over, or somebody has come or should have: a new weekly roster leaves the day as it is. */
+  has_begun: flag,
   schedule_note: text,
   attendance_note: text,
 })
@@ -66,7 +71,9 @@ const rosterEmployee = z.object({
   scheduled_hours: numberOrZero,
   compliance_rate: rate,
   days: z.array(rosterDay).default([]),
-  /** The day that the person is in now: a night shift goes on after midnight. */
+  /** The date that the person is in now, or would be with a new check-in: a night shift goes on after midnight. */
+  working_day: text,
+  /** What is known of that day. */
   current_day: rosterDay.nullish(),
 })
 export type RosterEmployee = z.output<typeof rosterEmployee>
@@ -84,7 +91,7 @@ const weekRoster = z.object({
 })
 export type WeekRoster = z.output<typeof weekRoster>
 
-const readWeekRoster = rpcObject('staff_week_roster', weekRoster)
+export const readWeekRoster = rpcObject('staff_week_roster', weekRoster)
 
 /** Who is to work in a week, and who came; null for the current one. */
 export function useWeekRoster(weekStart: string | null, enabled = true) {
@@ -101,7 +108,7 @@ const complianceRecord = z.object({
   ...judgedDay,
   user_id: z.string(),
   display_name: name,
-  shift_label: z.string().default('غير مجدول'),
+  shift_label: textOr('غير مجدول'),
   note: text,
 })
 export type ComplianceRecord = z.output<typeof complianceRecord>
@@ -141,7 +148,7 @@ const complianceReport = z.object({
 })
 export type ComplianceReportResult = z.output<typeof complianceReport>
 
-const readCompliance = rpcObject('staff_compliance_report', complianceReport)
+export const readCompliance = rpcObject('staff_compliance_report', complianceReport)
 
 /** How the days of a period went against the rosters: everybody's, or one person's. */
 export function useComplianceReport(range: DateRange, userId: string | null) {

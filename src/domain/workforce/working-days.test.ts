@@ -14,5 +14,5 @@ it('a moment by the clocks of the store', () => {
   ])
   expect(timeInZone(evening, 'Nowhere/Known')).toMatch(/^\d\d:30$/)
   expect([timeInZone(''), timeInZone('soon')]).toEqual(['', ''])
-  expect([dayLabel('2027-01-04'), dayLabel('soon')]).toEqual(['الاثنين 2027-01-04', 'soon'])
+  expect([dayLabel('2027-01-04'), dayLabel('soon')]).toEqual(['الاثنين 2027/01/04', 'soon'])
 })

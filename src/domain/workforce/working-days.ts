@@ -1,3 +1,5 @@
+import { formatDate } from '#src/core/dates.ts'
+
 /** The names of the days of a week, which begins on Sunday. */
 export const weekdayNames = ['الأحد', 'الاثنين', 'الثلاثاء', 'الأربعاء', 'الخميس', 'الجمعة', 'السبت'] as const
 
@@ -10,11 +12,14 @@ export function addDaysIso(date: string, days: number): string {
   return day.toISOString().slice(0, 10)
 }
 
-/** `الاثنين 2027-01-04` */
-export function dayLabel(date: string): string {
-  const day = new Date(`${date}T00:00:00Z`)
-  return Number.isNaN(day.getTime()) ? date : `${weekdayName(day.getUTCDay())} ${date}`
+/** `الاثنين 2027/01/04`: with hyphens Arabic would turn the date round. */
+export const dayLabel = (date: string): string => {
+  const weekday = weekdayOf(date)
+  return weekday ? `${weekday} ${formatDate(date)}` : date
 }
+
+/** Empty for what is no date. */
+export const weekdayOf = (date: string): string => weekdayName(new Date(`${date}T00:00:00Z`).getUTCDay())
 
 type Moment = Date | number | string | null | undefined
 

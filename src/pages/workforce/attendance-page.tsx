@@ -7,6 +7,7 @@ import { type AttendanceRecord, useHrAttendance } from '#src/domain/workforce/at
 import { hrFilterStore } from '#src/domain/workforce/hr-period.ts'
 import { RosterView } from '#src/domain/workforce/roster-view.tsx'
 import { useStaff } from '#src/domain/workforce/staff.ts'
+import { useWeekRoster } from '#src/domain/workforce/week-roster.ts'
 import { addDaysIso, dayInZone } from '#src/domain/workforce/working-days.ts'
 import { Button } from '#src/ui/button.tsx'
 import { Page, PageHeader } from '#src/ui/card.tsx'
@@ -35,6 +36,7 @@ export default function AttendancePage() {
   const log = useHrAttendance(filter)
   // With the days around today: a night shift goes on after midnight, and one from midnight begins before it.
   const recent = useHrAttendance(customDateRange(addDaysIso(today, -1), addDaysIso(today, 1)), 60_000)
+  const roster = useWeekRoster(null)
   const rows = log.data?.filter(({ user_id }) => !employee || user_id === employee)
 
   return (
@@ -67,6 +69,7 @@ export default function AttendancePage() {
         <DailyAttendance
           {...{ staff, log, rows, now, today, timeZone, employee }}
           recent={recent.data}
+          roster={roster.data}
           onEmployee={setEmployee}
           onEdit={(record, userId) => setDialog({ record, userId })}
         />

@@ -17,6 +17,7 @@ import { PresenceCard, PresenceCards } from '#src/domain/workforce/presence-card
 import type { StaffMember, useStaff } from '#src/domain/workforce/staff.ts'
 import { PresenceText } from '#src/domain/workforce/today-board.tsx'
 import { usePresence } from '#src/domain/workforce/use-presence.ts'
+import type { WeekRoster } from '#src/domain/workforce/week-roster.ts'
 import { dayLabel, timeInZone } from '#src/domain/workforce/working-days.ts'
 import { Button, IconButton } from '#src/ui/button.tsx'
 import { Figures, FilterBar, StatCard } from '#src/ui/card.tsx'
@@ -38,6 +39,8 @@ export interface DailyAttendanceProps {
   rows: readonly AttendanceRecord[] | undefined
   /** Of yesterday, today and tomorrow. */
   recent: readonly AttendanceRecord[] | undefined
+  /** Of this week: it knows which day somebody is in. */
+  roster: WeekRoster | undefined
   now: number
   today: string
   timeZone: string | null | undefined
@@ -48,7 +51,7 @@ export interface DailyAttendanceProps {
 
 /** Who is here now, and the record of a period. */
 export function DailyAttendance(props: DailyAttendanceProps) {
-  const { staff, log, rows, recent, now, today, timeZone, employee, onEmployee, onEdit } = props
+  const { staff, log, rows, recent, roster, now, today, timeZone, employee, onEmployee, onEdit } = props
   const api = useApi()
   const { filter, setFilter } = useStore(hrFilterStore)
 
@@ -67,7 +70,10 @@ export function DailyAttendance(props: DailyAttendanceProps) {
 
   const team = (staff.data ?? [])
     .filter(({ isActive }) => isActive)
-    .map((member) => ({ member, record: presentRecord(recent, member.id, today) }))
+    .map((member) => {
+      const day = roster?.employees.find(({ user_id }) => user_id === member.id)?.working_day
+      return { member, record: presentRecord(recent, member.id, day ?? today) }
+    })
   const count = (is: (record: AttendanceRecord | undefined) => boolean) =>
     recent ? team.filter(({ record }) => is(record)).length : '…'
   const missing = count((record) => !record?.check_in)
@@ -227,10 +233,10 @@ export function DailyAttendance(props: DailyAttendanceProps) {
 
 const isPresent = (record: AttendanceRecord | undefined) => record !== undefined && isOpenAttendance(record)
 
-/** Where somebody is now: in a shift that is under way, whatever day it began on, or after the last one of today. */
-const presentRecord = (recent: readonly AttendanceRecord[] | undefined, userId: string, today: string) => {
+/** Where somebody is now: in a shift that is under way, whatever day it began on, or after the last one of their day. */
+const presentRecord = (recent: readonly AttendanceRecord[] | undefined, userId: string, day: string) => {
   const own = recent?.filter(({ user_id }) => user_id === userId)
-  return own?.find(isOpenAttendance) ?? own?.find(({ date }) => date === today)
+  return own?.find(isOpenAttendance) ?? own?.find(({ date }) => date === day)
 }
 
 const durationText = (record: AttendanceRecord, now: number) => {

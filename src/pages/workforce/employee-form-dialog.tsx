@@ -76,9 +76,11 @@ export function EmployeeFormDialog({
     },
     success: (member) =>
       member &&
-      (member.linkedExistingAccount
-        ? `تم ربط حساب «${member.displayName}» بمتجرك بنجاح — يدخل بنفس بريده وكلمة مروره الحالية`
-        : `تمت إضافة الموظف «${member.displayName}» بنجاح`),
+      (member.needsOwnPassword
+        ? `تم ربط حساب «${member.displayName}» بمتجرك — يدخله بعد أن يختار كلمة مرور خاصة به في متجره الآخر`
+        : member.linkedExistingAccount
+          ? `تم ربط حساب «${member.displayName}» بمتجرك بنجاح — يدخل بنفس بريده وكلمة مروره الحالية`
+          : `تمت إضافة الموظف «${member.displayName}» بنجاح`),
     refresh: staffQueries,
     onDone: onClose,
     onError: (error) => setFault((error instanceof Error && error.message) || 'تعذّر حفظ الموظف'),
@@ -112,19 +114,22 @@ export function EmployeeFormDialog({
       {existing?.isSharedAccount ? (
         <Notice>هذا الموظف مرتبط بمنشأة أخرى بنفس البريد — لحماية حسابه يغيّر كلمة مروره بنفسه فقط.</Notice>
       ) : (
-        <TextField
-          ltr
-          type="password"
-          autoComplete="new-password"
-          label={existing ? 'كلمة المرور الجديدة' : 'كلمة المرور (للحساب الجديد)'}
-          hint={
-            existing
-              ? '8 أحرف على الأقل'
-              : '8 أحرف فأكثر للحساب الجديد — أو اتركها فارغة إن كان البريد مسجلاً في متجر آخر'
-          }
-          placeholder={existing ? undefined : 'اتركها فارغة لربط حساب موجود بكلمة مروره الحالية'}
-          {...form.field('password')}
-        />
+        <div className="flex flex-col gap-1">
+          <TextField
+            ltr
+            type="password"
+            autoComplete="new-password"
+            label={existing ? 'كلمة المرور الجديدة' : 'كلمة المرور (للحساب الجديد)'}
+            hint="8 أحرف على الأقل"
+            placeholder={existing ? undefined : 'اتركها فارغة لربط حساب موجود'}
+            {...form.field('password')}
+          />
+          {!existing && (
+            <p className="text-2xs text-secondary">
+              إن كان البريد مسجلاً في متجر آخر فاتركها فارغة: يدخل صاحبه متجرك بكلمة مرور اختارها بنفسه هناك.
+            </p>
+          )}
+        </div>
       )}
       <div className="grid gap-4 sm:grid-cols-3">
         <TextField ltr type="tel" label="الهاتف" {...form.field('phone')} />

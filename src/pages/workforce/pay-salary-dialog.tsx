@@ -6,6 +6,7 @@ import { parseNumber } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { monthLabel } from '#src/domain/workforce/hr-period.ts'
 import {
+  extras,
   type MonthPay,
   moneyOut,
   type PaymentSource,
@@ -56,6 +57,7 @@ export function PaySalaryDialog({ employee, period, withMethod = false, onClose 
         period,
         periodLabel: month,
         seen: moneyOut(pay),
+        seen_extras: extras(pay),
       }),
     success: (_done, { amount }) => `تم صرف راتب ${employee.displayName} (${money.format(amount)})`,
     failure: 'تعذّر صرف الراتب',

@@ -47,7 +47,9 @@ export default function CheckoutDoctorPicker({ ctx }: SlotProps<'pos.checkoutExt
       </div>
       {!doctorId && named && (
         <p className="flex min-w-0 text-secondary text-xs">
-          <span className="shrink-0 whitespace-pre">من الموعد: </span>
+          <span className="shrink-0 whitespace-pre">
+            {words(values.appointment_id) ? 'من الموعد: ' : 'من الوصفة: '}
+          </span>
           <Name>{named}</Name>
         </p>
       )}

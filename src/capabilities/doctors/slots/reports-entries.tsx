@@ -9,7 +9,7 @@ import { Name } from '#src/ui/name.tsx'
 import { QueryCard } from '#src/ui/query-card.tsx'
 import { CompactTable } from '#src/ui/summary.tsx'
 import { baseAmountHeading, sumOf } from '../commissions-tab.tsx'
-import type { DoctorCommissionRow } from '../doctors.ts'
+import { commissionRates, type DoctorCommissionRow } from '../doctors.ts'
 import { useDoctorCommissions } from '../use-doctors.ts'
 
 export default function DoctorCommissionsReport(props: SlotProps<'reports.entries'>) {
@@ -36,7 +36,9 @@ function Commissions({ ctx: { range } }: SlotProps<'reports.entries'>) {
           head={['الطبيب', 'النسبة', 'الفواتير', baseAmountHeading(), 'العمولة']}
           rows={rows.filter(hasEarned).map((row) => [
             <Name key="name">{row.doctor_name}</Name>,
-            <span key="percent" className="num">{`${row.commission_pct}%`}</span>,
+            <span key="percent" className="num">
+              {commissionRates(row)}
+            </span>,
             <span key="invoices" className="num">
               {row.invoices}
             </span>,
@@ -73,7 +75,7 @@ const reportTable = (
   columns: ['الطبيب', 'النسبة', 'الفواتير', baseAmountHeading(), 'العمولة'],
   rows: rows.map((row) => [
     row.doctor_name,
-    `${row.commission_pct}%`,
+    commissionRates(row),
     String(row.invoices),
     money.number(row.base_amount),
     money.number(row.commission),

@@ -4,7 +4,9 @@ import { useHasPermission } from '#src/access/use-access.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { withEnglish } from '#src/core/language/language.ts'
 import { useApi } from '#src/core/runtime.tsx'
+import { bundlePartIds } from '#src/domain/catalogue/bundles.ts'
 import { rxBlockReason, rxRequirementMode } from '#src/domain/catalogue/medical.ts'
+import { posProductLookup } from '#src/domain/catalogue/product-lookup.ts'
 import type { SlotProps } from '#src/extensions/slots.ts'
 import { useSharedCheckoutValues } from '#src/extensions/use-checkout-values.ts'
 import { Button } from '#src/ui/button.tsx'
@@ -24,14 +26,26 @@ import { isDispensable, type Prescription, prescriptionsService } from '../presc
 
 /** The prescription on which this sale is made, or what in the cart still needs one. */
 export default function RxCheckoutExtra({ ctx }: SlotProps<'pos.checkoutExtra'>) {
-  const { cart } = ctx
+  const api = useApi()
+  const partIds = bundlePartIds(ctx.cart)
+  const parts = useQuery({
+    queryKey: ['pos-products', 'parts', partIds],
+    queryFn: () => posProductLookup.byIds(api, partIds),
+    enabled: partIds.length > 0,
+    networkMode: 'always',
+  })
+  // What is inside a bundle is handed over like anything else.
+  const cart = [
+    ...ctx.cart,
+    ...(parts.data ?? []).map(({ id, name, attrs }) => ({ productId: id, productName: name, attrs })),
+  ]
   const isRequired = useAppStore(({ settings }) => rxRequirementMode(settings) === 'block')
   const mayLink = useHasPermission('prescriptions')
   const noted = useCartPrescription()
   const rx = prescriptionCoversCart(noted, cart) ? noted : null
   const names = rx ? [] : prescriptionOnlyLines(cart).map(({ productName }) => productName)
   const blocked = isRequired && names.length > 0 ? rxBlockReason(names) : null
-  useSharedCheckoutValues(ctx, [
+  const values = [
     {
       values: {
         prescription_id: rx?.rxId ?? null,
@@ -42,7 +56,8 @@ export default function RxCheckoutExtra({ ctx }: SlotProps<'pos.checkoutExtra'>)
     { values: { patient_id: rx?.patientId ?? null, patient_name: rx?.patientName ?? null }, yields: true },
     { values: { doctor_id: rx?.doctorId ?? null, doctor_name: rx?.doctorName ?? null }, yields: true },
     { values: { block_reason: blocked }, yields: true },
-  ])
+  ]
+  useSharedCheckoutValues(ctx, values, { loading: parts.isLoading })
 
   if (rx) {
     return (

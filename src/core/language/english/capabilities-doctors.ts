@@ -5,7 +5,7 @@ export const texts: Record<string, string> = {
   'لا يوجد أطباء بعد': 'No doctors yet',
   'أضف أول طبيب من الزر أعلاه — تُربط به المواعيد والفواتير وتُحسب عمولته':
     'Add the first one with the button above — appointments and invoices are linked to doctors, and their commission is worked out',
-  'هل تريد حذف الطبيب "{}"؟ تبقى فواتيره باسمه، وتُفكّ مواعيده ووصفاته عنه. لا يمكن التراجع.':
+  'هل تريد حذف الطبيب "{}"؟ تبقى فواتيره باسمه، وتُفكّ مواعيده ووصفاته عنه، وتخرج عمولته التي لم تُصرف من التقرير. لا يمكن التراجع.':
     'Delete the doctor “{}”? Their invoices keep the name; appointments and prescriptions are unlinked. This can’t be undone.',
   'عمولة {}% — {}': '{}% commission — {}',
   'الخدمات فقط': 'Services only',
@@ -46,6 +46,7 @@ export const texts: Record<string, string> = {
   'لا أطباء نشطون': 'No active doctors',
   'بلا طبيب': 'No doctor',
   'من الموعد:': 'From the appointment:',
+  'من الوصفة:': 'From the prescription:',
   'الفاتورة تحوي خدمة بلا طبيب — اختر الطبيب كي تُحسب عمولته':
     'The invoice has a service without a doctor — choose one so that their commission counts',
 

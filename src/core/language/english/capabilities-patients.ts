@@ -23,6 +23,11 @@ export const texts: Record<string, string> = {
   'أضف موعداً جديداً من الزر أعلاه': 'Add one with the button above',
   'هل تريد حذف هذا الموعد؟': 'Delete this appointment?',
   فوترة: 'Bill',
+  'أضف خدمة الموعد إلى السلة': 'Add the visit’s service to the cart',
+  'لا يوجد صنف باسم «{}» ليُضاف تلقائياً — اختر ما يقابله من الكاشير.':
+    'No product is called “{}”, so nothing was added — choose the one that stands for it at the till.',
+  'لم تُحدَّد خدمة لهذا الموعد — اخترها من الكاشير.':
+    'This appointment names no service — choose it at the till.',
   'تغيير الحالة': 'Change status',
   'الحالة: {}': 'Status: {}',
   حضر: 'Arrived',

@@ -19,7 +19,6 @@ export const texts: Record<string, string> = {
     'The prescription’s status was changed elsewhere — nothing was saved',
   مصروفة: 'Dispensed',
   صُرفت: 'Dispensed',
-  الأدوية: 'Medicines',
   الدواء: 'Medicine',
   'بلا جرعة محددة': 'No dose given',
 
@@ -76,9 +75,7 @@ export const texts: Record<string, string> = {
 
   // Product
   'بيانات الدواء': 'Medicine',
-  'يحتاج وصفة طبية': 'Prescription only',
   'ينبّه الكاشير حين يُباع بلا وصفة مرتبطة': 'Warns the cashier when it is sold without one',
-  'دواء مراقَب': 'Controlled drug',
   'يُسجَّل كل صرف له في سجل الأدوية المراقبة': 'Every sale stands in the controlled drugs register',
   'الشكل الدوائي': 'Dosage form',
   أقراص: 'Tablets',

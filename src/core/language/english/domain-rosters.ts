@@ -67,8 +67,8 @@ export const texts: Record<string, string> = {
   'انصراف الآن': 'Clock out',
   'وردية رئيسية': 'Main shift',
   'تم حفظ تكليف تاريخ {} للموظف {}': 'Shift of {2} on {1} saved',
-  'تم تعميم الجدول الأسبوعي للموظف {}': 'Weekly schedule of {} saved',
-  'تم حفظ دوام يوم {} للموظف {}': '{} shifts of {} saved',
+  'تم تعميم الجدول الأسبوعي للموظف {} — يسري من {} {}': 'Weekly schedule of {} saved, from {} {} on',
+  'تم حفظ دوام يوم {} للموظف {} — يسري من {} {}': '{} shifts of {} saved, from {} {} on',
   'سجل مراجعة الالتزام اليومي ({})': 'Day by day ({})',
   'تعذّر حفظ التكليف': 'The shift could not be saved',
   'تعذّر حفظ الجدول': 'The schedule could not be saved',
@@ -85,8 +85,8 @@ export const texts: Record<string, string> = {
     'An exception to the weekly schedule holds on this day.',
   'إلغاء الاستثناء': 'Remove exception',
   'نطاق التطبيق': 'Applies to',
-  'الجدول الأسبوعي يسري من الأسبوع الحالي فصاعداً، ولا يغيّر الأسابيع السابقة.':
-    'The weekly schedule holds from the current week on. Earlier weeks stay as they were.',
+  'الجدول الأسبوعي يسري على الورديات التي لم تبدأ بعد، ولا يغيّر هذا اليوم.':
+    'The weekly schedule holds for shifts that haven’t begun. This day stays as it was.',
   'مكلّف بالعمل في هذا اليوم ✓': 'Works on this day ✓',
   'إجازة / راحة أسبوعية': 'Day off',
   'قوالب ورديات سريعة بضغطة واحدة:': 'Ready-made shifts:',
@@ -112,7 +112,8 @@ export const texts: Record<string, string> = {
   'مثال: وردية صباحية': 'e.g. Morning shift',
   'بدون يوم إجازة ثابت': 'No fixed day off',
   'دوام رئيسي': 'Main hours',
-  'تم تطبيق جدول الدوام الأسبوعي بنجاح ({} موظف)': 'Weekly schedule applied ({} {1:employee|employees})',
+  'تم تطبيق جدول الدوام الأسبوعي بنجاح ({} موظف) — يسري من {} {}':
+    'Weekly schedule applied ({} {1:employee|employees}), from {} {} on',
   'تعبئة جدول الدوام الأسبوعي للفريق': 'Fill the team’s weekly schedule',
   'اعتماد الجدول الأسبوعي': 'Apply schedule',
   'الموظفون المستهدفون': 'For whom',

@@ -1,6 +1,8 @@
 export const texts: Record<string, string> = {
   'تم ربط حساب «{}» بمتجرك بنجاح — يدخل بنفس بريده وكلمة مروره الحالية':
     'The account of “{}” is now linked to your store — they sign in with their own e-mail and password',
+  'تم ربط حساب «{}» بمتجرك — يدخله بعد أن يختار كلمة مرور خاصة به في متجره الآخر':
+    'The account of “{}” is now linked to your store — they can sign in once they have chosen a password of their own in their other store',
   'تمت إضافة الموظف «{}» بنجاح': 'Employee “{}” added',
   'تعذّر حفظ الموظف': 'The employee could not be saved',
   'تعديل الموظف': 'Edit employee',
@@ -10,10 +12,9 @@ export const texts: Record<string, string> = {
     'This employee also works in another business with the same e-mail. To protect the account, only they can change its password.',
   'كلمة المرور (للحساب الجديد)': 'Password (for a new account)',
   '8 أحرف على الأقل': 'At least 8 characters',
-  '8 أحرف فأكثر للحساب الجديد — أو اتركها فارغة إن كان البريد مسجلاً في متجر آخر':
-    '8 characters or more — or leave it empty if the e-mail has an account in another store',
-  'اتركها فارغة لربط حساب موجود بكلمة مروره الحالية':
-    'Leave empty to link an existing account with its own password',
+  'إن كان البريد مسجلاً في متجر آخر فاتركها فارغة: يدخل صاحبه متجرك بكلمة مرور اختارها بنفسه هناك.':
+    'If the e-mail has an account in another store, leave it empty: they sign in with a password that they have chosen there themselves.',
+  'اتركها فارغة لربط حساب موجود': 'Leave empty to link an existing account',
   'الراتب الشهري': 'Monthly salary',
   'نسبة عمولة المبيعات ٪': 'Sales commission %',
   'مثال: 2.5 (اختياري)': 'e.g. 2.5 (optional)',

@@ -1,6 +1,8 @@
 export const texts: Record<string, string> = {
   'صُرف لهذا الموظف مبلغ آخر منذ فتحت النافذة — راجع المتبقي ثم أعد المحاولة':
     'This employee was paid something else since you opened this window — check what is left, then try again',
+  'سُجّلت لهذا الموظف مكافأة أو خصم منذ فتحت النافذة — راجع المتبقي ثم أعد المحاولة':
+    'This employee got a bonus or a deduction since you opened this window — check what is left, then try again',
   'راتب {} — {}': 'Salary for {} — {}',
   'راتب {}': 'Salary for {}',
   'سُجّل هذا الصرف من قبل بمبلغ {} — راجع المتبقي ثم افتح النافذة من جديد':

@@ -31,4 +31,7 @@ export const texts: Record<string, string> = {
   'أمر شراء': 'Purchase order',
   الوحدات: 'Units',
   'قالب الضريبة': 'Tax template',
+  الأدوية: 'Medicines',
+  'يحتاج وصفة طبية': 'Prescription only',
+  'دواء مراقَب': 'Controlled drug',
 }

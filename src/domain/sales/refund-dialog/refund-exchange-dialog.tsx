@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import { useHasPermission } from '#src/access/use-access.ts'
 import { useSupervisorApproval } from '#src/auth/supervisor-pin.tsx'
+import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore, useMoney } from '#src/core/app-store.ts'
 import { newId } from '#src/core/new-id.ts'
 import { useApi } from '#src/core/runtime.tsx'
@@ -22,7 +23,9 @@ import { DialogSums, SummaryRow } from '#src/ui/summary.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import type { SaleCorrections } from '../../cart/corrections.ts'
+import { bundlePartIds } from '../../catalogue/bundles.ts'
 import { readMedicalAttrs, rxRequirementMode } from '../../catalogue/medical.ts'
+import { posProductLookup } from '../../catalogue/product-lookup.ts'
 import { usePosTaxRates, useRenewTaxes } from '../../catalogue/use-catalogue.ts'
 import { tellInterrupted } from '../../interrupted/interrupted.ts'
 import { outcomeIsShown } from '../../interrupted/interrupted-store.ts'
@@ -69,6 +72,7 @@ function OpenDialog({
   initialSale,
   variant = 'new',
 }: Omit<RefundExchangeDialogProps, 'open'>) {
+  const api = useApi()
   const money = useMoney()
   const isOffline = useRefundOffline()
   // Whoever may not sell would end an exchange with its refund.
@@ -108,7 +112,9 @@ function OpenDialog({
     if (!sale || giveBack.busy) return
     const refusal =
       refusalOf(sale, lines, isExchange ? replacements : null) ??
-      (isExchange && asksPrescription && !sale.has_prescription ? prescriptionRefusal(replacements) : null)
+      (isExchange && asksPrescription && !sale.has_prescription
+        ? await prescriptionRefusal(api, replacements)
+        : null)
     if (refusal) {
       toast.warning(refusal)
       return
@@ -353,9 +359,16 @@ const isSharedByInsurer = (sale: RefundableSale): boolean =>
   sale.credit_party_amount > 0 && sale.credit_party_id !== sale.customer_id
 
 /** Without a prescription of the sale before it the server would refuse the second half. */
-function prescriptionRefusal(replacements: readonly Replacement[]): string | null {
-  const names = replacements.flatMap(({ product }) =>
-    readMedicalAttrs(product.attrs).rx_required ? product.name : [],
+async function prescriptionRefusal(
+  api: ApiClient,
+  replacements: readonly Replacement[],
+): Promise<string | null> {
+  const products = replacements.map(({ product }) => product)
+  const partIds = bundlePartIds(products)
+  // Without an answer nothing is known of them, and the server decides.
+  const parts = partIds.length > 0 ? await posProductLookup.byIds(api, partIds).catch(() => []) : []
+  const names = [...products, ...parts].flatMap(({ name, attrs }) =>
+    readMedicalAttrs(attrs).rx_required ? name : [],
   )
   return names.length > 0
     ? `لا يُصرف في الاستبدال ما يحتاج وصفة طبية: ${names.join('، ')} — أرجع الصنف، ثم بع البديل بوصفته`

@@ -3,7 +3,7 @@ import { formatTime } from '#src/core/dates.ts'
 import { formatQty } from '#src/core/numbers.ts'
 import type { FoodOrderDraft } from '#src/domain/cart/cart-state.ts'
 import type { CartLine } from '#src/domain/cart/line.ts'
-import { escapeHtmlText } from '#src/ui/report-print.ts'
+import { escapeHtmlText, printedText } from '#src/ui/report-print.ts'
 
 const orderTypeLabels: Record<FoodOrderDraft['orderType'], string> = {
   takeaway: 'سفري',
@@ -40,7 +40,7 @@ export function kitchenTicketHtml(ticket: KitchenTicketInput, now: Date = new Da
 ${customer && fact('العميل:', customer)}
 ${orderType === 'delivery' && address ? fact('العنوان:', address) : ''}
 <table>${items.map(itemRow).join('\n')}</table>
-${notes ? `<p class="notes"><b>ملاحظة:</b> ${escapeHtmlText(notes)}</p>` : ''}
+${notes ? `<p class="notes"><b>ملاحظة:</b> ${printedText(notes)}</p>` : ''}
 </body>
 </html>`
 }
@@ -53,8 +53,8 @@ function typeLine({ orderType, tableName, guests }: KitchenTicketInput): string 
 
 function itemRow({ productName, quantity, freeQty, meta, note }: CartLine): string {
   const wishes = [modifierNames(meta), note?.trim()].filter(Boolean).join(' — ')
-  return `<tr><td><div class="dish">${escapeHtmlText(productName)}</div>${
-    wishes ? `<div class="wishes">${escapeHtmlText(wishes)}</div>` : ''
+  return `<tr><td><div class="dish">${printedText(productName)}</div>${
+    wishes ? `<div class="wishes">${printedText(wishes)}</div>` : ''
   }</td><td class="qty" dir="ltr">× ${formatQty(quantity + freeQty)}</td></tr>`
 }
 

@@ -4,6 +4,7 @@ import {
   bundleAvailableSets,
   parseBundleComponents,
 } from '#src/domain/catalogue/bundles.ts'
+import { expiryRefusal } from '#src/domain/catalogue/expiry.ts'
 import { posProductLookup } from '#src/domain/catalogue/product-lookup.ts'
 import { isAlwaysThere, type PosProduct } from '#src/domain/catalogue/records.ts'
 
@@ -14,6 +15,8 @@ export type BundleAvailability = {
   sets: number
   /** The part that sets the limit, and how many bundles it is enough for. */
   limiting: { name: string; available: number } | null
+  /** Why one of its parts can't be sold any more. */
+  expired: string | null
 }
 
 /** Null for a product without parts. */
@@ -40,6 +43,7 @@ export function availabilityOf(
     }),
     sets,
     limiting: limitingPart(components, products, sets),
+    expired: parts.map((part) => expiryRefusal(part)).find(Boolean) ?? null,
   }
 }
 

@@ -215,14 +215,14 @@ it.each([
   [[5, 10], { sets: 2, limiting: { name: 'أول', available: 2 } }],
   [[4, 2], { sets: 2, limiting: { name: 'ثانٍ', available: 2 } }],
 ])('parts with a stock of %j limit the bundle', async ([first, second], expected) => {
-  const one = await newProduct(shop, { name: 'أول', stock_qty: first })
+  const one = await newProduct(shop, { name: 'أول', stock_qty: first, expiry_date: '2020-01-01' })
   const two = await newProduct(shop, { name: 'ثانٍ', stock_qty: second })
   const bundle_components = [
     { product_id: one.id, qty: 2 },
     { product_id: two.id, qty: 1 },
   ]
   const available = await bundleAvailability(shop.owner, { attrs: { bundle_components } })
-  expect(available).toMatchObject(expected)
+  expect(available).toMatchObject({ ...expected, expired: expect.stringContaining('أول') })
   expect(available && checkBundleQuantity(available, 3, 'طقم')).toContain(
     `«${expected.limiting.name}» لا يكفي`,
   )

@@ -52,6 +52,7 @@ async function addToCart(
     const inCart = items.find((line) => line.productId === product.id)?.quantity ?? 0
     const available = await bundleAvailability(api, product)
     if (!available) return addItem(product, options)
+    if (features.expiry && available.expired) return available.expired
     const checked = checkBundleQuantity(available, inCart + qty, name)
     return typeof checked === 'string'
       ? checked

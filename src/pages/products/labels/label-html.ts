@@ -1,5 +1,5 @@
 import { code128Encode, code128Path, code128Width, quietZone } from '#src/ui/code128.ts'
-import { documentFontFaces, escapeHtmlText } from '#src/ui/report-print.ts'
+import { documentFontFaces, escapeHtmlText, printedText } from '#src/ui/report-print.ts'
 
 /** Millimetres, and how many an A4 sheet takes. */
 export const labelSizes = {
@@ -46,7 +46,7 @@ export function buildLabelHtml(
   const code = code128Encode(barcode)
   const modules = code.width + 2 * quietZone
   const line = (name: keyof typeof texts, direction: string) =>
-    texts[name] ? `<div class="${name}" dir="${direction}">${escapeHtmlText(texts[name])}</div>` : ''
+    texts[name] ? `<div class="${name}" dir="${direction}">${printedText(texts[name])}</div>` : ''
   return `<div class="label">${line('store', 'auto')}${line('name', 'auto')}<div class="bars"><svg viewBox="0 0 ${modules} 40" preserveAspectRatio="none" style="width:${barsWidth(modules, labelSizes[size].width)}mm"><path d="${code128Path(code, 40)}"/></svg></div><div class="code">${escapeHtmlText(barcode)}</div>${line('price', 'ltr')}</div>`
 }
 
