@@ -1,11 +1,14 @@
+import { once } from 'node:events'
+import { createInterface } from 'node:readline/promises'
 import { parseArgs } from 'node:util'
 import type { Database } from '#server/database/connection.ts'
 import { readyDatabase } from '#server/database/ready.ts'
 import { openDeletionRequests, resetPassword } from '#server/identity/accounts.ts'
+import { closeStore, findStore } from '#server/identity/close-store.ts'
+import { knowsSecret, openKnownSecret, sealedValues, takeNewSecret } from '#server/identity/known-secret.ts'
 import { supportPreview } from '#server/identity/links.ts'
-import { openServerSecret } from '#server/identity/secret.ts'
 import { createStore, drawPassword } from '#server/seed/stores.ts'
-import { readSettings } from '#server/settings.ts'
+import { readSettings, type Settings } from '#server/settings.ts'
 import { businessTypes } from '#src/access/business-types.ts'
 import { countryTable } from '#src/core/countries.ts'
 
@@ -21,17 +24,34 @@ npm run store -- password owner@example.com
     draws a new password for an account, takes away its authenticator app, and ends its sessions
 npm run store -- requests
     lists the open requests to close a store's account
+npm run store -- close alnoor
+    deletes a store with all its data and the accounts that no other store knows, after its name was typed again
+npm run store -- new-secret
+    for when the server's secret is lost: makes the one at hand the right one, and takes away what only the old one opened
 npm run store -- preview alnoor "Noura, support"
     makes the end of a link that shows the store as its owner sees it, for an hour, without changing anything
 npm run store -- history demo --days 60 --sales 40
     for developers: fills a store that has products but no documents with weeks of trade, so that lists and reports show life
 
-It works beside a running server, and without one. DATA_FOLDER and DATABASE_URL mean what they mean to npm start.
+It works beside a running server, and without one. DATA_FOLDER, DATABASE_URL and SERVER_SECRET must be those of the server.
 
 Business types: ${businessTypes.map(({ id }) => id).join(', ')}
 Countries: ${countryTable.map(({ code }) => code).join(', ')}`
 
-const commands: Record<string, (database: Database, words: string[]) => Promise<string>> = {
+/** What people typed must not steer the terminal. */
+const plain = (text: string) => text.replace(/\p{C}+/gu, ' ')
+
+/** What is typed at the keyboard; nothing when nobody sits there. */
+async function ask(question: string): Promise<string> {
+  const keyboard = createInterface({ input: process.stdin, output: process.stdout })
+  const answer = await Promise.race([keyboard.question(question), once(keyboard, 'close').then(() => '')])
+  keyboard.close()
+  return answer.trim()
+}
+
+type Command = (database: Database, words: string[], dataFolder: string) => Promise<string>
+
+const commands: Record<string, Command> = {
   async new(database, words) {
     const text = { type: 'string' } as const
     const options = {
@@ -90,10 +110,31 @@ const commands: Record<string, (database: Database, words: string[]) => Promise<
     const requests = await openDeletionRequests(database)
     const lines = requests.map(
       ({ created_at, slug, name, email, reason }) =>
-        // What people typed must not steer the terminal.
-        `${created_at.slice(0, 10)}  ${slug}  ${name}  ${email}\n  ${(reason ?? '—').replace(/\p{C}+/gu, ' ')}`,
+        `${created_at.slice(0, 10)}  ${slug}  ${plain(name)}  ${email}\n  ${plain(reason ?? '—')}`,
     )
     return lines.join('\n') || 'No open request.'
+  },
+
+  async close(database, [slug = '']) {
+    const store = await findStore(database, slug)
+    if (!store) throw new Error(`No store has the address "${slug}". npm run store -- list shows them.`)
+    console.log(`"${plain(store.name)}" goes for good, with its ${store.sales} sales and everything else.`)
+    if ((await ask(`To delete it, type ${slug} again: `)) !== slug) return 'Nothing was deleted.'
+    const accounts = await closeStore(database, store.id)
+    return `It is deleted, with the accounts that no other store knows (${accounts}). Earlier copies of the database still hold it.`
+  },
+
+  async 'new-secret'(database, _words, dataFolder) {
+    if (await knowsSecret(database, dataFolder))
+      return 'The secret at hand is the right one: nothing is lost.'
+    const { stores = 0, apps = 0, pins = 0 } = (await sealedValues(database)) ?? {}
+    console.log(
+      `What only the lost secret opened goes: e-invoicing of ${stores} stores, ${apps} authenticator apps, ${pins} PINs.
+The pages ask for each anew. Whoever still finds the old secret should put it back instead. No server may run meanwhile.`,
+    )
+    if ((await ask('To go on, type yes: ')) !== 'yes') return 'Nothing was changed.'
+    await takeNewSecret(database, dataFolder)
+    return 'The secret at hand is now the right one. Keep a copy of it.'
   },
 
   async history(database, words) {
@@ -117,25 +158,31 @@ const commands: Record<string, (database: Database, words: string[]) => Promise<
 
 const [name = 'help', ...words] = process.argv.slice(2)
 const command = Object.hasOwn(commands, name) ? commands[name] : undefined
-const settings = readSettings([], process.env)
-if (!command || settings === 'help') {
-  console.log(help)
-} else {
+try {
+  const settings = readSettings([], process.env)
+  if (!command || settings === 'help') console.log(help)
+  else await carryOut(command, settings)
+} catch (error) {
+  const { code, message } = error as Error & { code?: string }
+  console.error(code === '23505' ? 'There is a store with this --slug already.' : message)
+  process.exitCode = 1
+}
+
+async function carryOut(command: Command, settings: Settings): Promise<void> {
+  const isNewSecret = name === 'new-secret'
+  const { database, isNew, close } = await readyDatabase(settings, {
+    mayMake: name === 'new',
+    ...(isNewSecret && { taken: 'The server runs: stop it first.' }),
+    onLost(error) {
+      throw error
+    },
+  })
   try {
-    const { database, close } = await readyDatabase(settings, {
-      onLost(error) {
-        throw error
-      },
-    })
-    try {
-      openServerSecret(settings.dataFolder)
-      console.log(await command(database, words))
-    } finally {
-      await close()
-    }
-  } catch (error) {
-    const { code, message } = error as Error & { code?: string }
-    console.error(code === '23505' ? 'There is a store with this --slug already.' : message)
-    process.exitCode = 1
+    if (!isNewSecret) await openKnownSecret(database, settings.dataFolder)
+    console.log(await command(database, words, settings.dataFolder))
+    const place = settings.databaseUrl ? 'where DATABASE_URL leads' : `in ${settings.dataFolder}`
+    if (isNew) console.log(`It is in a new database, ${place}.`)
+  } finally {
+    await close()
   }
 }

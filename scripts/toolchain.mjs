@@ -27,8 +27,14 @@ function endWithParent() {
 
 function isInstalled() {
   const packagesIn = (file) => JSON.parse(readFileSync(join(root, file), 'utf8')).packages
-  if (!existsSync(projectNode) || !existsSync(join(root, 'node_modules/.package-lock.json'))) return false
-  const present = packagesIn('node_modules/.package-lock.json')
+  if (!existsSync(projectNode)) return false
+  let present
+  try {
+    present = packagesIn('node_modules/.package-lock.json')
+  } catch {
+    // Missing, or cut off with the installation that wrote it.
+    return false
+  }
   return Object.entries(packagesIn('package-lock.json')).every(
     // The optional ones are made for other machines.
     ([path, wanted]) => !path || (present[path] ? present[path].version === wanted.version : wanted.optional),
@@ -45,7 +51,11 @@ function install() {
   })
   signs.kill()
   if (done.status === 0 && existsSync(projectNode)) return
-  console.error(done.error?.message ?? 'The packages could not be installed.')
+  console.error(
+    done.error?.code === 'ENOENT'
+      ? 'npm is missing: install it with Node.js, then start again.'
+      : `The packages could not be installed; npm says above why. It needs the internet, and a user who may write into ${root}.`,
+  )
   process.exit(1)
 }
 

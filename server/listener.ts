@@ -7,6 +7,7 @@ import type { Hono } from 'hono'
 import type { Database } from './database/connection.ts'
 import { eInvoicing } from './einvoice/issue.ts'
 import { startSending } from './einvoice/sender.ts'
+import { believeProxies } from './http/address.ts'
 import { createApp } from './http/app.ts'
 import { identityRoutes } from './identity/routes.ts'
 import { startRecurring } from './recurring-runner.ts'
@@ -16,10 +17,11 @@ const root = fileURLToPath(new URL('..', import.meta.url))
 
 /** Tables, procedures and sign-in, and the page: as it was built, or straight from its sources. */
 export async function requestListener(
-  { dataFolder, siteDomain, portalUrl, development }: Settings,
+  { dataFolder, siteDomain, portalUrl, proxies, development }: Settings,
   database: Database,
   server: Server,
 ): Promise<RequestListener> {
+  believeProxies(proxies)
   const app = await createApp({
     database,
     siteDomain,

@@ -1,6 +1,7 @@
 import type { z } from 'zod'
-import { type Caller, holds, type Right } from './caller.ts'
+import { type Caller, holds, type Right, storeItself } from './caller.ts'
 import type { Database, Db } from './database/connection.ts'
+import { fairLine } from './fair-line.ts'
 import { keyedHash } from './identity/secret.ts'
 import { forbidden, Refusal } from './refusal.ts'
 
@@ -30,6 +31,19 @@ interface SteppedProcedure<Args extends z.ZodType> extends Omit<StoreProcedure<A
   steps: (transaction: Transaction, args: z.output<Args>, caller: Caller) => Promise<unknown>
 }
 
+/** The bytes of each statement's rows, which are JSON texts and have a comma before each. */
+export type ReadJson = (statements: readonly string[]) => Promise<Buffer[][]>
+
+/**
+ * Reads so much that a server does it once at a time, for everybody in the store who waits by then: all of them get the same
+ * answer, JSON as the database wrote it.
+ */
+interface CopyingProcedure<Args extends z.ZodType> {
+  may: Right
+  args: Args
+  copy: (read: ReadJson) => Promise<Buffer<ArrayBuffer>>
+}
+
 /** For everybody, also without a session: it runs outside any store. */
 interface OpenProcedure<Args extends z.ZodType> {
   may: 'anyone'
@@ -39,7 +53,8 @@ interface OpenProcedure<Args extends z.ZodType> {
 
 // biome-ignore lint/suspicious/noExplicitAny: a registry holds procedures of every argument type.
 type AnyArgs = any
-export type Procedure = StoreProcedure<AnyArgs> | SteppedProcedure<AnyArgs> | OpenProcedure<AnyArgs>
+export type Procedure =
+  StoreProcedure<AnyArgs> | SteppedProcedure<AnyArgs> | CopyingProcedure<AnyArgs> | OpenProcedure<AnyArgs>
 
 /** An answer that is JSON already and goes out as it is. */
 export class JsonText {
@@ -53,6 +68,7 @@ export class JsonText {
 /** One procedure of the backend. Its export name is the name it is called by. */
 export function procedure<Args extends z.ZodType>(definition: StoreProcedure<Args>): StoreProcedure<Args>
 export function procedure<Args extends z.ZodType>(definition: SteppedProcedure<Args>): SteppedProcedure<Args>
+export function procedure<Args extends z.ZodType>(definition: CopyingProcedure<Args>): CopyingProcedure<Args>
 export function procedure<Args extends z.ZodType>(definition: OpenProcedure<Args>): OpenProcedure<Args>
 export function procedure(definition: Procedure): Procedure {
   return definition
@@ -81,6 +97,11 @@ export async function callProcedure(
   if (isOpen(called)) return database.platform((db) => called.run(db, parsed.data))
   if (!caller) throw new Refusal('انتهت الجلسة — أعد تسجيل الدخول', { status: 401, code: 'PGRST301' })
   if (!holds(caller, called.may)) throw forbidden()
+  if ('copy' in called) {
+    // Each shows by themselves that they may still ask.
+    await database.read(caller, [], gone)
+    return nextCopy(database, `${name} ${caller.storeId}`, caller.storeId, called)
+  }
   const rights = called.rights ?? 'procedures'
   if ('run' in called && called.reads) {
     return database.as(caller, rights, (db) => called.run(db, parsed.data, caller), { gone })
@@ -96,6 +117,35 @@ export async function callProcedure(
   return 'steps' in called
     ? called.steps(transaction, parsed.data, caller)
     : transaction((db) => called.run(db, parsed.data, caller), { once: true })
+}
+
+const inTurn = fairLine(1, 1)
+const awaited = new Map<string, Promise<Buffer<ArrayBuffer>>>()
+
+/** Whoever comes before a copy begins shares it. One that is under way may lack what they have just written. */
+function nextCopy(
+  database: Database,
+  key: string,
+  storeId: string,
+  { copy }: CopyingProcedure<AnyArgs>,
+): Promise<Buffer<ArrayBuffer>> {
+  const known = awaited.get(key)
+  if (known) return known
+  const next = inTurn(storeId, () => {
+    awaited.delete(key)
+    return copy(async (statements) => {
+      const rows = statements.map((): Buffer[] => [])
+      const readings = statements.map((text, place) => ({
+        text,
+        values: [],
+        onRow: (bytes: Buffer) => void rows[place]?.push(bytes),
+      }))
+      await database.read(storeItself(storeId), readings)
+      return rows
+    })
+  })
+  awaited.set(key, next)
+  return next
 }
 
 const told = new Set<string>()
@@ -142,7 +192,8 @@ async function answerOnce<Answer>(
     const first = await db.row<{ procedure: string; arguments: string; answer: Answer }>`
       select procedure, arguments, answer from idempotent_answers
        where tenant_id = app.store_id() and user_id = app.user_id() and key = ${key}`
-    if (first?.procedure !== name || first.arguments !== sent) {
+    // Without arguments it was kept under a secret that is lost.
+    if (first?.procedure !== name || (first.arguments && first.arguments !== sent)) {
       throw new Refusal('مفتاح العملية مستخدم لعملية أخرى', { status: 409, code: 'idempotency_key_reused' })
     }
     return first.answer

@@ -1,8 +1,11 @@
+import { randomUUID } from 'node:crypto'
 import { storeItself } from './caller.ts'
 import type { Database, Db } from './database/connection.ts'
+import { isPassing } from './database/outage.ts'
+import { failureOf } from './http/failure.ts'
+import { logLine } from './log.ts'
 import { runNextDue } from './posting/books/recurring.ts'
 import { settleAdvances } from './posting/money/advances.ts'
-import { Refusal } from './refusal.ts'
 
 /** How often a server looks for entries that are due. */
 const pause = 60_000
@@ -14,6 +17,8 @@ const pauseForAdvances = 3_600_000
 
 interface Due {
   store: string
+  /** The store's name in its address. */
+  slug: string
   name: string
   /** Posts what is due, or its oldest part. Says whether there may be more. */
   post: (db: Db) => Promise<boolean>
@@ -40,7 +45,7 @@ export function startRecurring(database: Database, { every = pause } = {}): { st
         await runAll(database, entries)
       }
     } catch (error) {
-      if (!isStopped) console.error('Recurring entries wait for the database', error)
+      if (!database.isOut(error)) logLine('Recurring entries wait', error)
     }
     if (!isStopped) plan()
   }
@@ -62,26 +67,27 @@ export function startRecurring(database: Database, { every = pause } = {}): { st
 
 async function dueEverywhere(database: Database): Promise<Due[]> {
   const templates = await database.platform(
-    (db) => db.rows<{ store: string; id: string; name: string }>`
-      select r.tenant_id as store, r.id, r.name from recurring_entries r join stores s on s.id = r.tenant_id
+    (db) => db.rows<{ store: string; slug: string; id: string; name: string }>`
+      select r.tenant_id as store, s.slug, r.id, r.name from recurring_entries r join stores s on s.id = r.tenant_id
        where r.is_active and r.auto_post and r.next_run_date <= (now() at time zone s.time_zone)::date and s.status = 'active'
          and not exists (select from settings g where g.tenant_id = r.tenant_id and key = 'acct.auto_post_recurring' and value = '0')
        order by r.next_run_date`,
   )
-  return templates.map(({ store, id, name }) => ({ store, name, post: (db) => runNextDue(db, id, null) }))
+  return templates.map(({ id, ...template }) => ({ ...template, post: (db) => runNextDue(db, id, null) }))
 }
 
 async function openAdvancesEverywhere(database: Database): Promise<Due[]> {
   const months = await database.platform(
-    (db) => db.rows<{ store: string; person: string; name: string; period: string }>`
-      select distinct l.tenant_id as store, l.user_id as person, u.display_name as name, l.period
+    (db) => db.rows<{ store: string; slug: string; person: string; name: string; period: string }>`
+      select distinct l.tenant_id as store, s.slug, l.user_id as person, u.display_name as name, l.period
         from employee_ledger l join stores s on s.id = l.tenant_id join staff u on u.tenant_id = l.tenant_id and u.user_id = l.user_id
        where type = 'advance' and settled_entry_id is null and s.status = 'active'
          and l.period < to_char(now() at time zone s.time_zone, 'YYYY-MM')
        order by l.period`,
   )
-  return months.map(({ store, person, name, period }) => ({
+  return months.map(({ store, slug, person, name, period }) => ({
     store,
+    slug,
     name: `تسوية سلفة — ${name}`,
     post: async (db) => {
       await settleAdvances(db, person, period)
@@ -90,23 +96,33 @@ async function openAdvancesEverywhere(database: Database): Promise<Due[]> {
   }))
 }
 
-async function runAll(database: Database, { store, name, post }: Due): Promise<void> {
+async function runAll(database: Database, { store, slug, name, post }: Due): Promise<void> {
   const caller = storeItself(store)
   try {
     for (let runs = 0; runs < mostAtOnce; runs += 1) {
       if (!(await database.as(caller, 'procedures', post))) return
     }
   } catch (error) {
-    if (!(error instanceof Refusal)) throw error
-    // Somebody has to change the template: told once, however often it is tried.
-    const title = `لم يُرحَّل القيد المتكرر «${name}»`
-    await database.as(
-      caller,
-      'procedures',
-      (db) => db.rows`
-        insert into merchant_notifications (kind, severity, title, body)
-        select 'recurring_failed', 'warning', ${title}, ${error.message}
-         where not exists (select from merchant_notifications where kind = 'recurring_failed' and title = ${title} and not is_read)`,
-    )
+    // What passes by itself waits for the next round, and everybody's entries with it.
+    if (isPassing(error)) throw error
+    await database.as(caller, 'procedures', (db) => tellStore(db, slug, name, error))
   }
+}
+
+/** Somebody has to change the template: told once a day, however often it is tried. */
+async function tellStore(db: Db, slug: string, name: string, error: unknown): Promise<void> {
+  const title = `لم يُرحَّل القيد المتكرر «${name}»`
+  const isKnown = await db.value<boolean>`
+    select exists (select from merchant_notifications where kind = 'recurring_failed' and title = ${title}
+                      and (not is_read or created_at > now() - interval '1 day'))`
+  if (isKnown) return
+  await db.rows`
+    insert into merchant_notifications (kind, severity, title, body)
+    values ('recurring_failed', 'warning', ${title}, ${whyUnposted(error, slug, name)})`
+}
+
+/** What a request would answer. The log says which entry of which store it was, unless the store itself has to act. */
+export function whyUnposted(error: unknown, store: string, name: string): string {
+  const id = randomUUID().slice(0, 8)
+  return failureOf(error, { id, store, request: `recurring entry «${name}»`, isOwnWork: true }).body.message
 }

@@ -1,3 +1,4 @@
+import { BlockList, isIP } from 'node:net'
 import { resolve } from 'node:path'
 import { parseArgs } from 'node:util'
 import { StartProblem } from './start-problem.ts'
@@ -14,6 +15,8 @@ export interface Settings {
   siteDomain: string | undefined
   /** The account portal that the page links to. */
   portalUrl: string | undefined
+  /** Who is believed in `X-Forwarded-For` and `X-Forwarded-Proto`, this computer among them. */
+  proxies: BlockList
   /** Serves the page from its sources and renews it while they change. */
   development: boolean
 }
@@ -24,7 +27,8 @@ export const settingsHelp = `npm start -- [options]        the same as environme
   --data data                 DATA_FOLDER    where the server keeps its database
   --database postgres://…     DATABASE_URL   a PostgreSQL of your own, 15 or later, instead of the built-in one
   --site shop.example         SITE_DOMAIN    the domain below which each store has its address
-  --portal https://…          PORTAL_URL     where people manage their account and draw a new password`
+  --portal https://…          PORTAL_URL     where people manage their account and draw a new password
+  --proxies 10.0.0.0/8        PROXIES        the proxies in front, as addresses or networks, unless on this computer`
 
 export function readSettings(args: string[], env: NodeJS.ProcessEnv): Settings | 'help' {
   const given = readArguments(args)
@@ -37,11 +41,20 @@ export function readSettings(args: string[], env: NodeJS.ProcessEnv): Settings |
     host: given.host ?? (env.HOST || '127.0.0.1'),
     port: port ? Number(port) : undefined,
     dataFolder: resolve(given.data ?? (env.DATA_FOLDER || 'data')),
-    databaseUrl: given.database ?? (env.DATABASE_URL || undefined),
+    databaseUrl: readDatabaseUrl(given.database ?? env.DATABASE_URL),
     siteDomain: given.site ?? (env.SITE_DOMAIN || undefined),
     portalUrl: readPortal(given.portal ?? env.PORTAL_URL),
+    proxies: readProxies(given.proxies ?? env.PROXIES),
     development: given.dev ?? false,
   }
+}
+
+/** Never shown: it holds a password. */
+function readDatabaseUrl(text: string | undefined): string | undefined {
+  if (!text || /^(postgres(ql)?|socket):$/.test(URL.parse(text)?.protocol ?? '')) return text || undefined
+  throw new StartProblem(
+    'The address of the database is none: give one like postgres://vantu:password@host/vantu, with %2F for a / in the password.',
+  )
 }
 
 function readPortal(text: string | undefined): string | undefined {
@@ -51,6 +64,24 @@ function readPortal(text: string | undefined): string | undefined {
     throw new StartProblem(`"${text}" is no address of a portal: give one that begins with https://.`)
   }
   return address.href
+}
+
+/** Addresses and networks, with commas between them, and this computer. */
+export function readProxies(text = ''): BlockList {
+  const proxies = new BlockList()
+  for (const network of ['127.0.0.0/8', '::1', ...text.split(/[\s,]+/).filter(Boolean)]) {
+    const [address = '', prefix] = network.split('/')
+    const family = isIP(address) === 6 ? 'ipv6' : 'ipv4'
+    try {
+      if (prefix) proxies.addSubnet(address, Number(prefix), family)
+      else proxies.addAddress(address, family)
+    } catch {
+      throw new StartProblem(
+        `"${network}" is no address or network of a proxy: give one such as 10.0.0.5 or 172.16.0.0/12.`,
+      )
+    }
+  }
+  return proxies
 }
 
 function readArguments(args: string[]) {
@@ -64,6 +95,7 @@ function readArguments(args: string[]) {
       database: text,
       site: text,
       portal: text,
+      proxies: text,
       dev: flag,
       help: flag,
     }

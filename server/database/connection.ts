@@ -1,7 +1,9 @@
 import pg from 'pg'
 import type { Caller } from '../caller.ts'
+import { type FairLine, fairLine } from '../fair-line.ts'
 import { Refusal } from '../refusal.ts'
 import { planName } from './kept-plans.ts'
+import { watchOutages } from './outage.ts'
 import { divertRows, type RowTaker } from './raw-rows.ts'
 
 /** What the SQL of one transaction is written against. Values in `${…}` always travel as parameters. */
@@ -64,8 +66,13 @@ export interface Database {
    * of text, which is handed over row by row as it arrives. `gone` ends the work when nobody waits for it any more.
    */
   read(caller: Caller | null, statements: readonly Reading[], gone?: AbortSignal): Promise<void>
-  /** Fails when the database does not answer. It has a connection of its own, so that it waits for nobody's work. */
+  /**
+   * Fails when the database does not answer within three seconds. It has a connection of its own, so that it waits for
+   * nobody's work.
+   */
   ping(): Promise<void>
+  /** Whether a failure comes from an outage of the database, which stands in the log by itself. */
+  isOut(failure: unknown): boolean
   close(): Promise<void>
 }
 
@@ -105,11 +112,6 @@ export const connectionSettings = (url: string): pg.PoolConfig => ({
   options: '-c timezone=UTC -c search_path=store,app -c jit=off',
 })
 
-/** The database ended the connection or is about to: shutting down, crashed, starting up, or simply gone. */
-export const isConnectionLost = (error: unknown): boolean =>
-  /^(57P0[123]|ECONNRESET|EPIPE)$/.test((error as { code?: string })?.code ?? '') ||
-  /Connection terminated|not queryable/.test((error as Error)?.message ?? '')
-
 /** A statement ends soon after its connection was closed. Milliseconds. */
 const endsWhenClosed = 'set client_connection_check_interval = 500'
 
@@ -142,23 +144,50 @@ export function openDatabase(url: string, size = 10): Database {
     }),
   ) as Record<DatabaseRole, pg.Pool>
 
+  // One store's long lists, or all its tills at once, leave half of the connections to the others.
+  const lines = Object.fromEntries(
+    Object.entries(pools).map(([role, { options }]) => [
+      role,
+      fairLine(options.max, Math.max(1, Math.floor(options.max / 2))),
+    ]),
+  ) as Record<DatabaseRole, FairLine>
+
   const pinging = new pg.Pool({ ...connectionSettings(url), max: 1 })
   pinging.on('error', () => undefined)
+  const ping = () => answersInTime(pinging.query('select 1'))
+  const outages = watchOutages(ping)
+  const watched = <Answer>(work: Promise<Answer>): Promise<Answer> =>
+    work.catch((error: unknown) => {
+      outages.note(error)
+      throw error
+    })
 
   return {
     as: (caller, role, work, { books = 'open', gone } = {}) => {
-      const shared = role === 'platform' || gone ? null : books
-      return transaction(pools[role], opening(caller, shared, gone ? true : caller.readOnly), work, gone)
+      // What reads, or reaches accounts and devices, lets postings go on.
+      const taken = gone || (role === 'platform' && books === 'open') ? null : books
+      const begin = opening(caller, taken, gone ? true : caller.readOnly)
+      return watched(lines[role](caller.storeId, () => transaction(pools[role], begin, work, gone)))
     },
-    platform: (work) => transaction(pools.platform, 'begin', work),
-    read: (caller, statements, gone) => readOnce(pools.tables, caller, statements, gone),
-    ping: async () => {
-      await pinging.query('select 1')
-    },
+    platform: (work) => watched(transaction(pools.platform, 'begin', work)),
+    read: (caller, statements, gone) =>
+      watched(lines.tables(caller?.storeId ?? '', () => readOnce(pools.tables, caller, statements, gone))),
+    ping: () => watched(ping()),
+    isOut: outages.explains,
     close: async () => {
+      outages.end()
       await Promise.all([pinging, ...Object.values(pools)].map((pool) => pool.end()))
     },
   }
+}
+
+async function answersInTime(work: Promise<unknown>): Promise<void> {
+  let timer: NodeJS.Timeout | undefined
+  const late = new Promise((_, reject) => {
+    const problem = Object.assign(new Error('The database does not answer.'), { code: '57P03' })
+    timer = setTimeout(() => reject(problem), 3000)
+  })
+  await Promise.race([work, late]).finally(() => clearTimeout(timer))
 }
 
 /** One statement text, so that opening a transaction as somebody costs a single round trip. */

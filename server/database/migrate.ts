@@ -10,12 +10,15 @@ const migrationLock = 719_204_001
 /**
  * Brings the database up to date. A new one gets the schema as it stands today; one that exists gets the upgrades that it
  * lacks, each once and in a transaction of its own. Several servers may start at the same time: one does it, the others wait.
+ * Answers whether it was new.
  */
-export async function migrate(url: string): Promise<void> {
+export async function migrate(url: string, mayMake = true): Promise<boolean> {
   const client = new pg.Client({
     connectionString: url,
     options: '-c timezone=UTC -c client_min_messages=warning',
   })
+  // A start that is broken off ends the database under it. The statement says so.
+  client.on('error', () => undefined)
   await client.connect()
   try {
     await client.query(`select pg_advisory_lock(${migrationLock})`)
@@ -27,12 +30,14 @@ export async function migrate(url: string): Promise<void> {
       await renewSorting(client)
       for (const name of upgrades) if (!had.includes(name)) await upgrade(client, name)
     } else {
+      if (!mayMake) throw new StartProblem(emptyDatabase)
       await inTransaction(client, async () => {
         await client.query(ground)
         for (const name of sqlFiles(schemaFolder)) await runFile(client, new URL(name, schemaFolder))
         for (const name of upgrades) await note(client, name)
       })
     }
+    return !had
   } finally {
     await client.end()
   }
@@ -112,6 +117,9 @@ const sqlFiles = (folder: URL): string[] =>
   readdirSync(folder)
     .filter((name) => name.endsWith('.sql'))
     .sort()
+
+const emptyDatabase =
+  "There is no store in this database yet. Is it the server's own? DATA_FOLDER or DATABASE_URL names that."
 
 const tooOld =
   'This database was made before the first release and can\'t be taken over: move "data" aside, or name an empty database in DATABASE_URL, and start again. Nothing was changed.'

@@ -13,6 +13,15 @@ const blank = ' '.charCodeAt(0)
 /** Type, length of the message, number of columns, length of the only column. */
 const rowHeader = 1 + 4 + 2 + 4
 
+/** Bytes, as many as are read at a time. Only long lists fill them. */
+const longPiece = 1 << 16
+
+/** A list may come as fast as it can be read: between two pieces everybody else's short answers have their turn. */
+function letOthersGoOn(stream: Duplex): void {
+  stream.pause()
+  setImmediate(() => stream.resume())
+}
+
 /**
  * Hands over the rows of the statements that are about to be sent, one taker a statement, and leaves everything else,
  * as well as rows that nobody takes, to the driver. The driver would make a text of each row, only for us to make bytes
@@ -88,7 +97,10 @@ export function divertRows(stream: Duplex, takers: ReadonlyArray<RowTaker | null
       const left = chunk.subarray(at)
       keep(left.subarray(sortMessages(left)))
     }
-    if (statement < takers.length) return
+    if (statement < takers.length) {
+      if (chunk.length >= longPiece) letOthersGoOn(stream)
+      return
+    }
     stream.off('data', sort)
     stream.on('data', driver)
     if (cutOffSize > 0) driver(joined())

@@ -17,13 +17,13 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import pg from 'pg'
 import { freePort } from '../free-port.ts'
 import { StartProblem } from '../start-problem.ts'
-import { isConnectionLost } from './connection.ts'
+import { isConnectionLost } from './outage.ts'
 
 export interface OwnDatabase {
   url: string
@@ -39,6 +39,10 @@ export interface Use {
   taken?: string
   /** The database ended and could not be started again. */
   onLost: (error: Error) => void
+  /** Ends a start that is still under way, and the database with it. */
+  signal?: AbortSignal
+  /** Left out: without a database there is nothing to do. */
+  mayMake?: boolean
 }
 
 /**
@@ -46,8 +50,11 @@ export interface Use {
  * server left running is taken over, and one that dies under a running server is started again.
  */
 export async function startDatabase(dataFolder: string, use: Use): Promise<OwnDatabase> {
-  const cluster = openCluster(dataFolder)
-  let guard = await attach(cluster, use.taken)
+  const cluster = openCluster(dataFolder, use.mayMake)
+  let guard = await attach(cluster, use.taken, use.signal).catch(async (error) => {
+    if (use.signal?.aborted && cluster.isOurs) await endPostgres(cluster)
+    throw error
+  })
   let leaving = false
 
   const watch = () =>
@@ -80,11 +87,16 @@ export async function startDatabase(dataFolder: string, use: Use): Promise<OwnDa
 const presence = 719_204_002
 const serving = 719_204_003
 
-async function attach(cluster: Cluster, taken: string | undefined): Promise<pg.Client> {
-  for (;;) {
-    const client = await connect(cluster)
+/** A database that ends so often before anybody could reach it will do so again. */
+const mostLaunches = 3
+
+async function attach(cluster: Cluster, taken: string | undefined, signal?: AbortSignal): Promise<pg.Client> {
+  const logged = sizeOfLog(cluster)
+  for (let launches = 0; ; ) {
+    const client = await connect(cluster, signal)
     if (!client) {
-      await launch(cluster)
+      if (launches === mostLaunches) throw startFailure(cluster, logged)
+      if (await launch(cluster, signal)) launches += 1
       continue
     }
     try {
@@ -112,8 +124,9 @@ const holds = async (client: pg.Client, call: string): Promise<boolean> =>
   (await client.query<{ yes: boolean }>(`select ${call} as yes`)).rows[0]?.yes === true
 
 /** A connection to the running database; nothing when none runs on these files. */
-async function connect(cluster: Cluster): Promise<pg.Client | undefined> {
+async function connect(cluster: Cluster, signal?: AbortSignal): Promise<pg.Client | undefined> {
   for (;;) {
+    signal?.throwIfAborted()
     const running = runningPostgres(cluster)
     if (!running) return undefined
     cluster.port = running.port
@@ -140,18 +153,22 @@ interface Cluster {
   password: string
   owner: { uid?: number; gid?: number }
   port: number | undefined
+  /** This process has started it. */
+  isOurs: boolean
 }
 
 const addressOf = ({ password, port }: Cluster) => `postgres://vantu:${password}@127.0.0.1:${port}/vantu`
 
-function openCluster(dataFolder: string): Cluster {
+function openCluster(dataFolder: string, mayMake = true): Cluster {
   const files = join(dataFolder, 'postgres')
   const asRoot = process.getuid?.() === 0
   if (asRoot && process.platform !== 'linux') {
     throw new StartProblem('PostgreSQL refuses to run as root: start as an ordinary user.')
   }
-  mkdirSync(dataFolder, { recursive: true, mode: 0o700 })
-  if (!asRoot) assertOpen(existsSync(files) ? files : dataFolder)
+  openFolder(dataFolder, mayMake)
+  if (existsSync(files)) assertWhole(files)
+  else if (!mayMake) throw noDatabase(dataFolder)
+  dropDrafts(files)
   const place = {
     files,
     // The folder may lie where only root may enter. The working folder is open to whoever is started in it.
@@ -160,10 +177,13 @@ function openCluster(dataFolder: string): Cluster {
     log: join(dataFolder, 'postgres.log'),
     owner: asRoot ? ownerOf(files) : {},
     port: undefined,
+    isOurs: false,
   }
   if (!existsSync(files)) createCluster(place)
   // A backup that root put back belongs to root.
   else if (asRoot && statSync(files).uid === 0) handOver(files, place.owner)
+  // One that comes from a disk without rights has lost its own, and PostgreSQL refuses it.
+  if (statSync(files).mode & 0o027) chmodSync(files, 0o700)
   return { ...place, password: readFileSync(join(files, passwordFile), 'utf8') }
 }
 
@@ -173,11 +193,48 @@ function handOver(files: string, { uid = 0, gid = 0 }: Cluster['owner']): void {
   }
 }
 
-function assertOpen(folder: string): void {
+function openFolder(folder: string, mayMake: boolean): void {
   try {
+    if (mayMake) mkdirSync(folder, { recursive: true, mode: 0o700 })
     accessSync(folder, constants.R_OK | constants.W_OK | constants.X_OK)
-  } catch {
-    throw new StartProblem(`${folder} belongs to another user: start as that user, or as root.`)
+  } catch (error) {
+    const problems: Record<string, string> = {
+      EEXIST: 'is a file: name a folder with --data.',
+      ENOTDIR: 'lies below a file: name a folder with --data.',
+      EROFS: 'can only be read: make it writable, or name another folder with --data.',
+      EACCES: "is not this user's to write: start as its owner, or as root.",
+    }
+    const { code = '', message } = error as { code?: string; message: string }
+    if (code === 'ENOENT' && !mayMake) throw noDatabase(folder)
+    throw new StartProblem(`${folder} ${problems[code] ?? `can't be used: ${message}`}`)
+  }
+}
+
+const noDatabase = (folder: string) =>
+  new StartProblem(`There is no database in ${folder}. DATA_FOLDER or DATABASE_URL names the server's own.`)
+
+function assertWhole(files: string): void {
+  const user = process.getuid?.()
+  if (user && statSync(files).uid !== user) {
+    throw new StartProblem(`${files} belongs to another user: start as its owner, or as root.`)
+  }
+  if (['PG_VERSION', passwordFile].every((name) => existsSync(join(files, name)))) return
+  const fault = readdirSync(files).length > 0 ? 'is not complete' : 'is empty'
+  throw new StartProblem(
+    `${files} ${fault}: put the last copy of ${dirname(files)} back, or move it aside to begin with a new database.`,
+  )
+}
+
+/** No copy that people make is called so. */
+const draftOf = (files: string, maker: number) => `${files}.unfinished-${maker}`
+
+/** What first starts that were killed had begun. In a container the next one may have the same number. */
+function dropDrafts(files: string): void {
+  const folder = dirname(files)
+  for (const name of readdirSync(folder)) {
+    const maker = Number(/^postgres\.unfinished-(\d+)$/.exec(name)?.[1])
+    if (!maker || (maker !== process.pid && lives(maker))) continue
+    rmSync(join(folder, name), { recursive: true, force: true })
   }
 }
 
@@ -186,7 +243,7 @@ const passwordFile = 'vantu.password'
 /** Made aside and moved into place, so that an interrupted first start leaves nothing half-made. */
 function createCluster(cluster: Omit<Cluster, 'password'>): void {
   const { files, owner, programs } = cluster
-  const draft = `${files}.${process.pid}`
+  const draft = draftOf(files, process.pid)
   const password = randomBytes(24).toString('hex')
   mkdirSync(draft, { mode: 0o700 })
   if (owner.uid !== undefined) handOver(draft, owner)
@@ -232,10 +289,12 @@ const settings = {
   log_checkpoints: 'off',
 }
 
-async function launch(cluster: Cluster): Promise<void> {
+/** Starts PostgreSQL. Answers false when somebody else was faster, or has still to end. */
+async function launch(cluster: Cluster, signal?: AbortSignal): Promise<boolean> {
   const port = cluster.port ?? (await freePort())
+  signal?.throwIfAborted()
+  const logged = sizeOfLog(cluster)
   const log = openSync(cluster.log, 'a')
-  const logged = statSync(cluster.log).size
   const options = Object.entries(settings).flatMap(([name, value]) => ['-c', `${name}=${value}`])
   const postgres = spawn(
     join(cluster.programs, 'bin/postgres'),
@@ -251,6 +310,7 @@ async function launch(cluster: Cluster): Promise<void> {
   )
   postgres.unref()
   closeSync(log)
+  cluster.isOurs = true
   let ended = false
   postgres.once('exit', () => {
     ended = true
@@ -259,11 +319,26 @@ async function launch(cluster: Cluster): Promise<void> {
     ended = true
   })
   while (!ended && runningPostgres(cluster)?.pid !== postgres.pid) await sleep(5)
-  if (!ended) return
-  const reason = readFileSync(cluster.log).subarray(logged).toString()
+  if (!ended) return true
+  cluster.isOurs = false
   // Another start was faster, or what a killed database left behind is about to end.
-  if (/already exists|still in use/.test(reason)) await sleep(100)
-  else throw new StartProblem(`The database did not start (${cluster.log}):\n${reason.trim()}`)
+  if (!/already exists|still in use/.test(loggedSince(cluster, logged))) throw startFailure(cluster, logged)
+  await sleep(100)
+  return false
+}
+
+const sizeOfLog = ({ log }: Cluster): number => (existsSync(log) ? statSync(log).size : 0)
+
+const loggedSince = ({ log }: Cluster, size: number): string => readFileSync(log).subarray(size).toString()
+
+function startFailure(cluster: Cluster, logged: number): StartProblem {
+  const words = loggedSince(cluster, logged).trim().split('\n')
+  // Each time that we asked whether it is ready.
+  const last = words.filter((line) => !line.endsWith('the database system is starting up')).slice(-10)
+  return new StartProblem(
+    `The database does not start. The last lines of ${cluster.log}:\n\n${last.join('\n')}\n\n` +
+      `If its files are damaged, as after a power cut, put the last copy of ${dirname(cluster.files)} back.`,
+  )
 }
 
 async function endPostgres(cluster: Cluster): Promise<void> {
@@ -274,15 +349,47 @@ async function endPostgres(cluster: Cluster): Promise<void> {
 }
 
 /** The process and port that PostgreSQL notes among its files, if that process still lives. */
-function runningPostgres({ files }: Cluster): { pid: number; port: number } | undefined {
+function runningPostgres(cluster: Cluster): { pid: number; port: number } | undefined {
+  const { files } = cluster
   const note = join(files, 'postmaster.pid')
   if (!existsSync(note)) return undefined
   const [pid, , , port] = readFileSync(note, 'utf8').split('\n').map(Number)
   if (!pid || !port) return undefined
-  if (isPostgres(pid)) return { pid, port }
-  // After a restart the number may belong to another program, which PostgreSQL would take for its own.
+  if (isPostgres(pid) && worksIn(pid, cluster)) return { pid, port }
+  // After a restart the number may belong to another program, which PostgreSQL would take for its own. In a copy that was
+  // taken while the database ran, it is that of the original.
   rmSync(note, { force: true })
   return undefined
+}
+
+function worksIn(pid: number, { files, owner }: Cluster): boolean {
+  const ours = statSync(files)
+  const folder = process.platform === 'linux' ? `/proc/${pid}/cwd` : listedFolder(pid)
+  // Not knowing is no reason to start a second one.
+  if (!folder) return true
+  try {
+    const its = statSync(folder)
+    return its.dev === ours.dev && its.ino === ours.ino
+  } catch (error) {
+    if ((error as { code?: string }).code === 'ENOENT') return false
+    // In many containers root may not look at the processes of others, but their own users may.
+    const asked = spawnSync('stat', ['-Lc', '%d %i', folder], { ...owner, encoding: 'utf8' })
+    return asked.status !== 0 || asked.stdout.trim() === `${ours.dev} ${ours.ino}`
+  }
+}
+
+function listedFolder(pid: number): string | undefined {
+  const words = ['-a', '-p', String(pid), '-d', 'cwd', '-Fn']
+  return /^n(.*)/m.exec(spawnSync('lsof', words, { encoding: 'utf8' }).stdout ?? '')?.[1]
+}
+
+function lives(pid: number): boolean {
+  try {
+    process.kill(pid, 0)
+    return true
+  } catch (error) {
+    return (error as { code?: string }).code === 'EPERM'
+  }
 }
 
 function isPostgres(pid: number): boolean {

@@ -248,6 +248,17 @@ it('fifty tills at once, on two servers, share no counter and fork no chain', as
   expect(faultsInChain(invoices)).toEqual([])
 })
 
+it('a seller whose documents hang keeps nobody else waiting', async () => {
+  const [slow, other] = [await openShop('sandbox'), await openShop('sandbox')]
+  await mood(slow, 'slow')
+  // More than a server takes up at once. Nobody asks for them: it finds them by itself.
+  for (let count = 0; count < 60; count += 1) await sold(slow)
+  await sold(other)
+  await expectStatuses(other, 'reported')
+  expect((await seen(slow)).taken).toEqual([])
+  await mood(slow, 'open')
+})
+
 it('a new certificate goes on with counter and chain; what waits goes under the old one', async () => {
   const shop = await openShop('sandbox')
   await mood(shop, 'away')

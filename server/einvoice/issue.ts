@@ -2,6 +2,7 @@ import { answerWithin } from '#src/core/answer-within.ts'
 import { serial } from '#src/core/single-flight.ts'
 import { type Caller, storeItself } from '../caller.ts'
 import type { Database } from '../database/connection.ts'
+import { logLine } from '../log.ts'
 import type { Verdict } from './authority.ts'
 import { signOnce } from './chain.ts'
 import { claim, recordVerdict, send } from './delivery.ts'
@@ -56,7 +57,7 @@ export async function issueDocument(
   if (!patience) return deliver()
   const delivery = deliver()
   // A failure in the background leaves the document held for a minute, and then to the next try.
-  delivery.catch((error) => console.error('An e-invoice was not recorded as sent', error))
+  delivery.catch((error) => database.isOut(error) || logLine('An e-invoice was not recorded as sent', error))
   return answerWithin(known.qr ? patience.withCode : patience.withoutCode, delivery, known)
 }
 

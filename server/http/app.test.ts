@@ -22,7 +22,7 @@ function build(assets: string[]): void {
   for (const name of assets) writeFileSync(join(files.page, 'assets', name), `file ${name}`)
 }
 
-it('says that it is away while its database is, and nothing of why', async () => {
+it('says that it is away while its database is, and nothing of why; the log has one line about it', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => undefined)
   const app = await createApp({ database })
   for (const path of ['/config.json', '/api/v1/mobile-config']) {
@@ -32,8 +32,8 @@ it('says that it is away while its database is, and nothing of why', async () =>
     expect([reply.status, details]).toEqual([503, null])
     expect(message).toContain(id)
     expect(message).not.toContain('127.0.0.1')
-    expect(log.mock.lastCall?.join()).toContain(id)
   }
+  expect(log.mock.calls).toEqual([[expect.stringContaining('ECONNREFUSED 127.0.0.1:1')]])
   log.mockRestore()
 })
 

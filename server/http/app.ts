@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto'
-import { type Context, Hono } from 'hono'
+import { type Context, Hono, type MiddlewareHandler } from 'hono'
 import { cors } from 'hono/cors'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
 import { fallbackAnonKey } from '#src/core/build-settings.ts'
 import type { Caller } from '../caller.ts'
 import type { Database } from '../database/connection.ts'
 import { FileAnswer } from '../file-answer.ts'
-import { verifyToken } from '../identity/tokens.ts'
+import { storeNamedBy, verifyToken } from '../identity/tokens.ts'
 import { callProcedure, JsonText } from '../procedure.ts'
 import { loadProcedures } from '../procedures/registry.ts'
 import { Refusal } from '../refusal.ts'
@@ -42,7 +42,9 @@ export async function createApp(options: AppOptions): Promise<Hono> {
   app.onError(async (error, c) => {
     await hearOut(c)
     const id = c.res.headers.get('x-request-id') ?? ''
-    const { status, body } = failureOf(error, id, `${c.req.method} ${c.req.path}`)
+    const store = storeNamedBy(tokenOf(c)) ?? new URL(c.req.url).hostname
+    const asked = { id, store, request: `${c.req.method} ${c.req.path}`, isTold: database.isOut(error) }
+    const { status, body } = failureOf(error, asked)
     return c.json(body, status as ContentfulStatusCode)
   })
   app.use((c, next) => {
@@ -53,11 +55,14 @@ export async function createApp(options: AppOptions): Promise<Hono> {
   })
   // Native shells, and stores whose page lies on a host of its own, ask from other origins. Who somebody is stands in
   // the token that the request carries, never in a cookie, so any origin may ask.
-  const anywhere = cors({
-    origin: '*',
-    exposeHeaders: ['Content-Range', 'Date', 'X-Request-Id'],
-    maxAge: 86_400,
-  })
+  const preflight = cors({ origin: '*', maxAge: 86_400 })
+  const anywhere: MiddlewareHandler = (c, next) => {
+    if (c.req.method === 'OPTIONS') return preflight(c, next)
+    // That middleware would have the bytes of every answer copied piece by piece.
+    c.header('Access-Control-Allow-Origin', '*')
+    c.header('Access-Control-Expose-Headers', 'Content-Range,Date,X-Request-Id')
+    return next()
+  }
   for (const path of ['/rest/*', '/auth/*', '/media/*', '/api/*', '/config.json']) app.use(path, anywhere)
   // A browser would answer the next person at the till from its own copy, whoever the first one was.
   for (const path of ['/rest/*', '/auth/*']) {
@@ -106,7 +111,9 @@ export async function createApp(options: AppOptions): Promise<Hono> {
     }
     const body = await packedJson(
       c,
-      Buffer.from(answer instanceof JsonText ? answer.text : JSON.stringify(answer ?? null)),
+      isBytes(answer)
+        ? answer
+        : Buffer.from(answer instanceof JsonText ? answer.text : JSON.stringify(answer ?? null)),
     )
     return c.body(body, 200, { 'Content-Type': 'application/json' })
   })
@@ -115,7 +122,7 @@ export async function createApp(options: AppOptions): Promise<Hono> {
 
   const configuration = async (c: Context) => {
     // Devices ask this to learn whether they are online, and without the database they are not.
-    await answersInTime(database.ping())
+    await database.ping()
     const siteDomain = options.siteDomain ?? 'localhost'
     const port = Number(new URL(c.req.url).port)
     const sitePort = port && !siteDomain.includes(':') ? { sitePort: port } : {}
@@ -156,14 +163,8 @@ export async function createApp(options: AppOptions): Promise<Hono> {
   return app
 }
 
+/** JSON as the database wrote it. */
+const isBytes = (answer: unknown): answer is Buffer<ArrayBuffer> => answer instanceof Buffer
+
 /** Content that stores and resellers sent: opened by itself it may load and run nothing. */
 const sealedContent = "default-src 'none'; style-src 'unsafe-inline'; sandbox"
-
-async function answersInTime(work: Promise<unknown>): Promise<void> {
-  let timer: NodeJS.Timeout | undefined
-  const late = new Promise((_, reject) => {
-    const problem = Object.assign(new Error('The database does not answer.'), { code: '57P03' })
-    timer = setTimeout(() => reject(problem), 3000)
-  })
-  await Promise.race([work, late]).finally(() => clearTimeout(timer))
-}

@@ -30,5 +30,10 @@ export async function packedJson(c: Context, body: Body): Promise<Body> {
   c.header('Content-Encoding', 'gzip')
   c.header('Vary', 'Accept-Encoding')
   if (body instanceof ReadableStream) return body.pipeThrough(new CompressionStream('gzip'))
-  return packWithGzip(body, { level: 4 })
+  const known = packed.get(body) ?? packWithGzip(body, { level: 4 })
+  packed.set(body, known)
+  return known
 }
+
+/** All tills of a shop may share one copy of its catalogue. */
+const packed = new WeakMap<Uint8Array, Promise<Uint8Array<ArrayBuffer>>>()

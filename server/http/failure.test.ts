@@ -4,6 +4,7 @@ import { failureOf } from './failure.ts'
 const fromDatabase = (code: string, message: string) =>
   Object.assign(new Error(message), { severity: 'ERROR', code })
 const rpc = 'POST /rest/v1/rpc/post_sale'
+const own = 'recurring entry'
 const table = 'POST /rest/v1/products'
 
 it.each([
@@ -14,11 +15,14 @@ it.each([
   ['a text too long for its index', table, fromDatabase('54000', 'index row size'), 400, false],
   ['a statement that took too long', table, fromDatabase('57014', 'canceling statement'), 422, false],
   ['a connection that broke', rpc, new Error('Connection terminated unexpectedly'), 503, true],
+  ['a record that is gone, when the server posts by itself', own, fromDatabase('23503', 'fk'), 409, true],
   ['anything else', rpc, new TypeError('x is undefined'), 500, true],
 ])('%s', (_what, request, error, status, isLogged) => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => undefined)
-  expect(failureOf(error, 'id', request).status).toBe(status)
+  const asked = { id: 'ab12', store: 'noor', request, isOwnWork: request === own }
+  expect(failureOf(error, asked).status).toBe(status)
   expect(log).toHaveBeenCalledTimes(isLogged ? 1 : 0)
+  if (isLogged) expect(log.mock.lastCall?.[0]).toMatch(/^\d{4}-\d\d-\d\dT[\d:]{8}Z \[ab12\] noor /)
   expect(JSON.stringify(log.mock.calls)).not.toContain('secret')
   log.mockRestore()
 })

@@ -1,4 +1,5 @@
-import { isConnectionLost } from '../database/connection.ts'
+import { isPassing } from '../database/outage.ts'
+import { logLine } from '../log.ts'
 import { Refusal, readOnlyPreview } from '../refusal.ts'
 
 /** What every failed request answers: the client tells failures apart by status and code. */
@@ -7,22 +8,34 @@ export interface Failure {
   body: { code: string; message: string; details: unknown; hint: null }
 }
 
-/** `id` is the request's own: what the log says of it and what the caller may quote to us. */
-export function failureOf(error: unknown, id: string, request: string): Failure {
+/** What the log says beside a failure. */
+export interface Asked {
+  /** The request's own number, which the caller may quote to us. */
+  id: string
+  /** The name in the store's address. */
+  store: string
+  request: string
+  /** Nobody has sent anything: the server posts by itself, and whatever the database refuses is ours to mend. */
+  isOwnWork?: boolean
+  /** The log has the reason already. */
+  isTold?: boolean
+}
+
+export function failureOf(error: unknown, asked: Asked): Failure {
   const refusal = error instanceof Refusal ? error : refusedByDatabase(error as DatabaseError)
   if (refusal) {
     const { code, message, details } = refusal
-    const isProcedure = request.includes('/rpc/')
-    if (refusal !== error && isProcedure && oursToMend.test(code)) log(error, id, request)
+    const isOurs = asked.isOwnWork || (asked.request.includes('/rpc/') && oursToMend.test(code))
+    if (refusal !== error && isOurs) log(error, asked)
     return { status: refusal.status, body: { code, message, details, hint: null } }
   }
-  log(error, id, request)
-  const isPassing = passing.test((error as DatabaseError)?.code ?? '') || isConnectionLost(error)
+  if (!asked.isTold) log(error, asked)
+  const mayPass = isPassing(error)
   return {
-    status: isPassing ? 503 : 500,
+    status: mayPass ? 503 : 500,
     body: {
-      code: isPassing ? 'unavailable' : 'internal',
-      message: `تعذّر إتمام الطلب في الخادم — حاول مرة أخرى (رقم البلاغ ${id})`,
+      code: mayPass ? 'unavailable' : 'internal',
+      message: `تعذّر إتمام الطلب في الخادم — حاول مرة أخرى (رقم البلاغ ${asked.id})`,
       details: null,
       hint: null,
     },
@@ -42,9 +55,6 @@ interface DatabaseError {
 
 /** Procedures check what they are sent: a value that the database still refuses came out of their own statements. */
 const oursToMend = /^(22|23502|23514|54)/
-
-/** The database is away, full or ending, or two requests met too often: the same request may pass in a moment. */
-const passing = /^(08|53|57P|40|ECONN|EPIPE|ENOTFOUND)/
 
 function refusedByDatabase(error: DatabaseError): Refusal | null {
   const code = error?.severity ? (error.code ?? '') : ''
@@ -77,8 +87,8 @@ function refusedByDatabase(error: DatabaseError): Refusal | null {
   return /^(21|22|23)/.test(code) ? new Refusal('البيانات المرسلة غير صالحة', { code, details }) : null
 }
 
-const log = (error: unknown, id: string, request: string) =>
-  console.error(`[${id}] ${request}`, describe(error))
+const log = (error: unknown, { id, store, request }: Asked) =>
+  logLine(`[${id}] ${store} ${request}`, describe(error))
 
 /** What is known of the failure without the values that the request carried. */
 function describe(error: unknown): string {

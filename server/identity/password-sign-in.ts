@@ -56,10 +56,11 @@ async function checkPassword(
   visit: Visit,
 ): Promise<{ accountId: string; givenBy: string | null }> {
   const { now } = visit
-  const network = `address:${networkOf(visit.address)}`
+  // Anew each hour: of a shop's people somebody mistypes every day.
+  const network = `address:${networkOf(visit.address)}:${now.toISOString().slice(0, 13)}`
   const tries = await database.platform(async (db) => {
-    // The devices on which this person has signed in are counted by themselves: a stranger who guesses from
-    // elsewhere can't lock the shop out of its own till.
+    // The devices on which this person has signed in are counted by themselves, and neither count for their address nor
+    // wait for it: a stranger who guesses from elsewhere can't lock the shop out of its own till, and neither can a colleague.
     const known = await db.row<{ device_id: string | null }>`
       select (select d.id from platform.sessions s
                 join platform.devices d on d.tenant_id = s.tenant_id and d.id = s.device_id
@@ -71,8 +72,8 @@ async function checkPassword(
     const subject = known
       ? `password:${email}:${known.device_id ?? ''}`
       : `password:${keyedHash('unknown addresses', email)}`
-    const fromAddress = await countTry(db, network, 100, now)
-    if (!fromAddress.isAllowed) return { subject, fromAddress }
+    const fromAddress = known?.device_id ? null : await countTry(db, network, 100, now)
+    if (fromAddress?.isAllowed === false) return { subject, fromAddress }
     return { subject, fromAddress, atAccount: await countTry(db, subject, 5, now) }
   })
   const { subject, fromAddress, atAccount } = tries
@@ -94,7 +95,7 @@ async function checkPassword(
   }
   await database.platform(async (db) => {
     await forgetTries(db, subject)
-    await takeBackTry(db, network)
+    if (fromAddress) await takeBackTry(db, network)
   })
   return { accountId: account.id, givenBy: account.password_given_by }
 }

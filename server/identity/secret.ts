@@ -1,9 +1,10 @@
 import { createCipheriv, createDecipheriv, createHmac, hkdfSync, randomBytes } from 'node:crypto'
-import { existsSync, linkSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { linkSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { StartProblem } from '../start-problem.ts'
 
-type Purpose = 'access tokens' | 'sealed values' | 'supervisor pins' | 'unknown addresses' | 'kept answers'
+type Purpose =
+  'access tokens' | 'sealed values' | 'supervisor pins' | 'unknown addresses' | 'kept answers' | 'recognition'
 
 let secret: string | undefined
 const derivedKeys = new Map<Purpose, Buffer>()
@@ -21,10 +22,19 @@ export function openServerSecret(dataFolder: string, given = process.env.SERVER_
   derivedKeys.clear()
 }
 
+export const secretFile = (dataFolder: string): string => join(dataFolder, 'secret')
+
+const sizeOfSecret = (dataFolder: string): number | undefined =>
+  statSync(secretFile(dataFolder), { throwIfNoEntry: false })?.size
+
+export const hasKeptSecret = (dataFolder: string): boolean => Boolean(sizeOfSecret(dataFolder))
+
 function keptSecret(dataFolder: string): string {
-  const file = join(dataFolder, 'secret')
-  if (!existsSync(file)) {
+  const file = secretFile(dataFolder)
+  if (!hasKeptSecret(dataFolder)) {
     mkdirSync(dataFolder, { recursive: true })
+    // As a full disk may leave it.
+    if (sizeOfSecret(dataFolder) === 0) rmSync(file)
     const draft = `${file}.${randomBytes(4).toString('hex')}`
     writeFileSync(draft, randomBytes(32).toString('base64url'), { mode: 0o600 })
     try {

@@ -107,20 +107,34 @@ describe('tries', () => {
     expect((await thief.signIn(person.email, 'guess')).status).toBe(400)
   })
 
-  it('locks an address that tries one account after the other', async () => {
+  it('locks an address that tries one account after the other for that hour, and none of its own tills', async () => {
     const network = `2001:db8:${randomBytes(2).toString('hex')}:7`
+    const known = service.till(shop, `${network}::8`)
+    expect((await known.signIn(shop.ownerEmail)).status).toBe(200)
+    // Not so near the next hour that it comes during the test.
+    service.pass(3600 - ((service.now().getTime() / 1000) % 3600))
+    const counted = () =>
+      database().platform(
+        (db) => db.value<number>`
+          select sum(failures)::int from platform.attempts where starts_with(subject, ${`address:${network}:`})`,
+      )
+    const thief = service.till(shop, `${network}:3:4:5:6`)
+    expect((await thief.signIn('one@example.test')).status).toBe(400)
     await database().platform(
       (db) => db.rows`
-        insert into platform.attempts (subject, failures, last_failure_at)
-        values (${`address:${network}`}, 99, ${service.now()})`,
+        update platform.attempts set failures = 99 where starts_with(subject, ${`address:${network}:`}) and failures > 0`,
     )
-    const thief = service.till(shop, `${network}:3:4:5:6`)
+    expect((await known.signIn(shop.ownerEmail, 'mistyped')).status).toBe(400)
+    expect(await counted()).toBe(99)
     expect((await thief.signIn('one-more@example.test')).status).toBe(400)
     const neighbour = service.till(shop, `${network}::9`)
     expect(await neighbour.signIn(shop.ownerEmail)).toMatchObject({
       status: 429,
       body: { code: 'over_request_rate_limit' },
     })
+    expect((await known.signIn(shop.ownerEmail)).status).toBe(200)
+    service.pass(3600)
+    expect((await neighbour.signIn(shop.ownerEmail)).status).toBe(200)
   })
 
   it('tells the owner about failed tries', async () => {

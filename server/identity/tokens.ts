@@ -35,16 +35,24 @@ export function signToken(bearer: Bearer, now: number, lifetime = tokenLifetime)
   return `${header}.${payload}.${signatureOf(payload).toString('base64url')}`
 }
 
-/** Who sends this token; nothing when it is not ours, was changed or has run out. The caller adds the address. */
-export function verifyToken(text: string, now = Date.now()): Caller | null {
+/** What this token says; nothing when it is not ours or was changed. */
+function claimsIn(text: string) {
   const [start, payload = '', signature = '', ...more] = text.split('.')
   // Only the one header that we write is accepted, so no token can choose how it is checked.
   if (start !== header || more.length > 0) return null
   const given = Buffer.from(signature, 'base64url')
   const expected = signatureOf(payload)
   if (given.length !== expected.length || !timingSafeEqual(given, expected)) return null
-  const claims = JSON.parse(Buffer.from(payload, 'base64url').toString())
-  if (claims.exp * 1000 <= now) return null
+  return JSON.parse(Buffer.from(payload, 'base64url').toString())
+}
+
+/** The name of the token's store in its address, also when it has run out. */
+export const storeNamedBy = (text: string): string | undefined => claimsIn(text)?.app_metadata.tenant_slug
+
+/** Who sends this token; nothing when it is not ours, was changed or has run out. The caller adds the address. */
+export function verifyToken(text: string, now = Date.now()): Caller | null {
+  const claims = claimsIn(text)
+  if (!claims || claims.exp * 1000 <= now) return null
   const { role, tenant_id, display_name, permissions } = claims.app_metadata
   return {
     storeId: tenant_id,

@@ -1,46 +1,47 @@
 import { z } from 'zod'
 import { tellOfClock } from '../posting/sale/device-clock.ts'
-import { JsonText, procedure } from '../procedure.ts'
+import { procedure } from '../procedure.ts'
 
-/**
- * All that a till needs to sell without a connection, in one answer: tills ask for it every quarter of an hour, and a
- * catalogue may hold tens of thousands of products. The database writes each record as text; one text of all of them
- * would take it three times as long.
- */
+/** Written as JSON by the database: tens of thousands of records are never taken apart here. */
+const lists = {
+  products: `
+    select row_to_json(p)::text from (
+      select id, name, barcode, scientific_name, category_id, unit, sell_price, cost_price, wholesale_price, stock_qty,
+             min_stock, max_stock, min_order_qty, color, size, expiry_date, image_path, image_url, description, price_tiers,
+             units_json, alternatives_json, warranty_months, tax_rate_id, track_serial, track_batch, is_service, has_recipe, is_active,
+             attrs, created_at, updated_at
+        from products where is_active order by name) p`,
+  categories: `
+    select row_to_json(c)::text from (
+      select id, name, sort_order, parent_id, is_active, created_at, updated_at
+        from categories where is_active order by sort_order, name) c`,
+  customers: `
+    select row_to_json(c)::text from (
+      select id, name, phone, email, address, vat_number, notes, credit_limit, balance, loyalty_points, customer_type,
+             price_list_id, is_active, app.without_policy_numbers(attrs) as attrs, created_at, updated_at
+        from customers where is_active and not is_placeholder order by created_at desc) c`,
+  tax_rates: `
+    select row_to_json(t)::text from (
+      select id, name, rate, kind, zatca_code, is_default, is_active, created_at, updated_at
+        from tax_rates order by is_default desc, rate desc, name) t`,
+}
+const rest = `
+  select json_build_object('server_time', now(),
+           'settings', (select coalesce(json_object_agg(key, value), '{}') from settings))::text`
+
+/** All that a till needs to sell without a connection, in one answer: tills ask for it every quarter of an hour. */
 export const pos_offline_snapshot = procedure({
   may: 'staff',
   args: z.object({}),
-  run: async (db) => {
-    const products = await db.rows<JsonRow>`
-      select row_to_json(p)::text as json from (
-        select id, name, barcode, scientific_name, category_id, unit, sell_price, cost_price, wholesale_price, stock_qty,
-               min_stock, max_stock, min_order_qty, color, size, expiry_date, image_path, image_url, description, price_tiers,
-               units_json, alternatives_json, warranty_months, tax_rate_id, track_serial, track_batch, is_service, has_recipe, is_active,
-               attrs, created_at, updated_at
-          from products where is_active order by name) p`
-    const categories = await db.rows<JsonRow>`
-      select row_to_json(c)::text as json from (
-        select id, name, sort_order, parent_id, is_active, created_at, updated_at
-          from categories where is_active order by sort_order, name) c`
-    const customers = await db.rows<JsonRow>`
-      select row_to_json(c)::text as json from (
-        select id, name, phone, email, address, vat_number, notes, credit_limit, balance, loyalty_points, customer_type,
-               price_list_id, is_active, app.without_policy_numbers(attrs) as attrs, created_at, updated_at
-          from customers where is_active and not is_placeholder order by created_at desc) c`
-    const taxRates = await db.rows<JsonRow>`
-      select row_to_json(t)::text as json from (
-        select id, name, rate, kind, zatca_code, is_default, is_active, created_at, updated_at
-          from tax_rates order by is_default desc, rate desc, name) t`
-    const [rest] = await db.rows<JsonRow>`
-      select json_build_object('server_time', now(),
-               'settings', (select coalesce(json_object_agg(key, value), '{}') from settings))::text as json`
-    const members = [
-      `"products":${jsonList(products)}`,
-      `"categories":${jsonList(categories)}`,
-      `"customers":${jsonList(customers)}`,
-      `"tax_rates":${jsonList(taxRates)}`,
-    ]
-    return new JsonText(`{${members.join(',')},${rest?.json.slice(1)}`)
+  copy: async (read) => {
+    const [facts = [], ...rows] = await read([rest, ...Object.values(lists)])
+    const members = Object.keys(lists).flatMap((name, place) => {
+      const [first = Buffer.alloc(0), ...others] = rows[place] ?? []
+      // No comma stands before the first one.
+      return [Buffer.from(`"${name}":[`), first.subarray(1), ...others, Buffer.from('],')]
+    })
+    const last = Buffer.concat(facts)
+    return Buffer.concat([Buffer.from('{'), ...members, last.subarray(last.indexOf('{') + 1)])
   },
 })
 
@@ -57,12 +58,6 @@ export const report_device_clock = procedure({
     return null
   },
 })
-
-interface JsonRow {
-  json: string
-}
-
-const jsonList = (rows: readonly JsonRow[]) => `[${rows.map(({ json }) => json).join(',')}]`
 
 declare module './contract.ts' {
   interface Areas {

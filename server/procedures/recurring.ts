@@ -1,7 +1,8 @@
 import { z } from 'zod'
+import { isPassing } from '../database/outage.ts'
 import { dueTemplates, runNextDue, runRecurring } from '../posting/books/recurring.ts'
 import { procedure } from '../procedure.ts'
-import { Refusal } from '../refusal.ts'
+import { whyUnposted } from '../recurring-runner.ts'
 
 export const run_recurring_entry = procedure({
   may: 'recurring_entries',
@@ -16,12 +17,15 @@ export const post_due_recurring_entries = procedure({
   steps: async (transaction, { p_as_of: until = null, p_auto_post_only: onlyAutomatic }) => {
     const errors: string[] = []
     let posted = 0
+    let store: string | undefined
     for (const { id, name } of await transaction((db) => dueTemplates(db, { until, onlyAutomatic }))) {
       try {
         while (await transaction((db) => runNextDue(db, id, until))) posted += 1
       } catch (error) {
-        if (!(error instanceof Refusal)) throw error
-        errors.push(`${name}: ${error.message}`)
+        if (isPassing(error)) throw error
+        // A session that has ended in between ends the whole call.
+        store ??= await transaction((db) => db.value<string>`select slug from stores`)
+        errors.push(`${name}: ${whyUnposted(error, store ?? '', name)}`)
       }
     }
     return { posted, errors }

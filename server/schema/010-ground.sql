@@ -91,7 +91,8 @@ create table stores (
   small_change numeric not null default 1,
   time_zone text not null default 'Asia/Riyadh',
   logo_url text,
-  status text not null default 'active' check (status in ('active', 'suspended')),
+  -- One that is closing is being deleted, with all that is its own.
+  status text not null default 'active' check (status in ('active', 'suspended', 'closing')),
   -- Capability flags that the owner set against the defaults of the business type.
   overrides jsonb not null default '{}',
   brand_id uuid,
@@ -291,14 +292,15 @@ create index activity_by_text on activity_log using gin
   with (gin_pending_list_limit = 1024);
 select app.search_by('activity_by_text');
 
--- A deletion is recorded by the database itself, whoever deletes. The arguments are the entity's type,
--- its Arabic name, and the column that names the record to a person.
+-- A deletion is recorded by the database itself, whoever deletes; what goes with its store leaves no trace. The arguments
+-- are the entity's type, its Arabic name, and the column that names the record to a person.
 create function app.log_delete() returns trigger language plpgsql as $$
 declare
   record jsonb := to_jsonb(old);
 begin
   insert into store.activity_log (tenant_id, action, entity_type, entity_id, details)
-  values (old.tenant_id, 'delete', tg_argv[0], record ->> 'id', 'حذف ' || tg_argv[1] || ': ' || coalesce(record ->> tg_argv[2], '—'));
+  select id, 'delete', tg_argv[0], record ->> 'id', 'حذف ' || tg_argv[1] || ': ' || coalesce(record ->> tg_argv[2], '—')
+    from store.stores where id = old.tenant_id and status <> 'closing';
   return old;
 end
 $$;

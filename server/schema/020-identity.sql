@@ -2,6 +2,12 @@
 set local role vantu_platform;
 set local search_path = platform, store, app;
 
+-- Recognises the secret that servers seal with: what one of them wrote, another with its own could never read.
+create table server_secret (
+  only_one boolean primary key default true check (only_one),
+  hash text not null
+);
+
 create table accounts (
   id uuid primary key default gen_random_uuid(),
   email text not null unique check (email = lower(email)),

@@ -154,10 +154,11 @@ create index lines_of_vat on journal_entry_lines (tenant_id, kind, posting_date,
   where account_code in ('1105', '2103') and kind is not null;
 create index lines_of_cost_center on journal_entry_lines (tenant_id, cost_center_id, posting_date) where cost_center_id is not null;
 
--- A customer or supplier whom the books name stays: what is owed must have somebody who owes it.
+-- A customer or supplier whom the books name stays as long as they do: what is owed must have somebody who owes it.
 create function app.guard_booked_party() returns trigger language plpgsql as $$
 begin
-  if exists (select from store.journal_entry_lines where tenant_id = old.tenant_id and party_id = old.id) then
+  if exists (select from store.stores where id = old.tenant_id and status <> 'closing')
+     and exists (select from store.journal_entry_lines where tenant_id = old.tenant_id and party_id = old.id) then
     raise foreign_key_violation using message = 'the party is still named by journal entries';
   end if;
   return old;

@@ -135,7 +135,8 @@ create index loyalty_of_sale on loyalty_point_entries (tenant_id, sale_id) where
 
 create function app.guard_credit_party() returns trigger language plpgsql as $$
 begin
-  if exists (select from store.sales where tenant_id = old.tenant_id and credit_party_id = old.id) then
+  if exists (select from store.stores where id = old.tenant_id and status <> 'closing')
+     and exists (select from store.sales where tenant_id = old.tenant_id and credit_party_id = old.id) then
     raise foreign_key_violation using message = 'customer is still named by sales that it owes a share of';
   end if;
   return old;

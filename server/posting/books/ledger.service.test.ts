@@ -276,6 +276,36 @@ it('one template that can’t be posted holds up none of the others', async () =
   ])
 })
 
+it('a cost centre that was deleted since stops one template, and its shop reads why', async () => {
+  const shop = await newStore()
+  const other = await newStore()
+  const [centre] = (await shop.owner.insert('cost_centers', { name: 'الفرع', code: 'B1' })) as {
+    id: string
+  }[]
+  const lines_json = rent({}).lines_json.map((line) => ({ ...line, cost_center_id: centre?.id }))
+  const start_date = day(0)
+  // The broken one is due first.
+  await shop.owner.insert('recurring_entries', rent({ name: 'معطل', auto_post: true, lines_json }))
+  await shop.owner.insert('recurring_entries', rent({ auto_post: true, start_date }))
+  await other.owner.insert('recurring_entries', rent({ auto_post: true, start_date }))
+  await shop.owner.delete('cost_centers', { id: `eq.${centre?.id}` })
+  const server = startRecurring(database(), { every: 50 })
+  const entries = async (of: typeof shop) => (await of.owner.select('journal_entries', {})).length
+  await expect
+    .poll(async () => [await entries(shop), await entries(other)], { timeout: 20_000 })
+    .toEqual([1, 1])
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  await server.stop()
+  const told = await shop.owner.select('merchant_notifications', {
+    filters: { kind: 'eq.recurring_failed' },
+  })
+  expect(told).toMatchObject([{ title: 'لم يُرحَّل القيد المتكرر «معطل»', body: 'السجل المشار إليه غير موجود' }])
+  expect(await shop.owner.rpc('post_due_recurring_entries', {})).toEqual({
+    posted: 0,
+    errors: ['معطل: السجل المشار إليه غير موجود'],
+  })
+})
+
 it('the opening entry leaves the rest to the capital and is no flow of cash', async () => {
   const shop = await newStore()
   const post = (p_balances: Record<string, number>) =>

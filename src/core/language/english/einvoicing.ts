@@ -143,6 +143,8 @@ export const texts: Record<string, string> = {
   'تعذّر إعادة إرسال الفواتير المعلّقة': 'The pending invoices could not be resent',
   'تعذّر تنزيل ملف XML': 'The XML file could not be downloaded',
   'تعذّر تحميل تفاصيل التوقيع': 'The signature details could not be loaded',
+  'ضاع مفتاح التوقيع قبل إرسال المستند — أصدره من جديد':
+    'The key that signed this document was lost before it was sent — issue it again',
   'تعذّر الوصول إلى منصة «فاتورة» — حاول بعد قليل': 'The Fatoora platform is out of reach: try again shortly',
   'رفضت هيئة الزكاة والضريبة والجمارك الطلب: {}': 'The tax authority refused: {}',
   'لم تُصدر شهادة': 'no certificate was issued',

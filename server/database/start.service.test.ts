@@ -1,0 +1,77 @@
+import {
+  appendFileSync,
+  chmodSync,
+  cpSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { StartProblem } from '../start-problem.ts'
+import { type OwnDatabase, startDatabase } from './start.ts'
+
+const folder = mkdtempSync(join(tmpdir(), 'vantu-start-'))
+const original = join(folder, 'original')
+const onLost = (error: Error) => {
+  throw error
+}
+let running: OwnDatabase
+
+beforeAll(async () => {
+  // A first start that was killed had begun this one, under a number that no process has.
+  mkdirSync(join(original, 'postgres.unfinished-4194999'), { recursive: true })
+  running = await startDatabase(original, { onLost })
+})
+
+afterAll(async () => {
+  await running.stop()
+  rmSync(folder, { recursive: true, force: true })
+})
+
+const processOf = (data: string) => readFileSync(join(data, 'postgres/postmaster.pid'), 'utf8').split('\n')[0]
+
+it('a copy that was taken while its database ran is a database of its own, also without its rights', async () => {
+  expect(readdirSync(original).filter((name) => name.startsWith('postgres.'))).toEqual(['postgres.log'])
+  const data = join(folder, 'copy')
+  cpSync(original, data, { recursive: true, preserveTimestamps: true })
+  chmodSync(join(data, 'postgres'), 0o755)
+  const copy = await startDatabase(data, { onLost })
+  expect(processOf(data)).not.toBe(processOf(original))
+  expect(statSync(join(data, 'postgres')).mode & 0o777).toBe(0o700)
+  await copy.stop()
+  expect((await startDatabase(original, { onLost })).url).toBe(running.url)
+})
+
+it('gives up on files that a power cut has damaged, and says what to do', async () => {
+  const data = join(folder, 'damaged')
+  cpSync(original, data, { recursive: true })
+  const log = join(data, 'postgres/pg_wal')
+  for (const name of readdirSync(log).filter((file) => /^[0-9A-F]{24}$/.test(file))) {
+    writeFileSync(join(log, name), Buffer.alloc(16 * 1024 * 1024))
+  }
+  const start = startDatabase(data, { onLost })
+  await expect(start).rejects.toThrow(StartProblem)
+  await expect(start).rejects.toThrow(/valid checkpoint record[\s\S]*put the last copy of .*damaged back/)
+})
+
+it.each([
+  [
+    'an empty folder',
+    (data: string) => mkdirSync(join(data, 'postgres'), { recursive: true }),
+    /is empty: put/,
+  ],
+  ['a file', (data: string) => appendFileSync(data, ''), /is a file/],
+  ['nothing, for commands that make none', () => undefined, /no database in/],
+])('says what is wrong with %s', async (what, prepare, problem) => {
+  const data = join(folder, what)
+  prepare(data)
+  const start = startDatabase(data, { onLost, mayMake: !what.startsWith('nothing') })
+  await expect(start).rejects.toThrow(StartProblem)
+  await expect(start).rejects.toThrow(problem)
+})

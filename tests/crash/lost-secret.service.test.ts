@@ -1,0 +1,78 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, it } from 'vitest'
+import { readyDatabase } from '#server/database/ready.ts'
+import { freePort } from '#server/free-port.ts'
+import { takeNewSecret } from '#server/identity/known-secret.ts'
+import { ApiClient } from '#src/core/api-client.ts'
+import { zatcaService } from '#src/domain/einvoice/zatca-service.ts'
+import { connectToAuthority } from '#tests/harness/e-invoicing.ts'
+import { type ChainedInvoice, faultsInChain } from '#tests/harness/read-invoice.ts'
+import { type RunningServer, runServer, visitDatabase } from '#tests/harness/server.ts'
+import { database, newStore, type TestStore } from '#tests/harness/store.ts'
+import { newProduct, saleOf, sell } from '#tests/harness/till.ts'
+
+const folder = mkdtempSync(join(tmpdir(), 'vantu-secret-'))
+let server: RunningServer
+
+afterAll(async () => {
+  await server?.end('SIGTERM')
+  rmSync(folder, { recursive: true, force: true })
+})
+
+it('starts under no other secret; when the right one is lost, the pages ask for what it opened', async () => {
+  const settings = { DATA_FOLDER: folder, PORT: String(await freePort()) }
+  server = await runServer(settings)
+  const visit = await visitDatabase(folder)
+  process.env.TEST_SERVER = JSON.stringify({ origin: server.origin, databaseUrl: visit.url })
+  const shop = await newStore()
+  const product = await newProduct(shop)
+  await connectToAuthority(shop)
+  const signSale = async (by: ApiClient) => {
+    const { id } = await sell(by, saleOf([{ product, quantity: 1 }]))
+    return zatcaService.sign(by, 'sale', id)
+  }
+  expect(await signSale(shop.owner)).toMatchObject({ status: 'reported' })
+  const { id: p_user_id } = (await shop.owner.auth('/user', undefined, { method: 'GET' })) as { id: string }
+  await shop.owner.rpc('set_supervisor_pin', { p_user_id, p_pin: '4711' })
+  await database().close()
+  await visit.stop()
+  await server.end('SIGTERM')
+
+  await expect(runServer({ ...settings, SERVER_SECRET: 'x'.repeat(40) })).rejects.toThrow('is not the secret')
+  // As a full disk leaves it.
+  writeFileSync(join(folder, 'secret'), '')
+  await expect(runServer(settings)).rejects.toThrow('npm run store -- new-secret')
+  const { database: own, close } = await readyDatabase(
+    { dataFolder: folder, databaseUrl: undefined },
+    {
+      onLost(error) {
+        throw error
+      },
+    },
+  )
+  await takeNewSecret(own, folder)
+  await close()
+
+  server = await runServer(settings)
+  const owner = await signIn(shop)
+  expect((await zatcaService.statusSummary(owner)).onboarded).toBe(false)
+  expect(await owner.rpc('has_supervisor_pin')).toBe(false)
+  await zatcaService.onboard(owner, '123456')
+  await owner.rpc('set_supervisor_pin', { p_user_id, p_pin: '4711' })
+  expect(await signSale(owner)).toMatchObject({ status: 'reported' })
+  const invoices = (await owner.select('zatca_invoices', { order: 'icv.asc' })) as ChainedInvoice[]
+  expect(invoices).toHaveLength(2)
+  expect(faultsInChain(invoices)).toEqual([])
+})
+
+async function signIn({ slug, signIn: person, owner }: TestStore): Promise<ApiClient> {
+  let token: string | null = null
+  const client = new ApiClient(owner.cfg, () => token)
+  const answer = (await client.auth('/token?grant_type=password', { ...person, tenant_slug: slug })) as {
+    access_token: string
+  }
+  token = answer.access_token
+  return client
+}
