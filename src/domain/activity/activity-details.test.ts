@@ -24,6 +24,12 @@ it.each([
   ['fiscal_lock_changed', '2026-11-30 ← 2026-12-31', '2026-11-30 → 2026-12-31'],
   ['price_changed', 'بطاقة شحن — السعر: 5 ← 7', 'بطاقة شحن — Price: 5 → 7'],
   [
+    'price_changed',
+    'عرض الصيف — نوع الخصم: مبلغ ثابت ← اشترِ X واحصل Y، القاعدة، نشط: نعم ← لا',
+    'عرض الصيف — Discount type: Fixed amount → Buy X, get Y, Rule, Active: Yes → No',
+  ],
+  ['product_updated', 'شهري — أسعار الكميات، الوحدات', 'شهري — Quantity prices, Units'],
+  [
     'settings_updated',
     'اسم النشاط: مطعم ← مقهى، المحافظ الإلكترونية',
     'Business name: مطعم → مقهى, Digital wallets',
