@@ -304,7 +304,7 @@ function brokenEntries() {
     Object.entries(entries).flatMap(([key, english]) => {
       const values = key.split('{}').length - 1
       let next = 0
-      const used = [...english.matchAll(/\{#?(\d*)[:}]/g)].map(([, number]) => Number(number) || ++next)
+      const used = [...english.matchAll(/\{[#!]?(\d*)[:}]/g)].map(([, number]) => Number(number) || ++next)
       // One that leaves a value out must number the others, or it takes the wrong ones.
       const isGuessed = next > 0 && new Set(used).size < values
       const broken =

@@ -188,7 +188,9 @@ export const report_sales = procedure({
         with zone as materialized (select app.time_zone() as name)
         select extract(hour from created_at at time zone zone.name)::text as key, null as label, sum(sign) as invoices,
                sum(sign * (total - tax)) as total
-          from zone, app.counted_sales(${p_from}, ${p_to}) group by 1 order by 1`
+          from zone, app.counted_sales(${p_from}, ${p_to}) c
+         -- Goods given out in exchanges are no sales of the day either.
+         where not exists (select from refunds r where r.exchange_sale_id = c.sale_id) group by 1 order by 1`
       : db.rows`
         select day::text as key, app.weekday(day) as label, sum(invoices) as invoices, sum(sales + exchange_sales) as total
           from trade_days where day between coalesce(${p_from}::date, '-infinity') and coalesce(${p_to}::date, 'infinity')

@@ -5,7 +5,7 @@ import { IconButton } from './button.tsx'
 import { classNames } from './class-names.ts'
 import { Icon } from './icon.tsx'
 import type { WidgetTone } from './notice.tsx'
-import { inkOfFigure, type Tone, toneInk, toneMark, toneTint } from './tones.ts'
+import { type Tone, toneInk, toneMark, toneOfFigure, toneTint } from './tones.ts'
 
 /** Has no padding of its own, so that tables and bands reach its edge: give it `p-4`. */
 export function Card({ className, ...rest }: ComponentProps<'div'>) {
@@ -145,8 +145,9 @@ interface FigureProps {
 }
 
 /** The one drawing of figure cards. */
-function Figure({ icon, iconSize, label, value: given, note, noteClass, tone }: FigureProps) {
+function Figure({ icon, iconSize, label, value: given, note, noteClass, tone: kind }: FigureProps) {
   const value = typeof given === 'number' ? given.toLocaleString('en') : given
+  const tone = toneOfFigure(kind, value)
   return (
     <>
       {icon && (
@@ -156,7 +157,7 @@ function Figure({ icon, iconSize, label, value: given, note, noteClass, tone }: 
       )}
       <span className="figure-text">
         <span className="figure-label">{label}</span>
-        <span className={classNames('figure-value', inkOfFigure(tone, value))} style={widthInEm(value)}>
+        <span className={classNames('figure-value', toneInk[tone])} style={widthInEm(value)}>
           <span className="num">{value}</span>
         </span>
         {note && <span className={classNames('figure-note', noteClass)}>{note}</span>}

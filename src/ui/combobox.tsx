@@ -4,6 +4,7 @@ import { classNames } from './class-names.ts'
 import { useLatestSearch } from './latest-search.ts'
 import { Name } from './name.tsx'
 import { PopoverMenu } from './popover-menu.tsx'
+import { useScansOfDialog } from './scan-guard.ts'
 import { SearchBox } from './search-input.tsx'
 import { toast } from './toast.tsx'
 
@@ -36,6 +37,8 @@ export interface ComboboxProps<T> {
   placeholder?: string
   icon?: IconName
   disabled?: boolean
+  /** With `byCode`: whatever is scanned in the dialog round the field is looked for here. */
+  takesDialogScans?: boolean
   autoFocus?: boolean
   maxHeight?: number
   className?: string
@@ -64,6 +67,7 @@ export function Combobox<T>({
   placeholder,
   icon,
   disabled = false,
+  takesDialogScans = false,
   maxHeight = 280,
   className,
   ...rest
@@ -122,10 +126,8 @@ export function Combobox<T>({
     inputRef.current?.focus()
   }
 
-  async function onEnter(): Promise<void> {
-    const typed = text.trim()
+  async function onEnter(typed = text.trim(), mark = current ? marked : firstMark): Promise<void> {
     const edit = edits.current
-    const mark = current ? marked : firstMark
     if (byCode && mark < 0) {
       if (lookedUp.current === edit) return
       lookedUp.current = edit
@@ -146,6 +148,17 @@ export function Combobox<T>({
     if (hit !== undefined) pick(hit)
     else if (found.length === 0) onNothing?.(typed)
   }
+
+  useScansOfDialog(
+    inputRef,
+    takesDialogScans
+      ? (code) => {
+          inputRef.current?.focus()
+          type(code)
+          void onEnter(code, firstMark)
+        }
+      : null,
+  )
 
   function onKeyDown(event: KeyboardEvent<HTMLInputElement>): void {
     if (event.nativeEvent.isComposing) return
@@ -175,6 +188,7 @@ export function Combobox<T>({
       <span ref={boxRef}>
         <SearchBox
           {...rest}
+          data-takes-scans={takesDialogScans || undefined}
           ref={inputRef}
           id={id}
           icon={icon}

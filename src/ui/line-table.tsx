@@ -378,7 +378,13 @@ function Cell<Line extends object>({ column, line, index, calls, decimals }: Cel
           className={cellField}
         >
           {options(line).map((option) => (
-            <option key={option.value} value={option.value} disabled={option.disabled}>
+            // All but the empty choice are what people typed, as cost centers.
+            <option
+              key={option.value}
+              value={option.value}
+              disabled={option.disabled}
+              translate={option.value ? 'no' : undefined}
+            >
               {option.label}
             </option>
           ))}

@@ -37,6 +37,8 @@ export interface ProductSearchPickerProps<Product extends PickerProduct, Unit> {
   label?: string
   placeholder?: string
   autoFocus?: boolean
+  /** Whatever is scanned in the dialog round the field is added, wherever the cursor stands. */
+  takesDialogScans?: boolean
   /** Products that can't be chosen here. */
   excludeIds?: readonly string[]
   excludeServices?: boolean

@@ -1,3 +1,4 @@
+import { type RefObject, useEffect, useEffectEvent } from 'react'
 import { isScannedCode } from '#src/core/numbers.ts'
 import { isScannable, isTyped, keyRunOf } from './scan-watch.ts'
 import { toast } from './toast.tsx'
@@ -19,6 +20,30 @@ export function takeScans(next: ScanTaker): () => void {
   return () => {
     if (taker === next) taker = null
   }
+}
+
+/** The search that has all codes of its dialog. */
+let dialogSearch: { field: Element; submit: (code: string) => void } | null = null
+
+/**
+ * What is scanned in a dialog goes into this field of it, wherever the cursor stands; only fields that are marked with
+ * `data-takes-scans` keep theirs, and this one is marked too.
+ */
+export function useScansOfDialog(
+  field: RefObject<Element | null>,
+  submit: ((code: string) => void) | null,
+): void {
+  const onScan = useEffectEvent((code: string) => submit?.(code))
+  const takes = submit !== null
+  useEffect(() => {
+    if (!takes || !field.current) return
+    watchForScans()
+    const mine = { field: field.current, submit: (code: string) => void onScan(code) }
+    dialogSearch = mine
+    return () => {
+      if (dialogSearch === mine) dialogSearch = null
+    }
+  }, [field, takes])
 }
 
 /** Adding the same listener again changes nothing, so that each field of figures may ask for it. */
@@ -44,8 +69,9 @@ function onKey(event: KeyboardEvent): void {
   if (field.closest('[data-takes-scans]') || dialog?.querySelector('[data-takes-scans="dialog"]')) return
   const isFigure = field.matches('[data-figure]')
   const isEntry = field.matches(entries)
+  const search = dialogSearch && dialog?.contains(dialogSearch.field) ? dialogSearch : null
   // In a dialog over the till a code must not press the button that has the focus either.
-  const isGuarded = isFigure || (taker !== null && (dialog ? !isEntry : isEntry))
+  const isGuarded = isFigure || search !== null || (taker !== null && (dialog ? !isEntry : isEntry))
   if (!isGuarded) return
 
   const isEnter = event.key === 'Enter'
@@ -58,7 +84,10 @@ function onKey(event: KeyboardEvent): void {
   event.preventDefault()
   event.stopPropagation()
   if (isEntry && textOf(field) !== held.text) write(field, held.text)
-  if (taker && !dialog) {
+  if (search) {
+    // Some scanners end a code with two Enters.
+    if (isEnter && run.text) search.submit(run.text)
+  } else if (taker && !dialog) {
     if (isEnter) taker.submit(run.text)
     else taker.type(run.text)
   } else if (!isTold) {

@@ -26,11 +26,13 @@ export const toneInk: Record<Tone, string> = {
 }
 
 /** Nothing to worry about: a nought in red would be looked at before all that matters. */
-export const inkOfFigure = (tone: Tone, value: unknown): string => {
+export const toneOfFigure = (tone: Tone, value: unknown): Tone => {
   const isZero =
     (typeof value === 'string' || typeof value === 'number') && /^[^1-9]*0[^1-9]*$/.test(`${value}`)
-  return toneInk[(tone === 'danger' || tone === 'warning') && isZero ? 'muted' : tone]
+  return (tone === 'danger' || tone === 'warning') && isZero ? 'muted' : tone
 }
+
+export const inkOfFigure = (tone: Tone, value: unknown): string => toneInk[toneOfFigure(tone, value)]
 
 /** Frames of tinted blocks, and the icons that tell their kinds apart. */
 export const toneFrame: Record<Tone, string> = {

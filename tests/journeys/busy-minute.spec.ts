@@ -136,6 +136,21 @@ test('what a customer has just bought on credit at another till counts at this o
   await expect(dialog(page)).toContainText('23.00')
 })
 
+test('after a way of payment was chosen by key the next Enter pays', async ({ shop, page }) => {
+  await openTill(page, shop)
+  await scan(page, shop.product.barcode)
+  await expect(lines(page)).toHaveCount(1)
+  await page.keyboard.press('F2')
+  await expect(paid(page)).toBeFocused()
+  await dialog(page).getByRole('button', { name: 'شبكة', exact: true }).press('Enter')
+  await expect(dialog(page).getByRole('button', { name: 'تأكيد البيع' })).toBeFocused()
+  await page.keyboard.press('Enter')
+  await expect.poll(() => postedSales(shop)).toHaveLength(1)
+  expect(await shop.store.owner.select('sales', { select: 'payment_method' })).toEqual([
+    { payment_method: 'card' },
+  ])
+})
+
 test('the till says what became of a sale that a reload cut off', async ({ shop, page }) => {
   await openTill(page, shop)
   await scan(page, shop.product.barcode)
@@ -144,8 +159,8 @@ test('the till says what became of a sale that a reload cut off', async ({ shop,
   await page.getByRole('button', { name: 'نقدي فوري' }).click()
   await expect.poll(() => shop.gateway.sales.length).toBe(1)
   await page.reload()
-  await expect(page.getByText('البيع الذي انقطع بمبلغ 11.50')).toContainText('INV-000001 — لا تُعِد إدخاله')
+  await expect(page.getByText('البيع بمبلغ 11.50')).toContainText('INV-000001 — لا تُعِد إدخاله')
   await page.getByRole('button', { name: 'إغلاق', exact: true }).click()
-  await expect(page.getByText('البيع الذي انقطع')).toHaveCount(0)
+  await expect(page.getByText('البيع بمبلغ')).toHaveCount(0)
   expect(await postedSales(shop)).toHaveLength(1)
 })

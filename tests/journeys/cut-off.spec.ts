@@ -58,7 +58,7 @@ test('a payment that a reload cut off is told to the next cashier, and is the la
   const other = await shop.store.as('cashier', { pos: true, shifts: true })
   await fillIn(page, await emailOf(other), testPassword)
   await page.locator('div[data-nav-layout]').waitFor()
-  await expect(page.getByText('البيع الذي انقطع بمبلغ 11.50')).toContainText('لا تُعِد إدخاله')
+  await expect(page.getByText('البيع بمبلغ 11.50')).toContainText('لا تُعِد إدخاله')
   await expect.poll(() => postedSales(shop)).toHaveLength(1)
   const { id } = (await shop.cashier.auth('/user', undefined, { method: 'GET' })) as { id: string }
   expect(await shop.store.owner.select('sales', { select: 'user_id' })).toEqual([{ user_id: id }])
@@ -74,10 +74,21 @@ test('without a line, a sale is told after a reload, and its cart does not come 
   await payCash(page)
   await expect(dialog(page)).toContainText('حُفظت الفاتورة بلا اتصال')
   await page.reload()
-  await expect(page.getByText('البيع الذي انقطع بمبلغ 11.50')).toContainText(/OFF-.*لا تُعِد إدخاله/)
+  await expect(page.getByText('البيع بمبلغ 11.50')).toContainText(/OFF-.*لا تُعِد إدخاله/)
   await expect(lines(page)).toHaveCount(0)
   await page.context().setOffline(false)
   await expect.poll(() => postedSales(shop), { timeout: 30_000 }).toHaveLength(1)
+})
+
+test('a reload right behind a sale speaks of no interruption', async ({ shop, page }) => {
+  await openTill(page, shop)
+  await ringUp(page, shop)
+  await payCash(page)
+  await page.getByText('تم البيع بنجاح').waitFor()
+  await page.route('**/rpc/post_sale', () => undefined)
+  await page.reload()
+  await expect(page.getByText('البيع بمبلغ 11.50')).toContainText('INV-000001')
+  await expect(page.getByText('انقطع بيع')).toHaveCount(0)
 })
 
 test('on a silent line the till says at once that a payment was cut off', async ({ shop, page }) => {
@@ -91,7 +102,7 @@ test('on a silent line the till says at once that a payment was cut off', async 
   await expect(page.getByText('انقطع بيع بمبلغ 11.50')).toBeVisible({ timeout: 2_000 })
   await expect(lines(page)).toHaveCount(0)
   shop.gateway.accidents = []
-  await expect(page.getByText('البيع الذي انقطع بمبلغ 11.50')).toContainText('INV-000001', {
+  await expect(page.getByText('البيع بمبلغ 11.50')).toContainText('INV-000001', {
     timeout: 50_000,
   })
   expect(await postedSales(shop)).toHaveLength(1)
@@ -124,6 +135,10 @@ test('a refund that a reload cut off is told, and what was not there never comes
   await page.route('**/rpc/post_refund', (route) => late.resolve(route.request().postData()), { times: 1 })
   await giveBack()
   const request = JSON.parse((await late.promise) ?? '')
+  await page.reload()
+  await expect(notice).toContainText(/لم يُسجَّل المرتجع|أعد إدخاله/)
+  // Known once, it stays known when nobody can be asked.
+  await page.route('**/rpc/refund_outcome', (route) => route.abort())
   await page.reload()
   await expect(notice).toContainText(/لم يُسجَّل المرتجع|أعد إدخاله/)
   await expect(store.owner.rpc('post_refund', request)).rejects.toMatchObject({ code: 'posting_refused' })

@@ -1,5 +1,6 @@
 import { expect } from '@playwright/test'
 import { faultsInBooks } from '#tests/harness/books.ts'
+import { scan } from '#tests/harness/scanner.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
 import { newStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell } from '#tests/harness/till.ts'
@@ -112,5 +113,47 @@ test('goods that came back at another till meanwhile do not come back again', as
   await expect(dialog).toContainText('متاح: 1 من 3')
   await dialog.getByRole('button', { name: 'تأكيد المرتجع' }).click()
   await expect(page.getByText(/تم المرتجع بنجاح.*11\.50/)).toBeVisible()
+  expect(await faultsInBooks(store.id)).toEqual([])
+})
+
+test('a return takes five keys, and in an exchange every scan is one of the new goods', async ({ page }) => {
+  const store = await newStore({ type: 'grocery' })
+  const milk = await newProduct(store, { name: 'حليب', sell_price: 10, barcode: '6281000000017' })
+  await newProduct(store, { name: 'عصير', sell_price: 20, barcode: '6281000000024' })
+  await store.owner.rpc('open_shift', { p_opening: 500 })
+  const { invoice_number: number } = await sell(store.owner, saleOf([{ product: milk, quantity: 3 }]))
+  await signIn(page, store)
+  await expect(page.getByRole('textbox', { name: 'بحث', exact: true })).toBeVisible()
+  const dialog = page.getByRole('dialog')
+  const quantity = dialog.getByLabel('الكمية المرتجعة')
+
+  await page.keyboard.press('F4')
+  await page.keyboard.press(number.slice(-1))
+  await page.keyboard.press('Enter')
+  await expect(quantity).toBeFocused()
+  // More than was sold is corrected first.
+  await page.keyboard.type('5')
+  await page.keyboard.press('Enter')
+  await expect(quantity).toHaveValue('3')
+  await quantity.fill('1')
+  await page.keyboard.press('Enter')
+  await expect(page.getByText(/تم المرتجع بنجاح.*11\.50/)).toBeVisible()
+
+  await page.keyboard.press('F4')
+  await expect(dialog.getByLabel('رقم الفاتورة أو الباركود')).toBeFocused()
+  await scan(page, number, '')
+  await expect(quantity).toBeFocused()
+  await dialog.getByRole('radio', { name: 'استبدال' }).click()
+  await quantity.fill('1')
+  await scan(page, '6281000000024', '')
+  await expect(dialog).toContainText(/يدفع العميل.*11\.50/)
+  await expect(quantity).toHaveValue('1')
+  const words = dialog.getByLabel('ملاحظات')
+  await words.fill('تالف')
+  await scan(page, '6281000000017')
+  await expect(dialog).toContainText(/يدفع العميل.*23\.00/)
+  await expect(words).toHaveValue('تالف')
+  await quantity.press('Enter')
+  await expect(page.getByText('تم الاستبدال بنجاح')).toBeVisible()
   expect(await faultsInBooks(store.id)).toEqual([])
 })

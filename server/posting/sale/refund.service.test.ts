@@ -180,6 +180,8 @@ it('stays a refund in a period that was closed before its new goods arrived', as
     { refunds: 10, exchanges: 0, taken: 0 },
     { refunds: 0, exchanges: 0, taken: 10 },
   ])
+  // Neither today's sales nor those by hour count what was given out in an exchange.
+  expect(await store.owner.rpc('report_sales', {})).toMatchObject([{ invoices: 1, total: 10 }])
   expect(await faultsInBooks(store.id)).toEqual([])
 })
 

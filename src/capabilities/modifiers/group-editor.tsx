@@ -143,7 +143,7 @@ export function ModifierGroupEditor({ group, onClose }: ModifierGroupEditorProps
         })
       }
     >
-      <div className="grid items-start gap-3 sm:grid-cols-[2fr_1fr_1fr]">
+      <div className="field-row gap-3 sm:grid-cols-[2fr_1fr_1fr]">
         <TextField
           autoFocus
           label="اسم المجموعة"

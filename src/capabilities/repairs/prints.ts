@@ -19,6 +19,8 @@ export interface RepairPrintContext {
   money: MoneyFormatter
   terms: string
   technicianName: string | null
+  /** The store adds tax at the till; the customer must not read less than is paid then. */
+  isTaxed?: boolean
 }
 
 type Row = readonly [label: string, html: string | false | null]
@@ -56,11 +58,16 @@ const page = (store: PrintedStore, title: string, tag: string, body: string) =>
     body: `${documentHead(store, tag)}\n${body}`,
   })
 
+const taxNote = (isTaxed = false) => (isTaxed ? ' قبل الضريبة' : '')
+
 /** Handed to the customer when the device is taken in. */
-export function repairIntakeReceiptHtml(ticket: RepairTicket, { store, money, terms }: RepairPrintContext) {
+export function repairIntakeReceiptHtml(
+  ticket: RepairTicket,
+  { store, money, terms, isTaxed }: RepairPrintContext,
+) {
   const rows: Row[] = [
     ...ticketRows(ticket),
-    ['التقدير المبدئي', ticket.estimate > 0 && figures(money.format(ticket.estimate))],
+    [`التقدير المبدئي${taxNote(isTaxed)}`, ticket.estimate > 0 && figures(money.format(ticket.estimate))],
     ['موعد الوعد بالتسليم', ticket.promised_at && ltr(formatDateTime(ticket.promised_at))],
     ['العربون المدفوع', ticket.deposit > 0 && figures(money.format(ticket.deposit))],
   ]
@@ -78,7 +85,7 @@ export function repairIntakeReceiptHtml(ticket: RepairTicket, { store, money, te
 export function repairTicketCardHtml(
   ticket: RepairTicket,
   items: readonly RepairItem[],
-  { store, money, technicianName }: RepairPrintContext,
+  { store, money, technicianName, isTaxed }: RepairPrintContext,
 ) {
   const rows: Row[] = [
     ...ticketRows(ticket),
@@ -89,11 +96,11 @@ export function repairTicketCardHtml(
   ]
   const total = repairItemsTotal(items)
   const sums = [
-    ['الإجمالي', total],
+    [`الإجمالي${taxNote(isTaxed)}`, total],
     ...(ticket.deposit > 0
       ? ([
           ['العربون', ticket.deposit],
-          ['المتبقي', leftToPay(ticket, total)],
+          [`المتبقي${taxNote(isTaxed)}`, leftToPay(ticket, total)],
         ] as const)
       : []),
   ] as const

@@ -85,6 +85,9 @@ it('prints names as they were typed, and only what is known', () => {
   expect(receipt).not.toMatch(/التقدير المبدئي|السيريال|الرقم الضريبي/)
   const card = repairTicketCardHtml(ticket, [part, labour], context)
   expect(card).toMatch(/المتبقي<\/dt><dd>.*\b0\.00/)
+  expect(repairTicketCardHtml(ticket, [part], { ...context, isTaxed: true })).toContain(
+    'الإجمالي قبل الضريبة</dt>',
+  )
   expect(repairTicketCardHtml(ticket, [], context)).toContain('لا بنود بعد')
 })
 

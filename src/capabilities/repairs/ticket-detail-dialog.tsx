@@ -4,12 +4,14 @@ import { useNavigate } from 'react-router'
 import { useMoney } from '#src/core/app-store.ts'
 import { formatDateTime } from '#src/core/dates.ts'
 import type { IconName } from '#src/core/icon-names.ts'
+import { leaveUntranslated } from '#src/core/language/translate.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { useNow } from '#src/core/use-now.ts'
 import { useViewport } from '#src/core/use-viewport.ts'
 import type { PickerProduct } from '#src/domain/catalogue/records.ts'
+import { useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
 import { depositLeft } from '#src/domain/customers/customer-payments.ts'
 import { usePaidOnThisDevice } from '#src/domain/customers/use-customers.ts'
 import { useSoldHere } from '#src/domain/orders/paid-here.ts'
@@ -163,7 +165,7 @@ function usePrints(ticket: RepairTicket, technicianName: string | null) {
   const money = useMoney()
   const store = usePrintedStore()
   const { terms } = useRepairSettings()
-  const context = { store, money, terms, technicianName }
+  const context = { store, money, terms, technicianName, isTaxed: useTaxWords().beforeTax !== undefined }
   const print = (html: string) => void printDocumentHtml(html).catch(toast.error)
   return {
     receipt: () => print(repairIntakeReceiptHtml(ticket, context)),
@@ -233,6 +235,7 @@ const Typed = ({ children }: { children: ReactNode }) => (
     {children}
   </bdi>
 )
+leaveUntranslated(Typed)
 
 function Intake({
   ticket,

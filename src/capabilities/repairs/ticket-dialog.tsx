@@ -116,7 +116,7 @@ export function RepairTicketDialog({ existing, prefill, onSaved, onClose }: Repa
         fixed={existing?.customer_id && existing.deposit > 0 ? 'عليه عربون لهذه التذكرة' : undefined}
         onChange={(patch) => form.set(patch)}
       />
-      <div className="grid gap-4 sm:grid-cols-2">
+      <div className="field-row gap-4 sm:grid-cols-2">
         <TextField
           label="الجهاز / المركبة *"
           autoFocus={Boolean(known.customer_name)}
@@ -130,7 +130,7 @@ export function RepairTicketDialog({ existing, prefill, onSaved, onClose }: Repa
         />
       </div>
       <TextAreaField rows={2} label="العطل المُبلَغ عنه" {...form.field('problem')} />
-      <div className="grid gap-4 sm:grid-cols-2">
+      <div className="field-row gap-4 sm:grid-cols-2">
         <TextField label="الملحقات المستلَمة (شاحن، غطاء…)" {...form.field('accessories')} />
         <SelectField
           names

@@ -3,6 +3,7 @@ import { useMoney } from '#src/core/app-store.ts'
 import { formatQty, parseNumber } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { usePickerProducts } from '#src/domain/catalogue/use-products.ts'
+import { useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
 import { depositMethods } from '#src/domain/customers/customer-payments.ts'
 import { customerQueries } from '#src/domain/customers/use-customers.ts'
 import { Button, IconButton } from '#src/ui/button.tsx'
@@ -40,6 +41,7 @@ type Entry = 'part' | 'labour' | 'deposit'
 /** The parts that a repair has used, its labour, and what the customer has to pay for both. */
 export function RepairItems({ ticket, query, isOpen }: RepairItemsProps) {
   const money = useMoney()
+  const { beforeTax } = useTaxWords()
   const [entry, setEntry] = useState<Entry | null>(null)
   const close = () => setEntry(null)
   const items = query.data ?? []
@@ -73,9 +75,16 @@ export function RepairItems({ ticket, query, isOpen }: RepairItemsProps) {
       </ul>
       <div className="flex flex-wrap items-center gap-x-6 gap-y-2 border-border border-t pt-2">
         <div className="min-w-56 flex-1">
-          <SummaryRow bold label="الإجمالي:" value={money.format(total)} />
+          <SummaryRow
+            bold
+            label={beforeTax ? 'الإجمالي قبل الضريبة:' : 'الإجمالي:'}
+            value={money.format(total)}
+          />
           {ticket.deposit > 0 && (
-            <SummaryRow label="المتبقي بعد العربون:" value={money.format(leftToPay(ticket, total))} />
+            <SummaryRow
+              label={beforeTax ? 'المتبقي بعد العربون، قبل الضريبة:' : 'المتبقي بعد العربون:'}
+              value={money.format(leftToPay(ticket, total))}
+            />
           )}
         </div>
         {isOpen && (
@@ -191,7 +200,13 @@ function LabourDialog(props: EntryProps) {
         })
       }
     >
-      <TextField autoFocus label="الوصف" {...form.field('name')} />
+      <TextField
+        autoFocus
+        label="الوصف"
+        // What is proposed is replaced by the first key.
+        onFocus={(event) => event.target.select()}
+        {...form.field('name')}
+      />
       <AmountField label="المبلغ" {...form.field('amount')} />
       <NoticeBox>
         بند حرّ بلا صنف لا يُفوتَر تلقائياً من الكاشير — اربط الأجرة بصنف خدمة من «قطعة من المخزون» كي تدخل

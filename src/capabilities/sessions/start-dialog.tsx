@@ -58,7 +58,7 @@ export function SessionStartDialog({ table, defaults, onClose }: SessionStartDia
         })
       }
     >
-      <div className="grid grid-cols-2 items-start gap-3">
+      <div className="field-row grid-cols-2 gap-3">
         <AmountField autoFocus label="سعر الساعة" {...form.field('rate')} />
         <QuantityField
           label="الحد الأدنى (دقائق)"

@@ -16,7 +16,7 @@ export interface Template {
   /** The words before the first and after the last value: a quick test before the pattern. */
   start: string
   end: string
-  english: Array<string | { value: number; count?: boolean; words?: [string, string] }>
+  english: Array<string | { value: number; count?: boolean; typed?: boolean; words?: [string, string] }>
 }
 
 interface CountedNoun {
@@ -86,13 +86,13 @@ function template(key: string, english: string): Template {
   const words = key.split('{}')
   let next = 0
   const pieces = english.split(/(\{[^}]*\})/).map((piece) => {
-    const place = /^\{(#?)(\d*)(?::([^|]*)\|(.*))?\}$/.exec(piece)
+    const place = /^\{([#!]?)(\d*)(?::([^|]*)\|(.*))?\}$/.exec(piece)
     if (!place) return piece
-    const [, count, number, one, many] = place
+    const [, kind, number, one, many] = place
     if (!number) next += 1
     const value = number ? Number(number) : next
     return one === undefined || many === undefined
-      ? { value, count: count === '#' }
+      ? { value, count: kind === '#', typed: kind === '!' }
       : { value, words: [one, many] }
   }) as Template['english']
   // What chooses between "invoice" and "invoices" is a number; any other value can be any text.

@@ -33,6 +33,7 @@ const sources: EnglishSources = {
         '{} دقيقة': '{} {1:minute|minutes}',
         'الحد {}': 'Limit {}',
         'دفعة إلى {}': 'Payment to {}',
+        'سند {} — {}': 'Voucher {} — {!}',
         'أ{}ب{}ج{}د{}ه{}و{}ز{}ح{}ط{}ي{}ك': 'Ten: {10}',
       },
       counts: [
@@ -61,6 +62,7 @@ describe('one text', () => {
     ['the more specific template wins', 'خصم 5%', 'Discount 5%'],
     ['a value that is a known text is translated', 'خصم فاتورة', 'Discount Invoice'],
     ['any other value stays', 'خصم سعيد', 'Discount سعيد'],
+    ['one that people typed stays whatever it says', 'سند 5 — فاتورة', 'Voucher 5 — فاتورة'],
     ['values can change places', 'الكمية (9) تتجاوز رصيد «شاي» (4)', 'The balance of “شاي” is 4, not 9'],
     ['the tenth value is not the first one and a nought', 'أ1ب2ج3د4ه5و6ز7ح8ط9يXك', 'Ten: X'],
     ['a message of its own comes before the general rule', 'حذف المنتج «شاي»؟', 'Delete “شاي”?'],

@@ -231,7 +231,7 @@ function fillTemplate(template: Template, values: RegExpExecArray): string {
       const value = values[piece.value] ?? ''
       if (piece.words) return piece.words[isOne(value) ? 0 : 1]
       const trimmed = value.trim()
-      if (!containsArabic(trimmed)) return value
+      if (piece.typed || !containsArabic(trimmed)) return value
       return (piece.count ? countedNoun(trimmed, true) : undefined) ?? lookUp(trimmed) ?? value
     })
     .join('')

@@ -30,6 +30,12 @@ it.each([
     'RX-000002 — Doctor: د. ريم → —, Medicines: مورفين × 1 → مورفين × 2, Diagnosis',
   ],
   [
+    'price_changed',
+    'عرض الصيف — نوع الخصم: مبلغ ثابت ← اشترِ X واحصل Y، القاعدة، نشط: نعم ← لا',
+    'عرض الصيف — Discount type: Fixed amount → Buy X, get Y, Rule, Active: Yes → No',
+  ],
+  ['product_updated', 'شهري — أسعار الكميات، الوحدات', 'شهري — Quantity prices, Units'],
+  [
     'settings_updated',
     'اسم النشاط: مطعم ← مقهى، المحافظ الإلكترونية',
     'Business name: مطعم → مقهى, Digital wallets',

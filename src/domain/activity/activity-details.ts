@@ -54,13 +54,20 @@ export function activityDetails({ action, details }: Pick<ActivityEntry, 'action
   const isOwn = (piece: string, at: number) =>
     piece === becomes ||
     ownWords.has(piece) ||
-    (at > 0 && action.startsWith('recurring_') && wordsOfTemplates.has(piece)) ||
+    (at > 0 && spoken.test(action) && spokenWords.has(piece)) ||
     (labelled.test(action) && (at % 2 === 1 || pieces[at + 1] === ': '))
   return pieces.map((piece, at) => (isOwn(piece, at) ? wordInEnglish(piece) : piece)).join('')
 }
 
-/** What is said of a template behind its name. */
-const wordsOfTemplates = new Set(['أسطر القيد', ...Object.values(recurringFrequencyLabels)])
+/** Actions whose details hold nothing that people typed but the name at their beginning. */
+const spoken = /^(recurring|product|price|customer_terms)/
+
+/** What the server says there without a label: changes that have no figure, and the kinds of things. */
+const spokenWords = new Set([
+  ...['أسطر القيد', 'القاعدة', 'أسعار الكميات', 'الوحدات', 'قالب الضريبة', 'قائمة أسعار'],
+  ...['نعم', 'لا', 'مبلغ ثابت', 'اشترِ X واحصل Y', 'سعر حزمة', 'أي N بسعر', 'شرائح كمية'],
+  ...Object.values(recurringFrequencyLabels),
+])
 
 const marks = /( — | · |، |: | ← )/
 const becomes = ' ← '

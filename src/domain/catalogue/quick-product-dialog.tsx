@@ -111,7 +111,7 @@ function OpenDialog({
         placeholder={`اكتب اسم الـ${term}...`}
         {...form.field('name')}
       />
-      <div className="grid grid-cols-2 gap-3">
+      <div className="field-row grid-cols-2 gap-3">
         <AmountField label="سعر البيع" hint={beforeTax} placeholder="0.00" {...form.field('sellPrice')} />
         <AmountField label="سعر التكلفة (اختياري)" placeholder="0.00" {...form.field('cost')} />
       </div>

@@ -3,8 +3,8 @@ import { useAppStore } from '#src/core/app-store.ts'
 import { serial } from '#src/core/single-flight.ts'
 import { getSyncEngine, type SyncEngine } from '#src/core/sync-status.ts'
 import { type Finding, type JournalEntry, journal, unlessSending } from '#src/offline/journal.ts'
-import { settleRefund, unknownRefund } from '../sales/interrupted-refunds.ts'
-import { settleSale, unknownSale } from '../sales/interrupted-sales.ts'
+import { firstOfRefund, settleRefund } from '../sales/interrupted-refunds.ts'
+import { firstOfSale, settleSale } from '../sales/interrupted-sales.ts'
 import { interruptedClosing } from '../shifts/interrupted-closings.ts'
 import { findingOf, hide, tell } from './interrupted-store.ts'
 
@@ -15,8 +15,8 @@ type Kind = {
 }
 
 const kinds: Readonly<Record<string, Kind>> = {
-  sale: { first: unknownSale, settle: settleSale },
-  refund: { first: unknownRefund, settle: settleRefund },
+  sale: { first: firstOfSale, settle: settleSale },
+  refund: { first: firstOfRefund, settle: settleRefund },
   shift_close: { first: interruptedClosing },
 }
 

@@ -9,7 +9,7 @@ import { classNames } from '#src/ui/class-names.ts'
 import { Icon } from '#src/ui/icon.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { SectionTitle, SummaryRow } from '#src/ui/summary.tsx'
-import { inkOfFigure, type Tone, toneFrame, toneMark, toneTint } from '#src/ui/tones.ts'
+import { type Tone, toneFrame, toneInk, toneMark, toneOfFigure, toneTint } from '#src/ui/tones.ts'
 
 /** The cards that dashboard and reports have in common. */
 
@@ -64,7 +64,8 @@ export interface StatTileProps {
 }
 
 /** One figure of several inside a card. */
-export function StatTile({ icon, label, value, tone = 'primary' }: StatTileProps) {
+export function StatTile({ icon, label, value, tone: kind = 'primary' }: StatTileProps) {
+  const tone = toneOfFigure(kind, value)
   return (
     <div
       className={classNames(
@@ -73,11 +74,11 @@ export function StatTile({ icon, label, value, tone = 'primary' }: StatTileProps
         toneFrame[tone],
       )}
     >
-      <span className="flex items-center gap-1.5 text-2xs text-secondary">
+      <span className="flex items-start gap-1.5 text-2xs text-secondary">
         <Icon name={icon} size={14} className={toneMark[tone]} />
-        <span className="truncate">{label}</span>
+        <span className="min-w-0">{label}</span>
       </span>
-      <b className={classNames('num truncate text-start text-base', inkOfFigure(tone, value))}>{value}</b>
+      <b className={classNames('num mt-auto truncate text-start text-base', toneInk[tone])}>{value}</b>
     </div>
   )
 }

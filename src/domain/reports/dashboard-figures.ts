@@ -1,3 +1,4 @@
+import { withEnglish } from '#src/core/language/language.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
 import type { ExportTable } from '#src/ui/csv.ts'
 import type { AgingRow, DashboardSummary, HourlySalesRow } from './dashboard.ts'
@@ -37,6 +38,9 @@ export const percentOf = (part: number, total: number): number => (total > 0 ? r
 export const exchangeDifference = (
   summary: Pick<DashboardSummary, 'today_exchanges' | 'today_exchange_sales'>,
 ): number => summary.today_exchanges - summary.today_exchange_sales
+
+/** Debts of more than ninety days. */
+export const over90Days = () => withEnglish('+90', '90+')
 
 export const agingBuckets = ['current', 'd1_30', 'd31_60', 'd61_90', 'd90_plus'] as const
 export type AgingTotals = Record<(typeof agingBuckets)[number] | 'total', number>

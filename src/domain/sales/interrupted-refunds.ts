@@ -17,7 +17,10 @@ export type RefundEntry = JournalEntry<
     /** The sale that replaces the goods, in an exchange. */
     exchangeSaleId: string | null
   }
->
+> & {
+  /** What the server said of it, for whoever signs in without a line. */
+  found?: Finding
+}
 
 const storeId = () => useAppStore.getState().tenant?.id ?? ''
 
@@ -50,7 +53,9 @@ const askOutcome = rpcObject(
 
 const money = (amount: number) => useAppStore.getState().money.format(amount)
 
-export const unknownRefund = ({ work }: RefundEntry): Finding => ({
+export const firstOfRefund = (entry: RefundEntry): Finding => entry.found ?? unknownRefund(entry)
+
+const unknownRefund = ({ work }: RefundEntry): Finding => ({
   state: 'unknown',
   message: work.exchangeSaleId
     ? `انقطع استبدال من الفاتورة ${work.invoiceNumber} بمبلغ ${money(work.total)} — لا تُعِده حتى يُعرف مصيره عند عودة الاتصال`
@@ -59,6 +64,12 @@ export const unknownRefund = ({ work }: RefundEntry): Finding => ({
 
 /** Asks the server, which from then on takes nothing of it that it does not have yet. */
 export async function settleRefund(api: ApiClient, engine: SyncEngine, entry: RefundEntry): Promise<Finding> {
+  const found = await findOut(api, engine, entry)
+  if (found.state !== 'unknown') await journal.write({ ...entry, found } as RefundEntry)
+  return found
+}
+
+async function findOut(api: ApiClient, engine: SyncEngine, entry: RefundEntry): Promise<Finding> {
   const { id, work } = entry
   const { invoiceNumber, exchangeSaleId } = work
   if (engine.isOffline) return unknownRefund(entry)

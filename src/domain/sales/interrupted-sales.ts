@@ -22,10 +22,13 @@ export type SaleFinding = Finding & { sold?: SubmitSaleResult }
 
 const totalOf = ({ work }: SaleEntry) => useAppStore.getState().money.format(Number(work.sale.total))
 
-export const unknownSale = (entry: SaleEntry): SaleFinding => ({
+const unknownSale = (entry: SaleEntry): SaleFinding => ({
   state: 'unknown',
   message: `انقطع بيع بمبلغ ${totalOf(entry)} قبل وصول الرد — لا تُعِد إدخاله، فسيُعرف مصيره عند عودة الاتصال`,
 })
+
+export const firstOfSale = (entry: SaleEntry): SaleFinding =>
+  entry.sold ? sold(entry, entry.sold) : unknownSale(entry)
 
 /**
  * Finds out what became of a sale that was cut off. Its own cashier sends it again as the online sale that it was, and has
@@ -56,7 +59,7 @@ export async function settleSale(api: ApiClient, engine: SyncEngine, entry: Sale
 const sold = (entry: SaleEntry, result: SubmitSaleResult): SaleFinding => ({
   state: 'done',
   sold: result,
-  message: `البيع الذي انقطع بمبلغ ${totalOf(entry)} مسجَّل بالرقم ${result.invoiceNumber} — لا تُعِد إدخاله`,
+  message: `البيع بمبلغ ${totalOf(entry)} مسجَّل بالرقم ${result.invoiceNumber} — لا تُعِد إدخاله`,
 })
 
 function refused(entry: SaleEntry, refusal: string): SaleFinding {

@@ -60,7 +60,10 @@ export type SaleEntry = JournalEntry<
     actorName: string | null
     actorRole: string | null
   }
->
+> & {
+  /** The answer has come, and its page had no time to have it read. */
+  sold?: SubmitSaleResult
+}
 
 /**
  * Sells a cart: it is posted and has its number, or it waits on this device under a provisional one. A refusal is
@@ -104,9 +107,10 @@ export async function submitSale(api: ApiClient, input: CartSale): Promise<Submi
     try {
       if (engine.isOffline) return await queueSale(engine, entry, isKept)
       if (isKept) await journal.write(entry)
-      return await ((await waitsForOthers(input))
-        ? queueSale(engine, entry)
-        : postOrQueue(api, engine, entry))
+      if (await waitsForOthers(input)) return await queueSale(engine, entry)
+      const sold = await postOrQueue(api, engine, entry)
+      if (isKept && !sold.pending) void journal.write({ ...entry, sold } as SaleEntry)
+      return sold
     } catch (error) {
       const isRefused = error instanceof ApiError && error.code !== 'storage' && !isUndecided(error)
       if (isKept && isRefused) await journal.drop(entry).catch(() => undefined) // What is left is looked into again.

@@ -4,6 +4,7 @@ import { formatDate, todayIso } from '#src/core/dates.ts'
 import { defaultAccountCodes } from '#src/domain/accounting/account-codes.ts'
 import { type AgingQuery, type AgingRow, agingTotals } from '#src/domain/accounting/statements.ts'
 import { useAgedBalances } from '#src/domain/accounting/use-statements.ts'
+import { over90Days } from '#src/domain/reports/dashboard-figures.ts'
 import { FilterBar, Page, PageHeader } from '#src/ui/card.tsx'
 import { DateField } from '#src/ui/date-field.tsx'
 import { ExportButton } from '#src/ui/export-button.tsx'
@@ -50,7 +51,13 @@ const buckets: readonly AgeBucket<Figure>[] = [
   { key: 'd1_30', caption: '1-30' },
   { key: 'd31_60', caption: '31-60' },
   { key: 'd61_90', caption: '61-90' },
-  { key: 'd90_plus', caption: '+90', isLate: true },
+  {
+    key: 'd90_plus',
+    get caption() {
+      return over90Days()
+    },
+    isLate: true,
+  },
 ]
 
 const party = ({ party_id: id, party_name: name }: AgingRow) => ({ id: id ?? null, name })

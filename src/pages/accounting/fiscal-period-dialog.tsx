@@ -1,4 +1,5 @@
 import { todayIso } from '#src/core/dates.ts'
+import { inLanguage } from '#src/core/language/language.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { fiscalPeriodsService, wrongEnd } from '#src/domain/accounting/fiscal-periods.ts'
 import { DateField } from '#src/ui/date-field.tsx'
@@ -13,7 +14,7 @@ export function NewFiscalPeriodDialog({ onClose }: { onClose: () => void }) {
   const form = useForm(
     () => {
       const year = todayIso().slice(0, 4)
-      return { name: `السنة المالية ${year}`, start: `${year}-01-01`, end: `${year}-12-31` }
+      return { name: inLanguage(`السنة المالية ${year}`), start: `${year}-01-01`, end: `${year}-12-31` }
     },
     ({ name, start, end }) => ({
       name: !name.trim() && 'مطلوب',

@@ -212,7 +212,9 @@ function PeriodName({ period: { name, is_closed: isClosed } }: { period: FiscalP
       >
         <Icon name={isClosed ? 'security' : 'calendar'} size={16} />
       </span>
-      <Name className="font-semibold">{name}</Name>
+      <Name written className="font-semibold">
+        {name}
+      </Name>
       {isClosed && <ToneBadge>مقفلة</ToneBadge>}
     </span>
   )

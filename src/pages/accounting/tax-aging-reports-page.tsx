@@ -4,6 +4,7 @@ import { type DateRange, dateRangeLabel, dateRangeParams, dateRangePreset } from
 import { formatDate, todayIso } from '#src/core/dates.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
 import { StatementPage } from '#src/domain/accounting/statement-page.tsx'
+import { over90Days } from '#src/domain/reports/dashboard-figures.ts'
 import {
   type CustomerAgingRow,
   customerAgingTotals,
@@ -115,7 +116,13 @@ const buckets: readonly AgeBucket<Age>[] = [
   { key: 'b0_30', caption: '0-30' },
   { key: 'b31_60', caption: '31-60' },
   { key: 'b61_90', caption: '61-90' },
-  { key: 'b90_plus', caption: '+90', isLate: true },
+  {
+    key: 'b90_plus',
+    get caption() {
+      return over90Days()
+    },
+    isLate: true,
+  },
 ]
 
 const party = ({ party_id: id, name }: CustomerAgingRow) => ({ id, name })

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useMoney } from '#src/core/app-store.ts'
 import { formatDateTime } from '#src/core/dates.ts'
+import { leaveUntranslated } from '#src/core/language/translate.ts'
 import { formatQtyCompact } from '#src/core/numbers.ts'
 import { round4 } from '#src/core/rounding.ts'
 import { useApi } from '#src/core/runtime.tsx'
@@ -199,6 +200,7 @@ const Typed = ({ children }: { children: string }) => (
     {children}
   </bdi>
 )
+leaveUntranslated(Typed)
 
 function BalanceBox({ customer, paidHere, onOpen }: Omit<OverviewProps, 'onClose'>) {
   const money = useMoney()

@@ -13,6 +13,7 @@ import {
   hourlySalesBuckets,
   hourText,
   lastPurchaseText,
+  over90Days,
 } from '#src/domain/reports/dashboard-figures.ts'
 import { useLoyaltySummary } from '#src/domain/reports/loyalty-summary.ts'
 import { useDueAging, useHourlySales, useInactiveCustomers } from '#src/domain/reports/use-reports.ts'
@@ -67,7 +68,12 @@ const bucketFaces: Record<Exclude<keyof AgingTotals, 'total'>, { label: string; 
   d1_30: { label: '1–30 يوماً', tone: 'primary' },
   d31_60: { label: '31–60', tone: 'warning' },
   d61_90: { label: '61–90', tone: 'warning' },
-  d90_plus: { label: '+90', tone: 'danger' },
+  d90_plus: {
+    get label() {
+      return over90Days()
+    },
+    tone: 'danger',
+  },
 }
 
 const amountInk: Partial<Record<ProgressTone, string>> = {
@@ -110,7 +116,7 @@ export function AgingBucketsCard() {
                   <Icon name="person" size={16} className="text-hint" />
                   <span className="flex min-w-0 flex-1 items-center gap-2.5">
                     <Name className="min-w-0">{row.party_name}</Name>
-                    {row.d90_plus > 0 && <Badge tone="danger">+90</Badge>}
+                    {row.d90_plus > 0 && <Badge tone="danger">{over90Days()}</Badge>}
                   </span>
                   <b className="num text-danger">{money.format(row.total)}</b>
                 </li>

@@ -1,8 +1,10 @@
 /** @jsxImportSource react */
 // untranslated file: the paper is Arabic, whatever the language of the screen
+
 import { useAppStore, useMoney } from '#src/core/app-store.ts'
 import { useBusinessName } from '#src/core/brand/business-name.ts'
 import { useCountry } from '#src/core/current-country.ts'
+import { inLanguage } from '#src/core/language/language.ts'
 import { round2 } from '#src/core/rounding.ts'
 import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import { classNames } from '#src/ui/class-names.ts'
@@ -34,7 +36,7 @@ export function ReceiptTemplatePreview({ t }: { t: PrintTemplate }) {
     <div className="flex justify-center rounded-lg bg-surface-variant px-2 py-5">
       <article
         dir="rtl"
-        aria-label="معاينة الإيصال"
+        aria-label={inLanguage('معاينة الإيصال')}
         className={classNames(
           'bg-white px-3 py-4 font-medium text-black shadow-md',
           t.base === 'compact' ? 'leading-tight' : 'leading-normal',

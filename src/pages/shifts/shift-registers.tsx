@@ -138,7 +138,12 @@ export function ShiftRegisters({ query, shifts, list, onShow, onClose }: ShiftRe
               </div>
               <ShiftPeriod shift={shift} />
             </div>
-            <span className="num font-bold">{money.number(shift.total_sales)}</span>
+            <span className="text-end">
+              <b className="num block">{money.number(shift.total_sales)}</b>
+              <span className="text-2xs text-secondary">
+                الافتتاحي <span className="num">{money.number(shift.opening_balance)}</span>
+              </span>
+            </span>
             {isShiftOpen(shift) && action(shift)}
           </div>
         )}

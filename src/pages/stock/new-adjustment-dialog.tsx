@@ -124,7 +124,13 @@ export function NewAdjustmentDialog({ onClose }: { onClose: () => void }) {
         {...form.field('quantity')}
       />
       {branches.length > 1 && (
-        <BranchField label="الفرع" placeholder="الافتراضي (الفرع الرئيسي)" {...form.field('branchId')} />
+        <BranchField
+          label="الفرع"
+          placeholder="الافتراضي (الفرع الرئيسي)"
+          {...form.field('branchId')}
+          // Another branch may hold enough.
+          onChange={(event) => form.set({ branchId: event.target.value, quantity: form.values.quantity })}
+        />
       )}
       <TextAreaField label="السبب (اختياري)" rows={2} {...form.field('reason')} />
     </FormDialog>

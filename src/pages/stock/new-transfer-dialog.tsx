@@ -139,7 +139,13 @@ export function NewTransferDialog({ onClose }: { onClose: () => void }) {
       ) : (
         <>
           <div className="grid grid-cols-2 gap-3">
-            <BranchField label="من فرع" placeholder="اختر" {...form.field('from')} />
+            <BranchField
+              label="من فرع"
+              placeholder="اختر"
+              {...form.field('from')}
+              // Another branch may hold enough, and be another than the goods go to.
+              onChange={(event) => form.set({ from: event.target.value, to: form.values.to, lines: null })}
+            />
             <BranchField label="إلى فرع" placeholder="اختر" {...form.field('to')} />
           </div>
           <ProductPickerField

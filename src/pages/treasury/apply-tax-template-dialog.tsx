@@ -15,7 +15,7 @@ import { FilterBar } from '#src/ui/card.tsx'
 import { SelectField } from '#src/ui/fields.tsx'
 import { FormDialog } from '#src/ui/form-dialog.tsx'
 import { ListBody } from '#src/ui/list-body.tsx'
-import { Name } from '#src/ui/name.tsx'
+import { Name, shippedName } from '#src/ui/name.tsx'
 import { ToneBadge } from '#src/ui/notice.tsx'
 import { RecordTitle } from '#src/ui/record-title.tsx'
 import { DebouncedSearch } from '#src/ui/search-input.tsx'
@@ -52,7 +52,7 @@ export function ApplyTaxTemplateDialog({ template, onClose }: { template: TaxRat
   return (
     <FormDialog
       size="lg"
-      title={<RecordTitle what="تطبيق على أصناف" name={`«${template.name}»`} />}
+      title={<RecordTitle what="تطبيق على أصناف" name={`«${shippedName(template.name)}»`} />}
       form={{ check: () => true, changed: chosen.size > 0 }}
       busy={apply.busy}
       disabled={chosen.size === 0}

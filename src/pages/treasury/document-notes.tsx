@@ -15,7 +15,7 @@ export const DocumentNotes = ({ notes, isWaiting, waitingNote }: DocumentNotesPr
     <span className="flex min-w-0 items-center gap-2">
       {isWaiting && notes !== waitingNote && <Badge tone="warning">بانتظار المزامنة</Badge>}
       {/* On a till's screen the buttons of the row need the room. */}
-      <Name written={isWaiting} className="md:max-w-40 min-[75rem]:max-w-96">
+      <Name written={notes === waitingNote} className="md:max-w-40 min-[75rem]:max-w-96">
         {notes}
       </Name>
     </span>

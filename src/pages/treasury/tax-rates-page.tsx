@@ -19,7 +19,7 @@ import { Page, PageHeader } from '#src/ui/card.tsx'
 import { classNames } from '#src/ui/class-names.ts'
 import { ListBody } from '#src/ui/list-body.tsx'
 import { Modal } from '#src/ui/modal.tsx'
-import { Name } from '#src/ui/name.tsx'
+import { Name, shippedName } from '#src/ui/name.tsx'
 import { ToneBadge } from '#src/ui/notice.tsx'
 import { RecordTitle } from '#src/ui/record-title.tsx'
 import { RowCard } from '#src/ui/row-card.tsx'
@@ -154,7 +154,9 @@ const TemplateName = ({ template: { name, is_default, is_active } }: { template:
         ★
       </span>
     )}
-    <Name className={classNames('font-semibold', !is_active && 'text-hint')}>{name}</Name>
+    <Name shipped className={classNames('font-semibold', !is_active && 'text-hint')}>
+      {name}
+    </Name>
   </span>
 )
 
@@ -178,7 +180,8 @@ interface ActionSheetProps {
 
 function ActionSheet({ template, onOpen, onClose }: ActionSheetProps) {
   const api = useApi()
-  const { name, is_default: isDefault } = template
+  const { is_default: isDefault } = template
+  const name = shippedName(template.name)
   const makeDefault = useAction({
     call: () => taxRatesApi.setDefault(api, template),
     success: `«${name}» أصبح القالب الافتراضي`,

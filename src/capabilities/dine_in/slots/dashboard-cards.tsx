@@ -25,7 +25,7 @@ export default function DineInDashboardCard({ ctx }: SlotProps<'dashboard.cards'
         <>
           <div className="grid grid-cols-3 gap-2">
             <StatTile icon="receipt" label="طلبات مفتوحة" value={openOrders} />
-            <StatTile icon="table_restaurant" label="طاولات مشغولة" value={busyTables} tone="warning" />
+            <StatTile icon="table_restaurant" label="طاولات مشغولة" value={busyTables} />
             <StatTile
               icon="payments"
               label="متوسط الفاتورة اليوم"

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useFeatures, useMoney } from '#src/core/app-store.ts'
 import { formatDate } from '#src/core/dates.ts'
 import { withEnglish } from '#src/core/language/language.ts'
+import { leaveUntranslated } from '#src/core/language/translate.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
 import { formatQtyCompact } from '#src/core/numbers.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
@@ -109,6 +110,7 @@ const NameCell = ({ children }: { children: string }) => (
     <Name className="font-semibold">{children}</Name>
   </span>
 )
+leaveUntranslated(NameCell)
 
 function SalesByRepCard({ range }: { range: Range }) {
   const api = useApi()

@@ -41,7 +41,7 @@ export default function SessionSettingsPanel() {
       {(form) => (
         <>
           <TimeProduct id={form.values.productId} onChange={(productId) => form.set({ productId })} />
-          <div className="grid items-start gap-4 sm:grid-cols-2">
+          <div className="field-row gap-4 sm:grid-cols-2">
             <AmountField label="سعر الساعة الافتراضي" {...form.field('rate')} />
             <QuantityField
               label="الحد الأدنى (دقائق)"

@@ -40,7 +40,7 @@ export const texts: Record<string, string> = {
   'أدخل تكلفة صحيحة': 'Enter a valid cost',
   'أدخل كمية صحيحة': 'Enter a valid quantity',
   'تم تعريف «{}» وإضافته للفاتورة': '“{}” created and added to the invoice',
-  'تعريف {} سريع وإضافته للفاتورة': 'Quick {}: create and add to invoice',
+  'تعريف {} سريع وإضافته للفاتورة': 'Quick entry: create and add to invoice',
   'مثال: مشروبات، معلبات، عطور...': 'For example drinks, canned food, perfume...',
   'أدخل اسم القسم': 'Enter the category name',
   'يوجد قسم بنفس الاسم مسبقاً': 'A category with this name already exists',

@@ -7,8 +7,7 @@ export const texts: Record<string, string> = {
     'A sale of {} was cut off before the answer came — do not enter it again: the connection will tell what became of it',
   'لم يُسجَّل البيع الذي انقطع بمبلغ {} وأصنافه محفوظة في السلة: {}':
     'The sale of {} that was cut off was not posted, and its items are kept in the cart: {}',
-  'البيع الذي انقطع بمبلغ {} مسجَّل بالرقم {} — لا تُعِد إدخاله':
-    'The sale of {} that was cut off is posted as {} — do not enter it again',
+  'البيع بمبلغ {} مسجَّل بالرقم {} — لا تُعِد إدخاله': 'The sale of {} is posted as {} — do not enter it again',
   'بيع لم يكتمل': 'Unfinished sale',
   'انقطع استبدال من الفاتورة {} بمبلغ {} — لا تُعِده حتى يُعرف مصيره عند عودة الاتصال':
     'An exchange from invoice {} for {} was cut off — do not do it again until its outcome is known, once the connection is back',

@@ -5,7 +5,7 @@ export const texts: Record<string, string> = {
   'خصم {}%': 'Discount {}%',
   'خصم {}': 'Discount {}',
   'حسب النشاط': 'By business type',
-  'اكتب اسم الـ{}': 'Type the {} name',
+  'اكتب اسم الـ{}': 'Type the name',
   'اسم الـ': 'Name of the',
   'اكتب اسم الـ': 'Type the name of the',
   'الباركود «{}» مستخدم لصنف آخر': 'Barcode “{}” belongs to another item',

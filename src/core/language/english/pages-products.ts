@@ -235,7 +235,7 @@ export const texts: Record<string, string> = {
   'حفظ الأصناف': 'Save items',
   '+ 5 صفوف إضافية': '+ 5 more rows',
   'اكتب اسم الـ{} وسعر البيع فقط في كل سطر لإدخال بضاعتك بسرعة فائقة — بقية الحقول اختيارية.':
-    'Type only the {} name and the selling price on each line to enter your goods at top speed — the rest is optional.',
+    'Type only the name and the selling price on each line to enter your goods at top speed — the rest is optional.',
   'القسم المشترك (اختياري)': 'Shared category (optional)',
   'الوحدة الأساسية': 'Base unit',
   'توليد باركود تلقائي للحقول الفارغة': 'Generate barcodes for empty fields',

@@ -165,8 +165,18 @@ export const texts: Record<string, string> = {
   'الحساب الدائن (القبض مقابل)': 'Credit account (what the money is for)',
   'الحساب المدين (الصرف مقابل)': 'Debit account (what the money is for)',
   'طباعة السند بعد الحفظ': 'Print the voucher after saving',
-  'تم إنشاء سند القبض': 'Receipt voucher created:',
-  'تم إنشاء سند الصرف': 'Payment voucher created:',
+  'تم إنشاء سند القبض {}': 'Receipt voucher {} created',
+  'تم إنشاء سند القبض': 'Receipt voucher created',
+  'تم إنشاء سند القبض {} — سُوّي {} من البنود المفتوحة':
+    'Receipt voucher {} created — paid {} of what was open',
+  'تم إنشاء سند القبض {} — لا توجد بنود مفتوحة للتسوية':
+    'Receipt voucher {} created — nothing was open to be paid',
+  'تم إنشاء سند الصرف {}': 'Payment voucher {} created',
+  'تم إنشاء سند الصرف': 'Payment voucher created',
+  'تم إنشاء سند الصرف {} — سُوّي {} من البنود المفتوحة':
+    'Payment voucher {} created — paid {} of what was open',
+  'تم إنشاء سند الصرف {} — لا توجد بنود مفتوحة للتسوية':
+    'Payment voucher {} created — nothing was open to be paid',
   '{} — سُوّي {} من البنود المفتوحة': '{} — paid {} of what was open',
   '{} — لا توجد بنود مفتوحة للتسوية': '{} — nothing was open to be paid',
   'تعذّر حفظ السند': 'It could not be saved',

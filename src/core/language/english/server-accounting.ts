@@ -36,7 +36,7 @@ export const texts: Record<string, string> = {
   'شراء أصل: {}': 'Asset bought: {}',
   'حذف أصل: {}': 'Asset deleted: {}',
   'بيع أصل': 'Asset sold',
-  'إهلاك {} — {}': 'Depreciation of {} — {}',
+  'إهلاك {} — {}': 'Depreciation of {} — {!}',
   'رُحّلت أقساط إهلاك لهذا الأصل — يمكن استبعاده لا حذفه':
     'This asset has been depreciated — it can be disposed of, not deleted',
   'تاريخ الاستبعاد لم يأتِ بعد': 'The disposal date lies ahead',

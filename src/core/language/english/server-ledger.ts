@@ -1,4 +1,12 @@
 export const texts: Record<string, string> = {
+  // Vouchers, with what was noted on them
+  'سند قبض {}': 'Receipt voucher {}',
+  'سند صرف {}': 'Payment voucher {}',
+  'سند قبض {} — {}': 'Receipt voucher {} — {!}',
+  'سند صرف {} — {}': 'Payment voucher {} — {!}',
+  'إلغاء سند قبض {}': 'Receipt voucher {} cancelled',
+  'إلغاء سند صرف {}': 'Payment voucher {} cancelled',
+
   'الدفاتر مشغولة بعملية طويلة — حاول بعد قليل':
     'The books are busy with a long operation — try again shortly',
   'حساب المخزون تحرّكه مستندات المخزون وحدها — اختر حساباً آخر':

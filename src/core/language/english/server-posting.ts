@@ -3,7 +3,7 @@ export const texts: Record<string, string> = {
     'This employee was paid something else since you opened this window — check what is left, then try again',
   'سُجّلت لهذا الموظف مكافأة أو خصم منذ فتحت النافذة — راجع المتبقي ثم أعد المحاولة':
     'This employee got a bonus or a deduction since you opened this window — check what is left, then try again',
-  'راتب {} — {}': 'Salary for {} — {}',
+  'راتب {} — {}': 'Salary for {} — {!}',
   'راتب {}': 'Salary for {}',
   'سُجّل هذا الصرف من قبل بمبلغ {} — راجع المتبقي ثم افتح النافذة من جديد':
     'This payment was already recorded with {} — check what is left, then open the window again',
@@ -122,8 +122,8 @@ export const texts: Record<string, string> = {
   'هذه السلة مسجَّلة بالرقم {} — وتغيّرت بعد ذلك، فافتح فاتورة جديدة لما أُضيف بعدها وحده':
     'This cart is on record as {} — it has changed since, so open a new invoice for what was added later, and that alone',
   'وصلت الفاتورة مرة أخرى بمبلغ {}، والمسجَّل {}': 'The invoice came again for {}; on record is {}',
-  'سلفة — {}': 'Advance — {}',
-  'تسوية سلفة — {}': 'Advance settled — {}',
+  'سلفة — {}': 'Advance — {!}',
+  'تسوية سلفة — {}': 'Advance settled — {!}',
   'سُوّيت هذه السلفة ضمن راتب مصروف — احذف صرف الراتب أولاً':
     'This advance was settled by a salary that was paid — delete that salary payment first',
   'سُجّل هذا الصرف ثم حُذف — راجع المتبقي ثم افتح النافذة من جديد':

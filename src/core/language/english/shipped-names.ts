@@ -1,6 +1,9 @@
 /** What new stores are given, and may rename: shown by `<Name shipped>`, never looked up for other texts. */
 export const names: Record<string, string> = {
   'الفرع الرئيسي': 'Main branch',
+  'ضريبة القيمة المضافة': 'VAT',
+  صفرية: 'Zero-rated',
+  معفاة: 'Exempt',
   الصندوق: 'Cash',
   البنك: 'Bank',
   'العملاء (ذمم مدينة)': 'Accounts receivable',

@@ -22,7 +22,7 @@ const refundPaymentLabels: Readonly<Record<string, string>> = {
 }
 
 /** The last receipts, one press away: most goods come back on the day they were sold. */
-export function RecentSales({ onChoose }: { onChoose: (sale: SaleLookupRow) => void }) {
+export function RecentSales({ onChoose }: { onChoose: (sale: SaleLookupRow, byKey: boolean) => void }) {
   const api = useApi()
   const money = useMoney()
   const isOffline = useRefundOffline()
@@ -63,7 +63,7 @@ export function RecentSales({ onChoose }: { onChoose: (sale: SaleLookupRow) => v
               <li key={sale.id}>
                 <button
                   type="button"
-                  onClick={() => onChoose(sale)}
+                  onClick={(event) => onChoose(sale, event.detail === 0)}
                   className="flex min-h-12 w-full items-center gap-3 px-3 py-1.5 text-start -outline-offset-2 hover:bg-accent-light"
                 >
                   <span className="min-w-0 flex-1">

@@ -15,7 +15,7 @@ import { figureFault } from '#src/ui/figure-at-rest.ts'
 import { Icon } from '#src/ui/icon.tsx'
 import { Modal } from '#src/ui/modal.tsx'
 import { Notice, OfflineNotice } from '#src/ui/notice.tsx'
-import { watchForScans } from '#src/ui/scan-guard.ts'
+import { useScansOfDialog } from '#src/ui/scan-guard.ts'
 import { keyRunOf } from '#src/ui/scan-watch.ts'
 import { SegmentedControl } from '#src/ui/segmented.tsx'
 import { LoadingBlock } from '#src/ui/states.tsx'
@@ -83,6 +83,9 @@ function OpenDialog({
   const [returned, setReturned] = useState<{ saleId: string; lines: ReturnedLines } | null>(null)
   const [replacements, setReplacements] = useState<readonly Replacement[]>([])
   const [reason, setReason] = useState('')
+  /** The invoice was found by scanner or keyboard, and the next key is a quantity. */
+  const [isByKey, setByKey] = useState(true)
+  const invoiceRef = useRef<HTMLInputElement>(null)
   const { requestApproval, gateModal } = useSupervisorApproval()
 
   const { data: taxRates = [] } = usePosTaxRates()
@@ -106,6 +109,13 @@ function OpenDialog({
   // The refund stands, or nobody knows whether it does: until that is settled it must not be changed.
   const isFixed = giveBack.refund !== null || giveBack.isUnsure
   const paidBack = giveBack.refund ?? plan
+  const search = (scanned?: string) => {
+    if (isFixed) return
+    setByKey(true)
+    found.search(scanned)
+  }
+  const takesInvoices = !isFixed && !(sale && isExchange)
+  useScansOfDialog(invoiceRef, takesInvoices ? search : null)
   const difference = paidBack && isExchange ? settleExchange(paidBack, bought.total).toCustomer : null
 
   async function confirm(): Promise<void> {
@@ -244,7 +254,7 @@ function OpenDialog({
           className="flex items-end gap-2"
           onSubmit={(event) => {
             event.preventDefault()
-            if (!isFixed) found.search()
+            search()
           }}
         >
           <TextField
@@ -255,13 +265,14 @@ function OpenDialog({
             autoComplete="off"
             disabled={isFixed}
             value={found.text}
-            onFocus={watchForScans}
+            ref={invoiceRef}
+            data-takes-scans={takesInvoices || undefined}
             onKeyDown={(event) => {
               if (event.key !== 'Enter') return
               const { isScan, text } = keyRunOf(event.nativeEvent)
               if (!isScan) return
               event.preventDefault()
-              if (!isFixed) found.search(text)
+              search(text)
             }}
             onChange={(event) => found.setText(event.target.value)}
             className="flex-1"
@@ -272,7 +283,14 @@ function OpenDialog({
         </form>
         {found.error && <Notice kind="danger">{found.error}</Notice>}
         {found.busy && <LoadingBlock />}
-        {!sale && !found.busy && <RecentSales onChoose={(row) => void found.choose(row)} />}
+        {!sale && !found.busy && (
+          <RecentSales
+            onChoose={(row, byKey) => {
+              setByKey(byKey)
+              void found.choose(row)
+            }}
+          />
+        )}
         {sale && (
           <>
             {giveBack.refund && (
@@ -306,6 +324,8 @@ function OpenDialog({
               parts={plan?.parts ?? []}
               onChange={(next) => setReturned({ saleId: sale.id, lines: next })}
               disabled={isFixed}
+              autoFocus={isByKey && !found.error}
+              onConfirm={() => void confirm()}
             />
             {isExchange && (
               <Replacements replacements={replacements} total={bought.total} onChange={setReplacements} />

@@ -61,6 +61,7 @@ export function Replacements({ replacements, total, onChange }: ReplacementsProp
       <ProductSearchPicker
         label="ابحث عن منتج بديل"
         placeholder="اسم أو باركود"
+        takesDialogScans
         source={{
           search: (text) => posProductsApi.search(api, text, 20),
           byBarcode: (code) => posProductsApi.byBarcode(api, code),
@@ -132,6 +133,7 @@ function SerialsGoingOut({
     <div className="flex flex-col gap-1.5 pb-1">
       {inStock.length > shownSerials && (
         <SearchBox
+          data-takes-scans
           aria-label="بحث في الأرقام التسلسلية"
           placeholder="امسح الرقم التسلسلي أو اكتب جزءاً منه"
           value={text}

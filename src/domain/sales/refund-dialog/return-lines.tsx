@@ -1,6 +1,6 @@
 import { useMoney } from '#src/core/app-store.ts'
 import { withEnglish } from '#src/core/language/language.ts'
-import { formatQty, quantityText } from '#src/core/numbers.ts'
+import { formatQty, parseNumber, quantityText } from '#src/core/numbers.ts'
 import { Button, IconButton } from '#src/ui/button.tsx'
 import { ChipPicker } from '#src/ui/chip-picker.tsx'
 import { classNames } from '#src/ui/class-names.ts'
@@ -19,9 +19,22 @@ interface ReturnLinesProps {
   parts: readonly RefundPart[]
   onChange: (returned: ReturnedLines) => void
   disabled: boolean
+  /** The cursor stands in the first quantity. */
+  autoFocus: boolean
+  /** Enter in a quantity. */
+  onConfirm: () => void
 }
 
-export function ReturnLines({ title, lines, returned, parts, onChange, disabled }: ReturnLinesProps) {
+export function ReturnLines({
+  title,
+  lines,
+  returned,
+  parts,
+  onChange,
+  disabled,
+  autoFocus,
+  onConfirm,
+}: ReturnLinesProps) {
   const set = (line: SaleItemWithRemaining, change: Returned) =>
     onChange(new Map(returned).set(line.id, change))
   const takeAll = () =>
@@ -47,9 +60,11 @@ export function ReturnLines({ title, lines, returned, parts, onChange, disabled 
         {title}
       </SectionTitle>
       <ul className="divide-y divide-border">
-        {lines.map((line) => (
+        {lines.map((line, place) => (
           <ReturnLine
             key={line.id}
+            autoFocus={autoFocus && place === 0}
+            onConfirm={onConfirm}
             line={line}
             returned={returned.get(line.id) ?? { typed: '0', serials: [] }}
             quantity={returnedQuantity(line, returned)}
@@ -68,9 +83,11 @@ interface ReturnLineProps {
   quantity: number
   part: RefundPart | undefined
   onChange: (returned: Returned) => void
+  autoFocus: boolean
+  onConfirm: () => void
 }
 
-function ReturnLine({ line, returned, quantity, part, onChange }: ReturnLineProps) {
+function ReturnLine({ line, returned, quantity, part, onChange, autoFocus, onConfirm }: ReturnLineProps) {
   const money = useMoney()
   const { remaining_qty: most } = line
   const take = (wanted: number) => {
@@ -107,6 +124,14 @@ function ReturnLine({ line, returned, quantity, part, onChange }: ReturnLineProp
             onChange={(event) => onChange({ ...returned, typed: event.target.value })}
             // What can't be read is marked, and is no nought.
             onBlur={() => figureFault(returned.typed, 'quantity') || take(quantity)}
+            onKeyDown={(event) => {
+              if (event.key !== 'Enter' || event.repeat) return
+              event.preventDefault()
+              // More than was sold: the cashier sees first what comes back of it.
+              if ((parseNumber(returned.typed) ?? 0) > most) take(most)
+              else onConfirm()
+            }}
+            autoFocus={autoFocus}
             className="w-18 text-center font-bold"
           />
           <IconButton

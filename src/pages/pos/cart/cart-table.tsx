@@ -52,7 +52,7 @@ export function CartTable({
     lastId,
     dense ? lineHeights.compact : lineHeights[density],
   )
-  const entry = lines.find(({ lineId }) => lineId === selectedId || lineId === lastId) ?? lines[0]
+  const entry = lines.find(({ lineId }) => lineId === lastId) ?? lines.at(-1)
   return (
     <div
       ref={scrollerRef}

@@ -83,7 +83,11 @@ function CouponField({ checkout: { figures } }: Part) {
           autoCapitalize="characters"
           className="flex-1"
           value={text}
-          onChange={(event) => setText(event.target.value.toUpperCase())}
+          onChange={(event) => {
+            setText(event.target.value.toUpperCase())
+            setRefusal(null)
+            if (coupon) cartStore.getState().setCoupon(null)
+          }}
           onKeyDown={(event) => {
             if (event.key !== 'Enter') return
             event.preventDefault()

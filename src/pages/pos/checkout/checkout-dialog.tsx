@@ -136,7 +136,7 @@ function PaymentDialog({ checkout, slots, onClose }: PaymentDialogProps) {
   const [beginsWithButton] = useState(
     () => !hasKeyboard() && ['cash', 'card', 'wallet'].includes(form.method),
   )
-  usePaymentKeys(formRef, checkout)
+  usePaymentKeys(formRef, confirmRef, checkout)
   // It could not take the focus while the prices were still being looked up.
   useEffect(() => {
     const isTyping = document.activeElement?.matches('input, textarea, select')
@@ -207,10 +207,10 @@ function PaymentDialog({ checkout, slots, onClose }: PaymentDialogProps) {
           else if (isReady) void checkout.submitCheckout()
         }}
         onClick={(event) => {
-          // After a press with a finger or the mouse, Enter pays and does not press the same button again.
+          // After a choice, and after any press with a finger or the mouse, Enter pays and presses no button again.
           const target = event.target as Element
-          const isOwn = event.currentTarget.contains(target) && target.closest('button')
-          if (event.detail > 0 && isOwn) confirmRef.current?.focus()
+          const button = event.currentTarget.contains(target) && target.closest('button')
+          if (button && (event.detail > 0 || button.ariaPressed)) confirmRef.current?.focus()
         }}
       >
         <div className="flex min-w-0 flex-1 flex-col gap-4">

@@ -14,6 +14,7 @@ import type { CheckoutState } from './use-checkout.ts'
  */
 export function usePaymentKeys(
   formRef: RefObject<HTMLFormElement | null>,
+  confirmRef: RefObject<HTMLElement | null>,
   { form, change, setMethod }: Pick<CheckoutState, 'form' | 'change' | 'setMethod'>,
 ): void {
   const isTold = useRef(false)
@@ -31,6 +32,8 @@ export function usePaymentKeys(
     if (method) {
       event.preventDefault()
       setMethod(method)
+      // In an amount Enter pays; elsewhere it would press a button, look for a coupon or begin a line.
+      if (!document.activeElement?.matches('[data-figure]')) confirmRef.current?.focus()
     }
     if (!isTyped(event)) return
     // A held key is one press, and the Enter that opened the dialog was meant for its opener.

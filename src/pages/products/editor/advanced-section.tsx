@@ -7,6 +7,7 @@ import { SelectField, TextAreaField, TextField, ToggleSwitch } from '#src/ui/fie
 import { QuantityField } from '#src/ui/figure-field.tsx'
 import { PictureField } from '#src/ui/file-field.tsx'
 import { FoldingSection } from '#src/ui/folding-section.tsx'
+import { shippedName } from '#src/ui/name.tsx'
 import { Alternatives } from './alternatives.tsx'
 import { PackUnits } from './pack-units.tsx'
 import { PriceTiers } from './price-tiers.tsx'
@@ -132,9 +133,10 @@ function TaxTemplate({ editor: { form } }: SectionProps) {
       <SelectField
         label="قالب الضريبة"
         placeholder="الافتراضي"
+        names
         options={offered.map(({ id, name, rate }) => ({
           value: id,
-          label: rate > 0 ? `${name} (${formatQtyCompact(rate)}%)` : name,
+          label: rate > 0 ? `${shippedName(name)} (${formatQtyCompact(rate)}%)` : shippedName(name),
         }))}
         {...form.field('taxRateId')}
       />

@@ -14,7 +14,7 @@ export function PricesSection({ editor: { form, features } }: { editor: ProductE
   return (
     <Card className="flex flex-col gap-3 p-4">
       <SectionHeading level={2}>الأسعار</SectionHeading>
-      <div className="grid grid-cols-2 gap-3">
+      <div className="field-row grid-cols-2 gap-3">
         <AmountField label="سعر التكلفة" {...form.field('cost')} />
         <AmountField label="سعر البيع" hint={taxHint} {...form.field('sell')} />
         {features.wholesale && (
