@@ -208,6 +208,16 @@ describe('a price that a customer has', () => {
     await sell(cashier, at(chair, 8, 50, { ...source, customer_id: friend }))
   })
 
+  it('stays his alone when he has lost it since', async () => {
+    const other = (await newCustomer(shop)).id
+    const price = { customer_id: other, product_id: chair.id, price: friends }
+    const { id } = await add(shop.owner, 'customer_prices', price)
+    const { ticket: _, ...source } = await ticket(cashier, other, friends)
+    await shop.owner.delete('customer_prices', { id: `eq.${id}` })
+    await expect(sell(cashier, at(chair, friends, 50, source))).rejects.toMatchObject(tooCheap)
+    await sell(cashier, at(chair, friends, 50, { ...source, customer_id: other }))
+  })
+
   it('goes with a parked cart once: naming it as a document lends nothing', async () => {
     const held = { id: randomUUID(), invoice_number: `HOLD-${randomUUID()}`, status: 'held' }
     const held_items = [{ product_id: chair.id, quantity: 1, unit_price: 2 }]

@@ -1,7 +1,7 @@
 import { round4 } from '#src/core/rounding.ts'
 import { lostOnTheWay, measureLine, type PriceList } from '#src/domain/cart/measure.ts'
 import type { Db } from '../../database/connection.ts'
-import { knownPrices, type PricingStore, priceListOf } from './sale-pricing.ts'
+import { knownIn, type PriceRows, type PricingStore, priceListOf, priceRows } from './sale-pricing.ts'
 
 type PricedLine = {
   product_id: string
@@ -11,19 +11,32 @@ type PricedLine = {
 }
 type AgreedLine = PricedLine & { discount: number; free_qty: number }
 
-/** The till's prices of these products; with `since` those that this customer has had from that moment on count, too. */
+/** The till's prices of these products, for this customer. */
 export async function tillPrices(
   db: Db,
-  lines: readonly { product_id: string | null; meta?: PricedLine['meta'] }[],
-  { customerId = null, since = null }: { customerId?: string | null; since?: string | null } = {},
+  lines: readonly TillLine[],
+  { customerId = null }: { customerId?: string | null } = {},
 ): Promise<PriceList> {
-  const [store, known] = await Promise.all([
+  const [now] = await tillPricesSince(db, lines, { customerId, since: null })
+  return now
+}
+
+type TillLine = { product_id: string | null; meta?: PricedLine['meta'] }
+
+/** The same, followed by what they cost before each change since that moment. */
+export async function tillPricesSince(
+  db: Db,
+  lines: readonly TillLine[],
+  asked: { customerId: string | null; since: string | null },
+): Promise<[PriceList, ...PriceList[]]> {
+  const [store, [now, ...former]] = await Promise.all([
     db.row<PricingStore>`
       select business_type, overrides, country, decimals, '[]'::jsonb as tax_rates from stores where id = app.store_id()`,
-    knownPrices(db, lines, { customerId, since }),
+    priceRows(db, lines, asked),
   ])
   if (!store) throw new Error('a store to price for is missing')
-  return priceListOf(store, {}, known)
+  const listOf = (rows: PriceRows) => priceListOf(store, {}, knownIn(rows))
+  return [listOf(now), ...former.map(listOf)]
 }
 
 /** What such a line costs at the till, at least. */

@@ -132,13 +132,8 @@ function* undone(now: PriceRows, changes: readonly PriceChange[]): Generator<Pri
   }
 }
 
-/** What the lines' products and options cost and are made of. */
-export async function knownPrices(db: Db, lines: readonly PricedLine[], asked: Asked): Promise<Known> {
-  const [now] = await priceRows(db, lines, asked)
-  return knownIn(now)
-}
-
-function knownIn(rows: PriceRows): Known {
+/** What the store knows of these products and options. */
+export function knownIn(rows: PriceRows): Known {
   const offersOf = customerOffers(rows)
   const products = rows.products.map(
     (row): KnownProduct => ({

@@ -1,13 +1,19 @@
 import { z } from 'zod'
 import { round4 } from '#src/core/rounding.ts'
-import { lostOnTheWay } from '#src/domain/cart/measure.ts'
+import { lostOnTheWay, type PriceList } from '#src/domain/cart/measure.ts'
 import { type Caller, can, isAdmin } from '../../caller.ts'
 import type { Db } from '../../database/connection.ts'
 import { Refusal } from '../../refusal.ts'
 import { settingsInForce } from '../../store-settings.ts'
 import { type DocumentKind, type Kind, kinds } from '../document-kinds.ts'
 import type { SaleInput } from '../sale-input.ts'
-import { givenAway, spendDiscountApproval, tillPrices, worthAtTill, worthOfFree } from './price-rights.ts'
+import {
+  givenAway,
+  spendDiscountApproval,
+  tillPricesSince,
+  worthAtTill,
+  worthOfFree,
+} from './price-rights.ts'
 import { missingApproval } from './sale-measure.ts'
 
 /** What a stored document grants: its sale may have these prices and discounts, whoever rings it up. */
@@ -125,17 +131,20 @@ async function pricedFor(db: Db, payer: string | null, lines: readonly SourceLin
     const [isKnown, owners, payers] = await Promise.all([
       // Nobody can tell what a customer had who was deleted.
       db.value<boolean>`select exists (select from customers where id = ${customerId})`,
-      tillPrices(db, theirs, { customerId, since }),
-      tillPrices(db, theirs, { customerId: payer, since }),
+      tillPricesSince(db, theirs, { customerId, since }),
+      tillPricesSince(db, theirs, { customerId: payer, since }),
     ])
     for (const line of theirs) {
       const total = line.unit_price * line.quantity
-      const isAgreed = isKnown && total < worthAtTill(line, owners) - lostOnTheWay
-      if (!isAgreed) prices.set(line, Math.max(total, worthAtTill(line, payers)) / line.quantity)
+      const isAgreed = isKnown && total < cheapest(line, owners) - lostOnTheWay
+      if (!isAgreed) prices.set(line, Math.max(total, cheapest(line, payers)) / line.quantity)
     }
   }
   return lines.map((line) => ({ ...line, unit_price: prices.get(line) ?? line.unit_price }))
 }
+
+const cheapest = (line: SourceLine, times: readonly PriceList[]): number =>
+  Math.min(...times.map((prices) => worthAtTill(line, prices)))
 
 async function grantedByDocument(
   db: Db,
