@@ -1,5 +1,6 @@
 import { z } from 'zod'
-import type { ApiClient } from '#src/core/api-client.ts'
+import { ApiClient } from '#src/core/api-client.ts'
+import { useAppStore } from '#src/core/app-store.ts'
 import { deviceRecord } from '#src/core/device-record.ts'
 import type { Session } from '#src/core/session.ts'
 import { serial } from '#src/core/single-flight.ts'
@@ -19,7 +20,9 @@ export const sendLateSignOuts = serial(async (api: ApiClient): Promise<void> => 
   const ids = lateSignOuts.read()
   if (ids.length === 0) return
   try {
-    await api.auth('/logout?scope=local', { session_ids: ids }, { jwt: null })
+    // The page takes itself for offline for as long as somebody owes their password, and would not ask.
+    const service = useAppStore.getState().online ? api : new ApiClient(api.cfg, () => null)
+    await service.auth('/logout?scope=local', { session_ids: ids }, { jwt: null })
   } catch (failure) {
     console.warn('The sign-in service did not hear of a sign-out', failure)
     return
