@@ -84,11 +84,17 @@ test('the arrows lead from a name into its matches, and Enter adds the one that 
     : 'حليب طازج'
   await page.keyboard.press('Enter')
   await expect(line(second)).toBeVisible()
-  // The next name begins anew.
-  await page.keyboard.type('te')
-  await expect(page.getByRole('textbox', { name: 'بحث', exact: true })).toHaveValue('te')
   // What is scanned from there counts, and not the match once more.
   await scan(page, '6281000000048')
   await expect(line('شاي')).toBeVisible()
   await expect(line(second)).toContainText('5.00')
+
+  const search = page.getByRole('textbox', { name: 'بحث', exact: true })
+  await search.fill('حليب')
+  await page.keyboard.press('ArrowDown')
+  await expect(page.locator('[data-entry]:focus')).toContainText('حليب')
+  await page.keyboard.press('Enter')
+  // The next name begins anew.
+  await page.keyboard.type('te')
+  await expect(search).toHaveValue('te')
 })

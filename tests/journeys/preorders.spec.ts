@@ -47,6 +47,7 @@ test('a cake is ordered with a deposit, baked, and handed over while the line is
   await button('جاهز').click()
   await expect(button('جاهز')).toHaveCount(0)
 
+  await page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated')
   await context.setOffline(true)
   await button('تسليم وفوترة').click()
   await expect(page.locator('[data-line]')).toHaveText([/تورتة/])
