@@ -107,6 +107,7 @@ const toldRecords: Readonly<Record<string, Who>> = {
   appointments: clinic,
   prescription: 'prescriptions',
   prescriptions: 'prescriptions',
+  insurance_policy: clinic,
   // Their lines name the commission.
   doctors: managesClinic,
 }

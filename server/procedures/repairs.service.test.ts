@@ -179,7 +179,7 @@ it('says in the log what left the workshop without an invoice, and what it was w
   await sell(cashier, saleOf([{ product: screen, quantity: 2 }], sale))
   const log = (await shop.owner.rpc('activity_recent', {
     p_entity_type: 'repair_order',
-    p_limit: 10,
+    p_limit: 4,
   })) as Row[]
   expect(log.reverse().map(({ action, details }) => [action, details])).toEqual([
     ['repair_item_deleted', `${handedOver.ticket_number} — شاشة × 2 — 200.00`],

@@ -1,11 +1,12 @@
 import { expect, it } from 'vitest'
 import { newStore } from '#tests/harness/store.ts'
-import { newCustomer, newProduct, saleOf, sell } from '#tests/harness/till.ts'
+import { newCustomer, newPatient, newProduct, saleOf, sell } from '#tests/harness/till.ts'
 
 it('counts as cash what was taken in cash, and as credit what somebody’s account bears', async () => {
   const shop = await newStore({ type: 'pharmacy' })
   const product = await newProduct(shop, { sell_price: 100 })
-  const [patient, insurer] = [await newCustomer(shop), await newCustomer(shop, { customer_type: 'insurer' })]
+  const insurer = await newCustomer(shop, { customer_type: 'insurer' })
+  const patient = await newPatient(shop, insurer)
   const buy = (header: object) =>
     sell(shop.owner, saleOf([{ product, quantity: 1 }], { customer_id: patient.id, ...header }))
   await buy({ credit_party_id: insurer.id, credit_party_amount: 92, paid: 23 })

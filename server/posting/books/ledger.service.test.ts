@@ -285,10 +285,13 @@ it('a cost centre that was deleted since stops one template, and its shop reads 
   const lines_json = rent({}).lines_json.map((line) => ({ ...line, cost_center_id: centre?.id }))
   const start_date = day(0)
   // The broken one is due first.
-  await shop.owner.insert('recurring_entries', rent({ name: 'معطل', auto_post: true, lines_json }))
+  const [broken] = (await shop.owner.insert('recurring_entries', rent({ name: 'معطل', lines_json }))) as {
+    id: string
+  }[]
+  await shop.owner.delete('cost_centers', { id: `eq.${centre?.id}` })
+  await shop.owner.update('recurring_entries', { auto_post: true }, { id: `eq.${broken?.id}` })
   await shop.owner.insert('recurring_entries', rent({ auto_post: true, start_date }))
   await other.owner.insert('recurring_entries', rent({ auto_post: true, start_date }))
-  await shop.owner.delete('cost_centers', { id: `eq.${centre?.id}` })
   const server = startRecurring(database(), { every: 50 })
   const entries = async (of: typeof shop) => (await of.owner.select('journal_entries', {})).length
   await expect

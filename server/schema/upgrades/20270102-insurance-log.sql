@@ -12,7 +12,7 @@ declare
 begin
   if policy is distinct from former then
     insert into store.activity_log (action, entity_type, entity_id, details)
-    values ('insurance_policy', 'customer', new.id,
+    values ('insurance_policy', 'insurance_policy', new.id,
             concat_ws(' — ', new.name, concat_ws(' ← ', app.policy_text(former), coalesce(app.policy_text(policy), 'بلا تأمين'))));
   end if;
   return null;
