@@ -59,7 +59,8 @@ it.each([
   }
   const reply = await fetch(cfg.apiUrl + path, {
     method,
-    headers: { authorization: authorization[sender] ?? '' },
+    // One that is kept open may end just as the next request begins.
+    headers: { authorization: authorization[sender] ?? '', connection: 'close' },
     body: typeof body === 'string' ? body : JSON.stringify(body),
   })
   expect(reply.status, await reply.text()).toBe(status)
