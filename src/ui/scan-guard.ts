@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react'
 import { isScannedCode } from '#src/core/numbers.ts'
-import { isScannable, isTyped, keyRunOf } from './scan-watch.ts'
+import { isFunctionKey, isScannable, isTyped, keyRunOf } from './scan-watch.ts'
 import { toast } from './toast.tsx'
 
 /** Where scanned goods go, as long as no dialog is open. */
@@ -59,6 +59,7 @@ let isTold = false
  * the fields for words and codes, keep what is scanned into them.
  */
 function onKey(event: KeyboardEvent): void {
+  if (isFunctionKey(event.key)) keyRunOf(event)
   if (!isTyped(event) || event.repeat) return
   const run = keyRunOf(event)
   const field = event.target as Element

@@ -26,6 +26,8 @@ export type KeyRun = {
 export const isTyped = ({ key, altKey, ctrlKey, metaKey, isComposing }: KeyboardEvent): boolean =>
   (key === 'Enter' || key.length === 1) && !(altKey || ctrlKey || metaKey || isComposing)
 
+export const isFunctionKey = (key: string): boolean => /^F\d/.test(key)
+
 const watch = createScanWatch()
 const heldKey: KeyRun = { isFirst: false, isScan: false, text: '' }
 let latest: { event: KeyboardEvent; run: KeyRun } | undefined
@@ -51,6 +53,11 @@ export function createScanWatch(): (at: number, key: string) => KeyRun {
   let text = ''
   let scanned = Number.NEGATIVE_INFINITY
   return (at, key) => {
+    // No scanner sends it: whoever has pressed it means the next Enter.
+    if (isFunctionKey(key)) {
+      scanned = Number.NEGATIVE_INFINITY
+      return heldKey
+    }
     const gap = at - last
     const isInCode = keys >= scannedKeys
     const isFirst = gap > (isInCode ? longPause : pause)
