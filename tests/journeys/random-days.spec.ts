@@ -56,6 +56,8 @@ test.describe('at the real screen each customer pays once', () => {
  * it has the cash that lay in its drawer, and a right count finds nothing missing.
  */
 test.describe('each sale counts in the drawer that has its money', () => {
+  // Each has three browsers and servers of its own, and takes many minutes: DRAWER_DAYS=1 npm test -- journeys random-days
+  test.skip(!process.env.DRAWER_DAYS, 'runs by itself')
   test.slow()
   for (let seed = 1; seed <= 3; seed += 1) {
     test(`day ${seed}`, async ({ shop }) => {
