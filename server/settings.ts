@@ -51,7 +51,10 @@ export function readSettings(args: string[], env: NodeJS.ProcessEnv): Settings |
 
 /** Never shown: it holds a password. */
 function readDatabaseUrl(text: string | undefined): string | undefined {
-  if (!text || /^(postgres(ql)?|socket):$/.test(URL.parse(text)?.protocol ?? '')) return text || undefined
+  if (!text) return undefined
+  // A socket has no host: postgres://vantu@/vantu?host=/run/postgresql
+  const address = URL.parse(text.replace('@/', '@localhost/'))
+  if (/^(postgres(ql)?|socket):$/.test(address?.protocol ?? '')) return text
   throw new StartProblem(
     'The address of the database is none: give one like postgres://vantu:password@host/vantu, with %2F for a / in the password.',
   )

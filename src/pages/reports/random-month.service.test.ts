@@ -547,7 +547,7 @@ it.each([
       expect(overview.wholesaleSales + overview.retailSales).toBeCloseTo(sold, 1)
       expect(overview.wholesaleCount + overview.retailCount).toBe(noted('invoices'))
       const { buckets } = hourlySalesBuckets(await dashboardApi.hourly(shop.owner, period))
-      expect(buckets.reduce((sum, { total }) => sum + total, 0)).toBeCloseTo(sold, 1)
+      expect(buckets.reduce((sum, { total }) => sum + total, 0)).toBeCloseTo(noted('sales'), 1)
       expect(await reportsApi.taxSummary(shop.owner, range)).toEqual({
         taxable: near(noted('taxed') - noted('refunds') - noted('exchanges')),
         vat: near(noted('tax') - noted('refundsTax')),
