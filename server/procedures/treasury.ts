@@ -8,10 +8,10 @@ import type { Db } from '../database/connection.ts'
 import { period } from '../period.ts'
 import { account, assertOpenDay, firstOpenDay, lockParties } from '../posting/books/ledger.ts'
 import { assertTypedAccounts } from '../posting/books/typed-accounts.ts'
+import { lockDocument } from '../posting/lock-document.ts'
 import {
   assertSameAmount,
   deletedDocument,
-  lockDocument,
   type PostedBefore,
   takeBackDocument,
 } from '../posting/money/deleted-documents.ts'

@@ -1,5 +1,5 @@
 -- Spare parts as people look for them: by the vehicle that they fit, and by any of their numbers. Each product keeps its own
--- rows here, so that nobody who asks has to read the attributes of a hundred thousand.
+-- rows in small tables that are ordered as the list is, so that the first hundred of a hundred thousand cost a few milliseconds.
 set local role vantu_platform;
 set local search_path = store, app;
 

@@ -1,5 +1,7 @@
--- What insurers owe of sales. A claim is no record of its own: its sum is what the sale has booked, and how far it has come
--- stands in the sale's `meta`.
+-- What insurers owe of sales. An insurer is a customer of the type `insurer`, which only managers give, and pays for customers
+-- with a policy that holds on the sale's day (`src/domain/customers/insurance-policy.ts`). The till posts its part as
+-- `credit_party_amount`. A claim is no record of its own: its sum is what the sale has booked, less what came back, and how far
+-- it has come stands in the sale's `meta` and moves no money.
 set local role vantu_platform;
 set local search_path = store, app;
 

@@ -1,3 +1,4 @@
+import { isUuid } from '#src/domain/is-uuid.ts'
 import { allows, type TableAccess, tableAccess } from '../access.ts'
 import type { Caller } from '../caller.ts'
 import { forbidden, Refusal } from '../refusal.ts'
@@ -257,8 +258,6 @@ function source({ name }: Table, row: string, { isFoundByText }: TableRequest): 
 
 export const unknownColumn = (table: Table, name: string) =>
   new Refusal('العمود غير موجود', { code: '42703', details: `${table.name}.${name}` })
-
-export const isUuid = (text: string) => /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i.test(text)
 
 const comparisons = { eq: '=', neq: '<>', gt: '>', gte: '>=', lt: '<', lte: '<=' } as const
 

@@ -1,6 +1,13 @@
 import type { Db } from '../database/connection.ts'
 import { type ComplianceStatus, isUnderWay, judgeDay, type Presence } from './working-day.ts'
 
+/*
+ * People's days held against their roster. `app.working_day(person, moment)` says to which day somebody's coming belongs and
+ * `app.planned_days` what their roster says of it: a night shift is one day, whatever the calendar and the clocks do. A changed
+ * weekly roster holds for shifts that haven't begun; a date's own entry changes any other day. Times of attendance are
+ * corrected by `attendance-times.ts` alone, and an arrival without a departure counts no hours once `app.is_forgotten` says so.
+ */
+
 interface Period extends Presence {
   id: string
   source: string

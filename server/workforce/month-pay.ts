@@ -1,6 +1,13 @@
 import { round4 } from '#src/core/rounding.ts'
 import type { Db } from '../database/connection.ts'
 
+/*
+ * The one place that works out what somebody is owed for a month. Only who `seesPay` hears of it, and lines of the activity
+ * log about pay have the entity type `pay`. Money for staff is paid by `salary.ts` and `advances.ts` in
+ * `server/posting/money/`, and taken back by `delete-movement.ts` there alone, with its expense, its entry and what it settled.
+ * A shift with `charges_cashier` keeps its deduction equal to what its drawer lacks.
+ */
+
 /** What somebody is owed for one month: payroll, salary dialogs, the dashboard and the audit all show these figures. */
 export interface MonthPay {
   user_id: string

@@ -163,7 +163,8 @@ test('paper holds every row of a list', async ({ page }) => {
   await open(page, 'long')
   expect(await page.locator('tbody tr').count()).toBeLessThan(100)
   await page.emulateMedia({ media: 'print' })
-  await expect(page.locator('tbody tr')).toHaveCount(5000)
+  // Laying out 40,000 cells takes a second, and a busy machine many.
+  await expect(page.locator('tbody tr')).toHaveCount(5000, { timeout: 25_000 })
 })
 
 test('a list is worked by keyboard, and a filter leads back to its first page', async ({ page }) => {

@@ -3,6 +3,12 @@ import { isUuid } from '#src/domain/is-uuid.ts'
 import type { Db } from '../../database/connection.ts'
 import type { LeavingGoods } from './batches.ts'
 
+/*
+ * Things made of others. A kit keeps its parts with itself, a dish its ingredients in `product_components`; `takenFromShelf`
+ * says what leaves the shelf for either, however deep: pieces that are there first, then what the rest is made of. Ingredients
+ * move as `production`, and so no refund brings them back. The till never calls a product sold out that `isAlwaysThere`.
+ */
+
 /** What is inside one unit of a product. Most have neither. */
 export interface Contents {
   /** Of a bundle: sold together, each still itself. */

@@ -8,6 +8,11 @@ import { type Contents, contentsOf, takenFromShelf } from './contents.ts'
 import { placeOf } from './places.ts'
 import { bookCostDifference, lockProducts, type Movement, moveStock, type StockAfter } from './stock.ts'
 
+/*
+ * Whoever changes a batch does it with `saveBatch`, which compares it with what the store holds. Who only plans one inserts a
+ * row into `production_batches`.
+ */
+
 export interface BatchFields {
   batch_date: string
   product_id: string | null

@@ -7,6 +7,7 @@ import {
 import type { Db } from '../../database/connection.ts'
 import { notFound, Refusal } from '../../refusal.ts'
 import { account, assertOpenDay, firstOpenDay, postEntry, reverseEntry, settle } from '../books/ledger.ts'
+import { lockDocument } from '../lock-document.ts'
 
 export interface NewCheque {
   /** The dialog's own: the same one again answers what the first press has recorded. */
@@ -29,7 +30,7 @@ export interface NewCheque {
  */
 export async function recordCheque(db: Db, cheque: NewCheque): Promise<unknown> {
   const { id, direction, partyId, number } = cheque
-  await db.row`select pg_advisory_xact_lock(hashtextextended(${id}, 0))`
+  await lockDocument(db, id)
   const before = await chequeReply(db, id)
   if (before) return before
   const isIncoming = direction === 'in'

@@ -7,10 +7,6 @@ import { correctClosedShift } from './shifts.ts'
 /** What was posted under an identifier, as it was answered then; also of a document that was deleted since. */
 export type PostedBefore = { amount: number } & Record<string, unknown>
 
-/** Documents of one identifier come one after the other: a copy from a queue, a second press, its deletion. */
-export const lockDocument = (db: Db, id: string) =>
-  db.row`select pg_advisory_xact_lock(hashtextextended(${id}, 0))`
-
 export const deletedDocument = (db: Db, id: string) =>
   db.value<PostedBefore>`select answer from deleted_documents where id = ${id}`
 

@@ -1,3 +1,4 @@
+import { extras, moneyOut } from '#src/domain/workforce/pay-sums.ts'
 import { recordActivity } from '../../activity.ts'
 import type { Caller } from '../../caller.ts'
 import type { Db } from '../../database/connection.ts'
@@ -20,13 +21,6 @@ export interface SalaryPayment {
   seen?: number | null | undefined
   seenExtras?: number | null | undefined
 }
-
-/** What has left the till for somebody's month. Whoever pays says what they knew of it. */
-export const moneyOut = (pay: Pick<MonthPay, 'paid' | 'advances'> | undefined): number =>
-  (pay?.paid ?? 0) + (pay?.advances ?? 0)
-
-/** What somebody's movements add to the month beside salary and commission. */
-const extras = (pay: MonthPay | undefined): number => (pay?.bonuses ?? 0) - (pay?.deductions ?? 0)
 
 /**
  * Locks somebody's pay, so that two people who pay or charge at once come one after the other. Answers their name; whoever

@@ -19,8 +19,14 @@ import {
 } from './order-state.ts'
 
 /*
- * What waiters, the kitchen and timed tables do to an order. The till writes its own in `food-order.ts`, and sales pay in
- * `order-payment.ts`.
+ * Waiters, tills, sales and the kitchen share one order of the restaurant, and no table request writes it. What waiters, the
+ * kitchen and timed tables do to it stands here. `food-order.ts` takes over a till's cart and keeps what others have changed
+ * since the cart has `seen` it, `order-of-sale.ts` finds the dishes that a sale pays, and `order-payment.ts` notes how many
+ * pieces of which. `src/domain/orders/` holds what screens need of all this.
+ *
+ * New dishes have the store's price with that of their options (`menuOf`), whatever the page says. A sale has an order's
+ * price for the pieces that it pays and no others: its lines name their dishes in `meta.dishes`, and what was added beside
+ * them at the till becomes new dishes.
  */
 
 const written = z

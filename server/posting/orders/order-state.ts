@@ -1,5 +1,6 @@
 import type { Db } from '../../database/connection.ts'
 import { Refusal } from '../../refusal.ts'
+import { lockDocument } from '../lock-document.ts'
 
 /*
  * What every change of a restaurant order begins and ends with. Whoever writes one has its lock from `lockOrder`, changes
@@ -27,7 +28,7 @@ export async function lockOrder(db: Db, id: string): Promise<KnownOrder | undefi
   for (let next: string | null = id; next && !passed.has(next); next = order?.merged_into ?? null) {
     passed.add(next)
     // The same lock as every sale of the order takes.
-    await db.row`select pg_advisory_xact_lock(hashtextextended(${next}, 0))`
+    await lockDocument(db, next)
     order = await db.row<KnownOrder>`
       select id, order_number, order_type, table_id, customer_id, status,
              case when status = 'merged' then meta ->> 'merged_into' end as merged_into,
@@ -39,7 +40,7 @@ export async function lockOrder(db: Db, id: string): Promise<KnownOrder | undefi
 
 /** For whoever puts an order on a table or takes one from it: before the order's own lock. */
 export async function lockTable(db: Db, tableId: string): Promise<void> {
-  await db.row`select pg_advisory_xact_lock(hashtextextended(${tableId}, 0))`
+  await lockDocument(db, tableId)
 }
 
 /** The open orders of a table, the oldest first. */

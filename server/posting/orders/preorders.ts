@@ -11,6 +11,7 @@ import { forbidden, notFound, Refusal } from '../../refusal.ts'
 import { settingsInForce } from '../../store-settings.ts'
 import { account } from '../books/ledger.ts'
 import { nextNumber } from '../books/numbers.ts'
+import { lockDocument } from '../lock-document.ts'
 import { noCustomer, takeCustomerPayment } from '../money/customer-payment.ts'
 import { heldDeposits } from '../money/deposits.ts'
 import { tenderMethod } from '../money/tenders.ts'
@@ -18,8 +19,8 @@ import { bookVoucher } from '../money/vouchers.ts'
 import { grantPrices } from '../prices/source-documents.ts'
 
 /*
- * What is ordered for a day to come. Its dishes, its deposit and its batches are written together or not at all; its sale
- * delivers it (`paid-documents.ts`).
+ * What is ordered for a day to come: a row of `orders` that `order-changes.ts` leaves alone. Its dishes, its deposit and its
+ * batches are written together or not at all; its sale delivers it (`paid-documents.ts`).
  */
 
 /** The sum that the till will ask for, by its own arithmetic. */
@@ -63,7 +64,7 @@ export const newPreorder = z.object({
 })
 
 export async function createPreorder(db: Db, caller: Caller, order: z.output<typeof newPreorder>) {
-  await db.row`select pg_advisory_xact_lock(hashtextextended(${order.id}, 0))`
+  await lockDocument(db, order.id)
   const before = await db.row`select id, order_number from orders where id = ${order.id}`
   if (before) return before
   const customer = await db.row<{ name: string; phone: string | null }>`

@@ -13,8 +13,9 @@ import { newOrder, openOrder } from './order-changes.ts'
 import { isFinished, lockOrder, lockTable, ordersOnTable, refreshOrder } from './order-state.ts'
 
 /*
- * Time at a table, from the moment its guests sit down until it stands on their order. `order-changes.ts` takes a running
- * session along when they move.
+ * Time at a table, from the moment its guests sit down until it stands on their order: as a line that is ready from the start
+ * and has the session in its `meta`. What it costs, `src/domain/orders/table-time.ts` says to server and screens alike.
+ * `order-changes.ts` takes a running session along when the guests move.
  */
 
 export interface NewSession extends TablePrice {

@@ -6,6 +6,7 @@ import type { Db } from '../../database/connection.ts'
 import { Refusal } from '../../refusal.ts'
 import { settingsInForce } from '../../store-settings.ts'
 import { type DocumentKind, type Kind, kinds } from '../document-kinds.ts'
+import { lockDocument } from '../lock-document.ts'
 import type { SaleInput } from '../sale-input.ts'
 import {
   givenAway,
@@ -153,7 +154,7 @@ async function grantedByDocument(
   if (!sale.source_document || !Object.hasOwn(kinds, sale.source_document.kind)) return null
   const { kind, id } = sale.source_document
   // Two tills may sell it at the same moment.
-  await db.row`select pg_advisory_xact_lock(hashtextextended(${id}, 0))`
+  await lockDocument(db, id)
   const { read, lendsNothing }: Kind = kinds[kind as DocumentKind]
   const document = await readDocument(db, read, id)
   if (!document || lendsNothing) return document

@@ -3,6 +3,8 @@ import type { SaleInput } from '../sale-input.ts'
 import type { NamedDocument } from './paid-documents.ts'
 import type { Goods } from './sale-goods.ts'
 
+/* The register of controlled drugs, `controlled_drug_moves`: what leaves the shop, what comes back, and no row ever changes. */
+
 /**
  * Enters what leaves the shop into the register, with the names of this moment. A prescription names its own patient and
  * doctor, whoever else is on the invoice; where it was changed since the drug was handed out, a late sale says itself for whom

@@ -38,7 +38,7 @@ export async function documentsOfSale(db: Db, sale: SaleInput, object: Objection
   const refused: { reason: string; kind: string; id: string }[] = []
   for (const { kind, id, rule, ...more } of named) {
     // By itself: whoever had to wait must see what the other sale has written.
-    await lockDocument(db, rule, id)
+    await lockRow(db, rule, id)
     const seen = rule.seen && moment.safeParse(sale.meta?.[rule.seen]).data
     const found = await db.query<{
       number: string | null
@@ -218,11 +218,11 @@ export async function lockDocumentsOf(db: Db, saleId: string): Promise<void> {
   await lockOrdersOf(db, saleId)
   for (const { kind, document_id: id } of await paidBy(db, saleId)) {
     const rule = paidKinds.get(kind)
-    if (rule) await lockDocument(db, rule, id)
+    if (rule) await lockRow(db, rule, id)
   }
 }
 
-const lockDocument = (db: Db, { table }: PaidDocument, id: string) =>
+const lockRow = (db: Db, { table }: PaidDocument, id: string) =>
   db.query(`select 1 from ${table} where id = $1 for no key update`, [id])
 
 /**

@@ -14,6 +14,7 @@ import { account, type EntryLine, lockParties, postEntry, settle } from '../book
 import { countRefund, nextNumber } from '../books/numbers.ts'
 import { type Taxed, vatLines } from '../books/vat.ts'
 import { bookCostDifference, type Movement, moveStock } from '../goods/stock.ts'
+import { lockDocument } from '../lock-document.ts'
 import { releaseDeposit } from '../money/deposits.ts'
 import { correctClosedShift, shiftFor } from '../money/shifts.ts'
 import { takeTender } from '../money/tenders.ts'
@@ -21,7 +22,7 @@ import { registerDrugsBack } from './controlled-drugs.ts'
 import { returnPoints } from './loyalty.ts'
 import { lockDocumentsOf, reopenRefunded } from './paid-documents.ts'
 import { countSalePromotions } from './promotion-days.ts'
-import { assertNotRefused, lockDocument } from './refused.ts'
+import { assertNotRefused } from './refused.ts'
 import { endWarranties } from './warranties.ts'
 
 export interface RefundRequest {

@@ -1,9 +1,6 @@
 import type { Db } from '../../database/connection.ts'
 import { Refusal } from '../../refusal.ts'
-
-/** One at a time for each document: a question after it waits until its posting has ended. */
-export const lockDocument = (db: Db, id: string) =>
-  db.row`select pg_advisory_xact_lock(hashtextextended(${id}, 0))`
+import { lockDocument } from '../lock-document.ts'
 
 /** Somebody has asked for the document, was told that it isn't there, and may have posted it anew. */
 export async function assertNotRefused(db: Db, id: string): Promise<void> {
@@ -19,6 +16,7 @@ export async function foundOrRefused<Row>(
   id: string,
   find: () => Promise<Row | null | undefined>,
 ): Promise<Row | null> {
+  // Waits until its posting has ended.
   await lockDocument(db, id)
   const found = await find()
   if (found) return found

@@ -8,6 +8,7 @@ import { Refusal } from '../../refusal.ts'
 import { firstOpenDay } from '../books/ledger.ts'
 import { countWarranties, invoiceNumber } from '../books/numbers.ts'
 import { correctCounts } from '../goods/counts.ts'
+import { lockDocument } from '../lock-document.ts'
 import { looseCashOfSale } from '../money/loose-cash.ts'
 import { correctClosedShift, shiftFor } from '../money/shifts.ts'
 import { type Tender, takeTender } from '../money/tenders.ts'
@@ -85,10 +86,11 @@ export async function postSale(
 async function lockSale(db: Db, sale: SaleInput): Promise<void> {
   // The whole shop waits for the invoice counter, and need not wait for the disk as well.
   db.unlockEarly()
-  // Two windows may send the same sale at the same moment.
-  // Every statement of a sale finds its rows by their keys: planning each of them anew costs more than running it.
-  await db.row`select pg_advisory_xact_lock(hashtextextended(${sale.id}, 0)),
-                      set_config('plan_cache_mode', 'force_generic_plan', true)`
+  await Promise.all([
+    lockDocument(db, sale.id),
+    // Every statement of a sale finds its rows by their keys: planning each of them anew costs more than running it.
+    db.row`select set_config('plan_cache_mode', 'force_generic_plan', true)`,
+  ])
 }
 
 async function assertPostable(db: Db, sale: SaleInput, items: readonly SaleItemInput[]): Promise<void> {

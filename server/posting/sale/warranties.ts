@@ -9,6 +9,8 @@ import { countWarranties } from '../books/numbers.ts'
 import type { SaleInput, SaleItemInput } from '../sale-input.ts'
 import type { SaleProduct } from './sale-rules.ts'
 
+/* What a product is promised with is noted on the line that sold it, and counted by the day on which it ends. */
+
 /** What the goods of a sale are promised with, by the line's id. */
 export type Warranties = ReadonlyMap<string, { months: number; until: string }>
 

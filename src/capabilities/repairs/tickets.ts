@@ -10,6 +10,7 @@ import { searchFilter } from '#src/core/search-filter.ts'
 import { presentTime } from '#src/core/server-clock.ts'
 import { insertOnce, tableCrud } from '#src/core/table-crud.ts'
 import { type CustomerPaymentInput, customerPaymentsApi } from '#src/domain/customers/customer-payments.ts'
+import { createNumbered } from '#src/domain/documents/create-numbered.ts'
 import { canMoveRepair, openRepairStatuses, type RepairStatus, repairStatusInfo } from './statuses.ts'
 
 const repairTicket = z.object({
@@ -223,12 +224,8 @@ export const repairsService = {
 
   /** `id` is the device's own: the same ticket sent again is there once. */
   async create(api: ApiClient, draft: RepairDraft, id: string): Promise<RepairTicket> {
-    const row = draftToRepairRow(draft)
-    const [known] = await api.select(table, { filters: { id: `eq.${id}` }, limit: 1 })
-    if (!known) {
-      const ticket_number = String((await api.rpc('next_document_number', { p_kind: 'RPR' })) ?? '')
-      await insertOnce(api, table, { id, ...row, ticket_number, status: 'received' })
-    }
+    const series = { table, kind: 'RPR', column: 'ticket_number' } as const
+    await createNumbered(api, series, { id, ...draftToRepairRow(draft), status: 'received' })
     const ticket = await tickets.get(api, id)
     if (!ticket) throw new Error('لم يُرجِع الخادم التذكرة المُنشأة')
     return ticket

@@ -161,14 +161,6 @@ export const taxRate = z.object({
 })
 export type TaxRate = z.output<typeof taxRate>
 
-/** Every kind but the first is taxed at 0. */
-export const taxKinds = [
-  { kind: 'standard', zatcaCode: 'S', label: 'قياسية' },
-  { kind: 'zero', zatcaCode: 'Z', label: 'صفرية' },
-  { kind: 'exempt', zatcaCode: 'E', label: 'معفاة' },
-  { kind: 'out_of_scope', zatcaCode: 'O', label: 'خارج النطاق' },
-] as const
-
 export const priceList = z.object({
   id: z.string(),
   name: z.string(),

@@ -12,6 +12,11 @@ import { isConnectivityError } from '#src/offline/failures.ts'
 import { enqueueOutboxOp } from '#src/offline/outbox.ts'
 import { isWaitingHere } from '#src/offline/outbox-counts.ts'
 
+/*
+ * Patients as a till and other screens know them (`PatientPicker`, `PatientFacts`): `patientFace` and no more, for the rest of
+ * the file needs more than the right to sell. `ensureCustomerForPatient` answers whom their sales are made out to.
+ */
+
 /** What everybody sees of a patient who sells to them. */
 export const patientFace = z.object({
   id: z.string(),

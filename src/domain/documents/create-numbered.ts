@@ -4,7 +4,7 @@ import { insertOnce } from '#src/core/table-crud.ts'
 type Numbered = {
   table: string
   /** Its series, as `QT`. */
-  kind: 'QT' | 'DN'
+  kind: 'QT' | 'DN' | 'RPR'
   /** The column that takes the number. */
   column: string
 }

@@ -58,13 +58,6 @@ export interface SalaryPaymentInput {
   seen_extras: number
 }
 
-export const moneyOut = (pay: Pick<MonthPay, 'paid' | 'advances'> | undefined): number =>
-  (pay?.paid ?? 0) + (pay?.advances ?? 0)
-
-/** What somebody's movements add to the month beside salary and commission. */
-export const extras = (pay: Pick<MonthPay, 'bonuses' | 'deductions'> | undefined): number =>
-  (pay?.bonuses ?? 0) - (pay?.deductions ?? 0)
-
 export async function paySalary(api: ApiClient, input: SalaryPaymentInput): Promise<void> {
   const { employeeId, periodLabel, paymentMethod = 'cash', ...rest } = input
   await api.rpc('post_salary_payment', {

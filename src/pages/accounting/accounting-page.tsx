@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { Link, useNavigate } from 'react-router'
-import { isPageReady } from '#src/access/ready-pages.ts'
 import { useRouteAccess } from '#src/access/use-access.ts'
 import { useMoney } from '#src/core/app-store.ts'
 import { allDatesRange, dateRangeLabel } from '#src/core/date-presets.ts'
@@ -157,7 +156,7 @@ function QuickLinks() {
   return (
     <ScrollRow>
       {accountingQuickLinks
-        .filter(({ path }) => isPageReady(path) && can(path).allowed)
+        .filter(({ path }) => can(path).allowed)
         .map(({ label, icon, path }) => (
           <Link key={path} to={path} className="btn btn-outline btn-sm shrink-0">
             <Icon name={icon} size={16} /> {label}

@@ -1,6 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
 import { Link } from 'react-router'
-import { isPageReady } from '#src/access/ready-pages.ts'
 import { useRouteAccess } from '#src/access/use-access.ts'
 import { useAppStore, useSetting } from '#src/core/app-store.ts'
 import { useApi } from '#src/core/runtime.tsx'
@@ -33,7 +32,7 @@ export function GetStartedCard({ entriesCount }: { entriesCount: number }) {
   })
   if (isDismissed || !counts) return null
   const steps = getStartedSteps({ ...counts, entries: entriesCount }).filter(
-    ({ path, done }) => done || (isPageReady(path) && can(path).allowed),
+    ({ path, done }) => done || can(path).allowed,
   )
   const done = steps.filter((step) => step.done).length
   if (done === steps.length) return null

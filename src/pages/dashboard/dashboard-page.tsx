@@ -1,6 +1,5 @@
 import { type ReactNode, useState } from 'react'
 import { Link } from 'react-router'
-import { isPageReady } from '#src/access/ready-pages.ts'
 import { useAccessUser, useBusinessLabel, useBusinessType, useRouteAccess } from '#src/access/use-access.ts'
 import { useMoney } from '#src/core/app-store.ts'
 import { useBusinessName } from '#src/core/brand/business-name.ts'
@@ -104,9 +103,7 @@ function QuickActions() {
     { label: 'تسجيل مصروف', to: '/expenses', icon: 'wallet' },
     { label: 'التقارير', to: '/reports', icon: 'barChart' },
   ]
-  const allowed = actions.filter(
-    ({ to, access = to }) => isPageReady(access) && (!user || can(access).allowed),
-  )
+  const allowed = actions.filter(({ to, access = to }) => !user || can(access).allowed)
   if (allowed.length === 0) return null
   return (
     <nav aria-label="اختصارات سريعة">

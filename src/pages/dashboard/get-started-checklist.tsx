@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { Link } from 'react-router'
 import { effectiveUiMode } from '#src/access/modes.ts'
-import { isPageReady } from '#src/access/ready-pages.ts'
 import { uiModeStore } from '#src/access/ui-mode.ts'
 import { useAccessUser, useBusinessType, useRouteAccess } from '#src/access/use-access.ts'
 import { useApi } from '#src/core/runtime.tsx'
@@ -37,11 +36,7 @@ export function GetStartedChecklist({ isSelling = false }: { isSelling?: boolean
   })
 
   if (!data) return null
-  const items = visibleGetStartedItems(
-    data.items,
-    mode,
-    (route) => isPageReady(route) && (!user || can(route).allowed),
-  )
+  const items = visibleGetStartedItems(data.items, mode, (route) => !user || can(route).allowed)
   if (!showGetStarted({ ...data, items })) return null
   const done = getStartedDoneCount({ items })
   const open = unfolded || !isSelling

@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'
-import { isPageReady } from '#src/access/ready-pages.ts'
 import { useAppStore, useMoney } from '#src/core/app-store.ts'
 import type { DateRange } from '#src/core/date-presets.ts'
 import { formatQtyCompact } from '#src/core/numbers.ts'
@@ -26,12 +25,11 @@ import { QueryCard } from '#src/ui/query-card.tsx'
 
 /** The blocks that read for themselves. */
 
-const MoreLink = ({ to, children }: { to: string; children: ReactNode }) =>
-  isPageReady(to) && (
-    <Link to={to} className="shrink-0 py-2 font-semibold text-accent-ink text-xs hover:underline">
-      {children}
-    </Link>
-  )
+const MoreLink = ({ to, children }: { to: string; children: ReactNode }) => (
+  <Link to={to} className="shrink-0 py-2 font-semibold text-accent-ink text-xs hover:underline">
+    {children}
+  </Link>
+)
 
 export function HourlySalesCard({ period }: { period: DateRange }) {
   const money = useMoney()

@@ -1,5 +1,4 @@
 import { Link } from 'react-router'
-import { isPageReady } from '#src/access/ready-pages.ts'
 import { useCanAccess } from '#src/access/use-access.ts'
 import { useMoney } from '#src/core/app-store.ts'
 import { formatDateTime } from '#src/core/dates.ts'
@@ -41,7 +40,7 @@ export function SaleDetailDialog({
   onVoid,
 }: SaleDetailDialogProps) {
   const money = useMoney()
-  const seesEntries = useCanAccess('/journal-entries').allowed && isPageReady('/journal-entries')
+  const seesEntries = useCanAccess('/journal-entries').allowed
   const { invoice_number: number, offline_pending: pending } = sale
   const lines = useSaleItems(sale)
   const { document, isDocumented, canSign, signing } = useEInvoice(

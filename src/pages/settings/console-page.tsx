@@ -1,5 +1,4 @@
 import { Link } from 'react-router'
-import { isPageReady } from '#src/access/ready-pages.ts'
 import { openPortalLink } from '#src/auth/external-sign-in.ts'
 import { useSetting, useTenant } from '#src/core/app-store.ts'
 import { accountPortalUrl, useBrand } from '#src/core/brand/brand.ts'
@@ -67,9 +66,7 @@ export default function ConsolePage() {
       <StoreBanner />
       <nav aria-label="منطقة الإدارة وإدارة المنشأة" className="grid gap-3 sm:grid-cols-2 lg:grid-cols-3">
         {adminHubTiles
-          .filter(
-            ({ to, saudiOnly }) => isPageReady(to.split('?', 1)[0] as string) && (isSaudi || !saudiOnly),
-          )
+          .filter(({ saudiOnly }) => isSaudi || !saudiOnly)
           .map(({ to, icon, title, description }) => (
             <Link
               key={to}

@@ -10,7 +10,8 @@ import {
   shownLedgerType,
 } from '#src/domain/workforce/employee-ledger.ts'
 import { monthLabel } from '#src/domain/workforce/hr-period.ts'
-import { moneyOut, type PaymentSource, payQueries, useMonthPay } from '#src/domain/workforce/pay.ts'
+import { type PaymentSource, payQueries, useMonthPay } from '#src/domain/workforce/pay.ts'
+import { moneyOut } from '#src/domain/workforce/pay-sums.ts'
 import { TextField } from '#src/ui/fields.tsx'
 import { AmountField } from '#src/ui/figure-field.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'

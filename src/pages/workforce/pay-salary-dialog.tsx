@@ -6,14 +6,13 @@ import { parseNumber } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { monthLabel } from '#src/domain/workforce/hr-period.ts'
 import {
-  extras,
   type MonthPay,
-  moneyOut,
   type PaymentSource,
   payQueries,
   paySalary,
   useMonthPay,
 } from '#src/domain/workforce/pay.ts'
+import { extras, moneyOut } from '#src/domain/workforce/pay-sums.ts'
 import { SelectField } from '#src/ui/fields.tsx'
 import { AmountField } from '#src/ui/figure-field.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'

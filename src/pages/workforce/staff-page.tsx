@@ -1,6 +1,5 @@
 import { Link } from 'react-router'
 import { useStore } from 'zustand'
-import { isPageReady } from '#src/access/ready-pages.ts'
 import { roleLabel } from '#src/access/roles.ts'
 import { useRouteAccess } from '#src/access/use-access.ts'
 import { useMoney } from '#src/core/app-store.ts'
@@ -179,7 +178,7 @@ const links: readonly { to: string; label: string; icon: IconName }[] = [
 
 function QuickLinks() {
   const can = useRouteAccess()
-  const open = links.filter(({ to }) => isPageReady(to) && can(to).allowed)
+  const open = links.filter(({ to }) => can(to).allowed)
   return (
     open.length > 0 && (
       <nav aria-label="اختصارات سريعة">
@@ -199,9 +198,7 @@ function QuickLinks() {
 function Team({ staff, stats }: { staff: readonly StaffMember[]; stats: HrDashboardStats | undefined }) {
   const money = useMoney()
   const can = useRouteAccess()
-  const target = ['/employee-performance', '/employees'].find(
-    (path) => isPageReady(path) && can(path).allowed,
-  )
+  const target = ['/employee-performance', '/employees'].find((path) => can(path).allowed)
   return (
     <ul className="grid gap-2 sm:grid-cols-2 xl:grid-cols-3">
       {staff.map(({ id, displayName, role }) => {

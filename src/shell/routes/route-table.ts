@@ -1,5 +1,4 @@
 import type { ComponentType } from 'react'
-import { setReadyPages } from '#src/access/ready-pages.ts'
 import { prepareTexts } from '#src/core/language/language.ts'
 import { mergedExtensionRoutes } from '#src/extensions/registry.ts'
 import { type LazyPage, lazyPage, type PageLoader } from './lazy-page.tsx'
@@ -32,7 +31,6 @@ const loaders: Record<string, PageLoader> = {
 export const routeTable: ReadonlyMap<string, LazyPage> = new Map(
   Object.entries(loaders).map(([path, load]) => [path, lazyPage(load)]),
 )
-setReadyPages(routeTable.keys())
 
 /** Fetches a page ahead of use. */
 export const loadPage = async (path: string): Promise<unknown> => routeTable.get(path)?.load()
