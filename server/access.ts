@@ -399,6 +399,12 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
           `exists (select from repair_orders t where t.id = ${row}.repair_id and t.status in ('delivered', 'cancelled'))`,
         say: 'أُغلقت التذكرة — لا تُعدَّل بنودها',
       },
+      {
+        // It would take the worth of others off every sum.
+        on: ['insert'],
+        when: (row) => `${row}.qty <= 0 or ${row}.unit_price < 0`,
+        say: 'كمية البند يجب أن تكون أكبر من صفر، وسعره صفراً أو أكثر',
+      },
     ],
   },
 

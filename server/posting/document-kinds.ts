@@ -10,6 +10,8 @@ export interface Kind {
   noteCustomer?: string
   /** Who names it has none of its prices: dishes of an order are named one by one, and a parked cart goes with its sale. */
   lendsNothing?: true
+  /** Its goods were made for it: no shelf has to have them. */
+  isMade?: true
   /** The till would ask a supervisor for its discounts: where the store wants that, also of those who may give them. */
   asksSupervisor?: true
   /** What its sale does to the document. A kind without it is paid by the piece, or is no document. */
@@ -46,8 +48,11 @@ export interface PaidDocument {
    * after that is not what the cart holds.
    */
   seen?: string
-  /** Its lines, where the cart names those that it has `seen`: what differs by now is not what it holds. */
-  lines?: { table: string; owner: string }
+  /**
+   * Its lines, where the cart names those that it has `seen`: what differs by now is not what it holds. `worth` is that of one,
+   * also of those without a product, which no invoice can hold.
+   */
+  lines?: { table: string; owner: string; worth: string }
   /** It may be sold again and again. */
   repeats?: true
   /** It is sold at the present prices: what it cost when it was written says nothing. */
@@ -110,6 +115,7 @@ export const kinds = {
   },
   preorder: {
     ...orderRows,
+    isMade: true,
     read: `${orderRows.read} and exists (select from orders where id = $1 and order_type = 'preorder')`,
     paid: {
       table: 'orders',
@@ -129,7 +135,7 @@ export const kinds = {
       table: 'repair_orders',
       number: 'ticket_number',
       label: (number) => `تذكرة الصيانة ${number}`,
-      lines: { table: 'repair_order_items', owner: 'repair_id' },
+      lines: { table: 'repair_order_items', owner: 'repair_id', worth: 'qty * unit_price' },
       by: { cart: true },
       closed: { status: 'delivered', at: 'delivered_at' },
       open: 'ready',

@@ -256,6 +256,15 @@ describe('a price that has changed', () => {
     ])
   })
 
+  it('was never one without an option that its dish had not yet been offered with', async () => {
+    const tea = await newProduct(shop)
+    const late = { offline_synced: true, created_at: new Date().toISOString() }
+    const extra = { meta: { modifiers: [await newOption(shop, tea, { price_delta: 2 })] } }
+    expect((await sell(cashier, saleOf(at(tea, 10, extra), late))).warnings).toEqual([
+      expect.stringContaining('بدل 13.8'),
+    ])
+  })
+
   it('is one that the customer, a list, a quantity, a pack or an option makes', async () => {
     await sell(cashier, milkAt(6, { customer_id: saad }))
     await sell(cashier, milkAt(8, {}, {}, 10))

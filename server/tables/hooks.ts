@@ -182,7 +182,7 @@ export const tableHooks: Readonly<Record<string, TableHooks>> = {
     },
   },
   customer_prices: { insert: asksForSpecialPrices, update: asksForSpecialPrices },
-  quotations: asksForPrices('quotation', ['items_json']),
+  quotations: asksForPrices('quotation', ['items_json', 'valid_until']),
   repair_orders: { update: staysWithDeposits },
   repair_order_items: asksForPrices('repair'),
   // Parked carts: no other sale is written through its table.

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { beforeAll, expect, it } from 'vitest'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
-import { newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
+import { newOption, newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
 import type { OrderChanges } from './order-changes.ts'
 
 let shop: TestStore
@@ -15,7 +15,15 @@ beforeAll(async () => {
   tea = await newProduct(shop, { name: 'شاي' })
 })
 
-type Item = { product_name: string; quantity: number; status: string; meta: Record<string, unknown> }
+type Item = {
+  product_name: string
+  quantity: number
+  paid_qty: number
+  unit_price: number
+  status: string
+  notes: string | null
+  meta: Record<string, unknown>
+}
 type Order = {
   id: string
   status: string
@@ -115,6 +123,36 @@ it('a table’s order is settled by its sale, also from the queue, and once', as
   const again = await sell(shop.owner, bill())
   expect(again.warnings).toEqual([expect.stringContaining('طلب المطعم أُغلق')])
   expect(await orderOf({ id: `eq.${order.order_id}` })).toEqual(settled)
+})
+
+it('a note or an option that a waiter writes while the bill lies in a till takes no dish off it', async () => {
+  const extra = await newOption(shop, soup, { price_delta: 7 })
+  const ids = [randomUUID(), randomUUID()] as const
+  const { order_id } = (await shop.owner.rpc('order_open', { p_order: {} })) as { order_id: string }
+  const change = (p_changes: OrderChanges) =>
+    shop.owner.rpc('order_change', { p_order_id: order_id, p_changes })
+  const add = ids.map((id) => ({ id, product_id: soup.id, product_name: soup.name }))
+  await change({ add, send: 'all' })
+  const seen = (items: object[]) => ({
+    food_order: { order_id, order_type: 'dine_in', seen: { order_type: 'dine_in', items } },
+  })
+  const both = ids.map((id) => ({ id, dish: soup.id, quantity: 1 }))
+  await change({
+    change: [
+      { id: ids[0], notes: 'بلا ملح' },
+      { id: ids[1], meta: { modifiers: [extra] } },
+    ],
+  })
+  const bill = (quantity: number, items: object[]) =>
+    sell(shop.owner, saleOf([{ product: soup, quantity }], seen(items)))
+  const refusal = await bill(2, both).catch((error) => error)
+  expect(refusal).toMatchObject({ code: 'order_changed', details: { changes: [{ dish: soup.id, by: -1 }] } })
+  await bill(1, refusal.details.items)
+  const order = await orderOf({ id: `eq.${order_id}` })
+  expect(order?.order_items.map((item) => [item.notes, item.unit_price, item.paid_qty]).sort()).toEqual([
+    [null, 17, 0],
+    ['بلا ملح', 10, 1],
+  ])
 })
 
 it('guests can pay for the last cake that two tables were served, and nobody else can buy it', async () => {

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { round4 } from '#src/core/rounding.ts'
-import { lineMergeKey } from '#src/domain/cart/adding.ts'
+import { lineMergeKey, noteInKey } from '#src/domain/cart/adding.ts'
 import type { TillPrices } from '#src/domain/cart/measure.ts'
 import { crumb } from '#src/domain/orders/sold-dishes.ts'
 import {
@@ -47,6 +47,8 @@ interface OpenItem extends OrderItem {
   priced_for: string | null
   priced_at: string
   price: number
+  /** Its `meta` as the order has it. */
+  ordered: FoodOrderLine['meta']
 }
 
 export interface SavedFoodOrder {
@@ -184,7 +186,7 @@ const endedElsewhere = ({ status, order_number: number, invoice_number: invoice 
       : `الطلب ${number} أُغلق من جهاز آخر — خرجت أصنافه من السلة`
 
 const changedElsewhere =
-  'أصناف من هذا الطلب دُفعت أو أُلغيت من جهاز آخر وخرجت من السلة — راجع المبلغ ثم أكّد الدفع'
+  'أصناف من هذا الطلب دُفعت أو عُدّلت أو أُلغيت من جهاز آخر وخرجت من السلة — راجع المبلغ ثم أكّد الدفع'
 
 const whatChanged = ({ changes, own, gone }: PresentItems) => ({
   changes,
@@ -240,7 +242,7 @@ async function presentItems(
     ? // What the kitchen has begun comes first: pieces that are taken back are those that it has yet to begin.
       await db.rows<OpenItem & { cart_id: string | null }>`
     select id, product_id, product_name, quantity - paid_qty as quantity, paid_qty, unit_price, notes, cart_id, status,
-           coalesce(meta, '{}') as meta, priced_for, created_at as priced_at, unit_price as price
+           coalesce(meta, '{}') as meta, priced_for, created_at as priced_at, unit_price as price, coalesce(meta, '{}') as ordered
       from order_items where order_id = ${order.id} order by status = 'pending', created_at, id for update`
     : []
   // Nobody pays for what was cancelled.
@@ -252,11 +254,14 @@ async function presentItems(
   for (const item of items) {
     if (item.cart_id === cartId && !known.has(item.id)) known.set(item.id, asSeen(item))
   }
-  const own = open.filter((item) => known.has(item.id))
+  const asKnown = open.map((item) => withKnownNote(item, known.get(item.id)))
+  const own = asKnown.filter((item) => known.get(item.id)?.dish === dishOf(item))
+  const isOwn = new Set(own.map(({ id }) => id))
   const changes = changesByOthers(lines.map(asDish), [...known.values()], own.map(asDish))
   return {
     own,
-    others: open.filter((item) => !known.has(item.id)),
+    // One with other options is another dish: the till has yet to ask for it.
+    others: open.filter(({ id }) => !isOwn.has(id)),
     gone: items
       .filter((item) => item.cart_id === cartId && !open.includes(item))
       .map((item) => ({ ...asSeen(item), quantity: 0 })),
@@ -264,6 +269,10 @@ async function presentItems(
     lines: withDishChanges(lines, changes, dishOf),
   }
 }
+
+/** Another waiter's note stays on the order, and the dish is the one that the till has. */
+const withKnownNote = (item: OpenItem, seen: SeenDish | undefined): OpenItem =>
+  seen ? { ...item, notes: noteInKey(seen.dish) } : item
 
 async function writeItems(
   db: Db,

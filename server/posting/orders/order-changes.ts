@@ -155,7 +155,7 @@ export async function changeOrder(
   const menu = menuOf(await tillPrices(db, [...add, ...named]))
   const added: NewDish[] = add.map((dish) => menu.more({ ...menu.named(dish), unit_price: 0 }, dish.quantity))
   const dropped: DroppedDish[] = []
-  const kept: Dish[] = []
+  const kept = new Map<string, Dish>()
 
   for (const { id, by = 0, unit_price: _, meta: patch, ...fields } of change) {
     const dish = dishes.get(id)
@@ -177,8 +177,12 @@ export async function changeOrder(
     } else present.quantity += by
     if (present.quantity <= crumb) throw new Refusal('الكمية يجب أن تكون أكبر من صفر', { code: 'no_pieces' })
     if (isBegun && by < 0) dropped.push({ name: dish.product_name, pieces: -by })
+    if (isBegun && present.unit_price < dish.unit_price) {
+      const name = `${dish.product_name} (${dish.unit_price} ← ${present.unit_price})`
+      dropped.push({ name, pieces: dish.quantity })
+    }
     dishes.set(id, present)
-    kept.push(present)
+    kept.set(id, present)
   }
   for (const id of remove) {
     const dish = dishes.get(id)
@@ -188,11 +192,11 @@ export async function changeOrder(
   }
 
   if (header) await writeHeader(db, order.id, header)
-  if (kept.length > 0) {
+  if (kept.size > 0) {
     await db.rows`
       update order_items i set quantity = k.quantity, unit_price = k.unit_price, notes = k.notes, course = k.course,
              meta = k.meta, updated_at = app.now()
-        from jsonb_populate_recordset(null::order_items, ${JSON.stringify(kept)}::jsonb) k where i.id = k.id`
+        from jsonb_populate_recordset(null::order_items, ${JSON.stringify([...kept.values()])}::jsonb) k where i.id = k.id`
   }
   if (remove.length > 0) {
     await db.rows`delete from order_items where order_id = ${order.id} and id = any(${remove}::uuid[])`

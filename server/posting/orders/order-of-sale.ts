@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { round4 } from '#src/core/rounding.ts'
 import type { TillPrices } from '#src/domain/cart/measure.ts'
+import { readModifierChoices } from '#src/domain/catalogue/modifiers.ts'
 import { crumb, dishesInLine, type SoldDish } from '#src/domain/orders/sold-dishes.ts'
 import type { Db } from '../../database/connection.ts'
 import type { SourceLine } from '../prices/source-documents.ts'
@@ -12,9 +13,9 @@ import {
   planFoodOrder,
   saveFoodOrder,
 } from './food-order.ts'
-import { menuOf } from './order-dishes.ts'
+import { type DroppedDish, logDropped, menuOf } from './order-dishes.ts'
 import { hasPart, payDishes } from './order-payment.ts'
-import { type KnownOrder, lockOrder, refreshOrder } from './order-state.ts'
+import { isFinished, type KnownOrder, lockOrder, refreshOrder } from './order-state.ts'
 
 /** The restaurant order that a sale pays, at least in part, locked for as long as its posting takes. */
 export interface OrderOfSale {
@@ -31,6 +32,8 @@ interface Bill {
   dishes: SoldDish[]
   /** What was added at the till: the kitchen has yet to hear of it. */
   added: SaleItemInput[]
+  /** Options that the kitchen has made and the till took off. */
+  dropped: DroppedDish[]
 }
 
 /**
@@ -68,18 +71,22 @@ const orderLine = (item: SaleItemInput): FoodOrderLine => ({
 })
 
 const settledPieces = ({ pieces, ...item }: FoodOrderPlan['kept'][number]): SourceLine[] =>
-  pieces.flatMap(({ line, quantity }) => settledPiece(item, quantity, line.sold_by))
+  pieces.flatMap(({ line, quantity }) =>
+    settledPiece({ ...item, meta: item.ordered }, quantity, line.sold_by),
+  )
 
 interface PricedDish {
   product_id: string | null
   price: number
+  /** With the options that are in this price. */
+  meta: SourceLine['meta']
   priced_for: string | null
   priced_at: string
 }
 
 /** A dish that no invoice can hold has no price to lend. */
 const settledPiece = (
-  { product_id, price, priced_for, priced_at }: PricedDish,
+  { product_id, price, meta, priced_for, priced_at }: PricedDish,
   quantity: number,
   soldBy: string | undefined,
 ): SourceLine[] =>
@@ -91,9 +98,11 @@ const settledPiece = (
           unit_price: price,
           discount: 0,
           free_qty: 0,
+          meta,
           priced_for,
           priced_at,
           sold_by: soldBy,
+          is_made: true,
         },
       ]
     : []
@@ -105,16 +114,20 @@ async function billOf(
   items: readonly SaleItemInput[],
   object: Objection,
 ): Promise<OrderOfSale> {
-  const present = await db.rows<PricedDish & { id: string; product_name: string; open: number }>`
-    select id, product_id, product_name, unit_price as price, priced_for, created_at as priced_at,
-           -- Nobody pays for what was cancelled.
-           case when ${order.status} = 'cancelled' then 0 else quantity - paid_qty end as open
+  const present = await db.rows<
+    PricedDish & { id: string; product_name: string; status: string; open: number }
+  >`
+    select id, product_id, product_name, status, unit_price as price, meta, priced_for, created_at as priced_at,
+           -- Nobody pays for what was cancelled, or lies in an order that ended days before its sale was taken back.
+           case when ${isFinished(order)} then 0 else quantity - paid_qty end as open
       from order_items where order_id = ${order.id}`
   const known = new Map(present.map((dish) => [dish.id, dish]))
   const added: SaleItemInput[] = []
   const dishes: SoldDish[] = []
   const settled: SourceLine[] = []
   const missing: { id: string; pieces: number }[] = []
+  const changed: string[] = []
+  const dropped: DroppedDish[] = []
   for (const item of items) {
     const quantity = item.quantity + item.free_qty
     // Only what is sold is paid: a tea is no lamb, whatever its line says.
@@ -129,6 +142,9 @@ async function billOf(
       if (asked.pieces - pieces > crumb) missing.push({ id: asked.id, pieces: asked.pieces - pieces })
       if (!dish || pieces <= crumb) continue
       dish.open = left - pieces
+      if (asked.price !== undefined && Math.abs(asked.price - dish.price) > crumb)
+        changed.push(dish.product_name)
+      if (dish.status !== 'pending') dropped.push(...optionsOff(dish, item, pieces))
       // The other guests of a merged order have nothing to do with this one's split.
       const share = order.id === source?.id ? asked.share : undefined
       dishes.push({ ...asked, pieces, share })
@@ -143,6 +159,11 @@ async function billOf(
     const reason = `${what} من الطلب ${order.order_number} دُفعت أو أُلغيت من جهاز آخر — خرجت من السلة، راجع المبلغ ثم أكّد الدفع`
     object(reason, 'dishes_changed', { dishes: missing })
   }
+  if (changed.length > 0) {
+    const what = changed.map((name) => `«${name}»`).join('، ')
+    const reason = `تغيّر ${what} في الطلب ${order.order_number} بعد أن أخذته السلة — خذ الطلب إليها من جديد`
+    object(reason, 'document_changed')
+  }
   const share = dishes.find((dish) => dish.share)?.share
   if (share && (await hasPart(db, order.id, share.part))) {
     object(
@@ -150,7 +171,19 @@ async function billOf(
       'order_changed',
     )
   }
-  return { settled, bill: { order, dishes, added } }
+  return { settled, bill: { order, dishes, added, dropped } }
+}
+
+function optionsOff(
+  { product_name: name, meta }: PricedDish & { product_name: string },
+  item: SaleItemInput,
+  pieces: number,
+): DroppedDish[] {
+  const sold = readModifierChoices(item.meta ?? {})
+  const off = readModifierChoices(meta ?? {}).filter(
+    (made) => made.price_delta > 0 && !sold.some((choice) => choice.option_id === made.option_id),
+  )
+  return off.map((option) => ({ name: `${name} (${option.name})`, pieces }))
 }
 
 /** Once the sale is written: settles the pieces that it sold, no more. Answers their order. */
@@ -166,7 +199,7 @@ export async function payOrder(
 
 async function payBill(
   db: Db,
-  { order, dishes, added }: Bill,
+  { order, dishes, added, dropped }: Bill,
   sale: SaleInput,
   prices: TillPrices,
 ): Promise<string> {
@@ -194,7 +227,7 @@ async function payBill(
     ...dishes,
     ...more.map(({ id, quantity }) => ({ id, pieces: quantity })),
   ])
-  await refreshOrder(db, order.id)
+  await logDropped(db, await refreshOrder(db, order.id), dropped)
   return order.id
 }
 

@@ -167,7 +167,8 @@ async function lockRunning(db: Db, id: string): Promise<RunningSession> {
 
 /** Ends it without charging anybody, and says so in the activity log. */
 export async function cancelSession(db: Db, id: string): Promise<{ id: string; status: string }> {
-  const { minutes, session_number: number, table_id: tableId } = await lockRunning(db, id)
+  const session = await lockRunning(db, id)
+  const { minutes, session_number: number, table_id: tableId } = session
   await db.rows`
     update table_sessions set status = 'cancelled', ended_at = app.now(), minutes = ${minutes} where id = ${id}`
   const table = tableId && (await db.value<string>`select name from dining_tables where id = ${tableId}`)
@@ -176,7 +177,9 @@ export async function cancelSession(db: Db, id: string): Promise<{ id: string; s
     entityType: 'table_session',
     entityId: id,
     // untranslated: stored in the log
-    details: [number, table, `${minutes} د`].filter(Boolean).join(' — '),
+    details: [number, table, `${minutes} د`, sessionAmount(session, minutes, session.decimals)]
+      .filter(Boolean)
+      .join(' — '),
   })
   return { id, status: 'cancelled' }
 }

@@ -101,6 +101,48 @@ describe('an order lends its prices', () => {
   })
 })
 
+describe('the options of a dish', () => {
+  it('cost what they do, whatever a document lends; what the till takes off an order’s goes', async () => {
+    const burger = await newProduct(shop, { sell_price: 20 })
+    const double = await newOption(shop, burger, { price_delta: 7 })
+    const [plain, rich] = [dish(burger), dish(burger, 1, { meta: { modifiers: [double] } })]
+    const source = document('order', await order(plain, rich))
+    const ticket = await add(cashier, 'repair_orders', { ticket_number: 'RPR-Y', device: 'شواية' })
+    const line = { repair_id: ticket.id, product_id: burger.id, product_name: 'برجر', unit_price: 20 }
+    await add(cashier, 'repair_order_items', line)
+    await reprice(burger, 25)
+    const sold = (price: number, header: object, id: unknown, ...modifiers: object[]) => {
+      const { meta } = naming(id)
+      return sell(cashier, at(burger, price, 1, header, { meta: { ...meta, modifiers } }))
+    }
+    for (const header of [source, document('repair', ticket.id)]) {
+      await expect(sold(20, header, plain.id, double)).rejects.toMatchObject(tooCheap)
+      await sold(27, header, plain.id, double)
+    }
+    await sold(20, source, rich.id)
+  })
+
+  it('change the bill that lies in a till; one that was cooked and goes is on record', async () => {
+    const pizza = await newProduct(shop, { name: 'بيتزا', sell_price: 20 })
+    const cheese = await newOption(shop, pizza, { price_delta: 7 })
+    const own = dish(pizza)
+    const id = await order(own)
+    const choose = (...modifiers: object[]) =>
+      change(id, { change: [{ id: own.id, meta: { modifiers } }], send: 'all' })
+    const bill = (price: number) =>
+      at(pizza, price, 1, document('order', id), { meta: { dishes: [{ id: own.id, pieces: 1, price }] } })
+    const before = bill(20)
+    await choose(cheese)
+    await expect(sell(cashier, before)).rejects.toMatchObject({ code: 'document_changed' })
+    await choose()
+    const search = { p_search: 'بيتزا (27 ← 20) × 1' }
+    expect(await shop.owner.rpc('activity_search', search)).toMatchObject([
+      { action: 'order_dishes_dropped' },
+    ])
+    await sell(cashier, before)
+  })
+})
+
 describe('a waiter', () => {
   it('orders at the store’s prices, options included, whatever the page says', async () => {
     const burger = await newProduct(shop, { name: 'برجر', sell_price: 20 })
@@ -201,6 +243,11 @@ describe('a price that a customer has', () => {
     await sell(cashier, paid({ customer_id: friend }))
   })
 
+  it('is his alone, also when a coin is missing from it', async () => {
+    const { ticket: _, ...source } = await ticket(cashier, friend, friends - 0.0001)
+    await expect(sell(cashier, at(chair, friends - 0.0001, 50, source))).rejects.toMatchObject(tooCheap)
+  })
+
   it('is another matter than one that was agreed, which a father pays for his daughter', async () => {
     const daughter = (await newCustomer(shop)).id
     const { ticket: _, ...source } = await ticket(shop.owner, daughter, 8)
@@ -276,6 +323,31 @@ describe('a document of another kind', () => {
   })
 })
 
+it('what no shelf has is sold for a document that holds it, and for no other', async () => {
+  const cake = await newProduct(shop, { sell_price: 30, stock_qty: 0 })
+  const tea = await newProduct(shop)
+  const [own, other] = [dish(cake), dish(tea)]
+  const [source, stranger] = [document('order', await order(own)), document('order', await order(other))]
+  const both = [
+    { product: tea, quantity: 1, extra: naming(other.id) },
+    { product: cake, quantity: 1 },
+  ]
+  for (const sale of [at(cake, 30, 1, document('preorder', randomUUID())), saleOf(both, stranger)]) {
+    await expect(sell(cashier, sale)).rejects.toMatchObject({ code: 'out_of_stock' })
+  }
+  await sell(cashier, at(cake, 30, 1, source, naming(own.id)))
+})
+
+it('an old offer is extended by whoever may give its prices', async () => {
+  const lamp = await newProduct(shop)
+  const items_json = [{ product_id: lamp.id, quantity: 1, unit_price: 2 }]
+  const old = { quote_number: 'QT-2', items_json, valid_until: '2020-01-01' }
+  const { id } = await add(shop.owner, 'quotations', old)
+  const clerk = await shop.as('cashier', { pos: true, quotations: true })
+  const extend = clerk.update('quotations', { valid_until: '2999-01-01' }, { id: `eq.${id}` })
+  await expect(extend).rejects.toMatchObject({ code: 'approval_needed' })
+})
+
 it('tables of documents take no changes that their pages don’t make', async () => {
   const tea = await newProduct(shop)
   const [one, other] = [await order(dish(tea)), await order(dish(tea))]
@@ -296,6 +368,12 @@ it('tables of documents take no changes that their pages don’t make', async ()
   ]
   for (const attempt of await Promise.allSettled(attempts)) {
     expect(attempt).toMatchObject({ reason: { status: 403 } })
+  }
+  // They would hide from the log what a ticket was worth.
+  for (const less of [{ qty: -1 }, { unit_price: -10 }]) {
+    await expect(add(cashier, 'repair_order_items', { ...part, ...less })).rejects.toMatchObject({
+      status: 409,
+    })
   }
   await cashier.delete('repair_order_items', filters)
 })

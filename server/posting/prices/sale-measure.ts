@@ -11,11 +11,16 @@ import {
   totalOf,
 } from '#src/domain/cart/measure.ts'
 import { startingPrice } from '#src/domain/cart/unit-price.ts'
+import {
+  type ModifierChoice,
+  priceWithModifiers,
+  readModifierChoices,
+} from '#src/domain/catalogue/modifiers.ts'
 import type { PromotionTerms } from '#src/domain/promotions/promotion.ts'
 import { claimedRules, leftOpen, type SaleInput, type SaleItemInput } from '../sale-input.ts'
 import { worthOfFree } from './price-rights.ts'
 import { type GivenDiscounts, givenDiscounts, sumOf } from './sale-promotions.ts'
-import type { SourceDocument } from './source-documents.ts'
+import type { SourceDocument, SourceLine } from './source-documents.ts'
 
 /** What goods cost and promotions took off at one time. */
 export interface PriceTerms {
@@ -91,7 +96,9 @@ export function measureSale(
     const measured = measureSince(item, lists)
     const grant = granted.get(item.id)
     const own = item.quantity > 0 ? measured.least / item.quantity : 0
-    const lent = (grant?.pieces ?? []).filter(({ price }) => price < own - lostOnTheWay)
+    const lent = (grant?.pieces ?? [])
+      .map(({ of, quantity }) => ({ quantity, price: lentPrice(of, item, measured.options) }))
+      .filter(({ price }) => price < own - lostOnTheWay)
     const least = lent.reduce((sum, { price, quantity }) => sum - (own - price) * quantity, measured.least)
     const asked = item.quantity > 0 ? measured.sold / item.quantity : 0
     const claimed = sumOf(claimedRules(item))
@@ -170,7 +177,7 @@ export const pointValue = (settings: StoredSettings): number =>
 
 interface Grant {
   /** All others of the line have the till's price. */
-  pieces: { price: number; quantity: number }[]
+  pieces: { of: SourceLine; quantity: number }[]
   discount: number
   free: number
 }
@@ -192,7 +199,7 @@ function grantedLines(items: readonly SaleItemInput[], source: SourceDocument | 
       if (part <= 0) continue
       open -= part
       left.set(line, (left.get(line) ?? 0) - part)
-      grant.pieces.push({ price: line.unit_price, quantity: part })
+      grant.pieces.push({ of: line, quantity: part })
       grant.discount += (line.discount * part) / line.quantity
       grant.free += (line.free_qty * part) / line.quantity
     }
@@ -200,6 +207,29 @@ function grantedLines(items: readonly SaleItemInput[], source: SourceDocument | 
   }
   return granted
 }
+
+/** The lines with pieces that were made for the sale's document: all others have to be on the shelf. */
+export const madeLines = (items: readonly SaleItemInput[], source: SourceDocument | null): Set<string> =>
+  new Set(
+    [...grantedLines(items, source)].flatMap(([id, { pieces }]) =>
+      pieces.some(({ of }) => of.is_made) ? id : [],
+    ),
+  )
+
+/**
+ * A document's price is for the options that stand there: what the till has added costs what it does. What it took off a dish
+ * of an order goes, too; in other documents callers have written themselves what options cost.
+ */
+function lentPrice(line: SourceLine, { meta }: SaleItemInput, options: Line['options']): number {
+  const agreed = readModifierChoices(line.meta ?? {})
+  const sold = new Set([...options.map(({ id }) => id), ...choiceIds(readModifierChoices(meta ?? {}))])
+  const added = options.filter(({ id }) => !choiceIds(agreed).includes(id))
+  const gone = line.sold_by ? agreed.filter((choice) => !sold.has(choice.option_id)) : []
+  const less = gone.map(({ price_delta }) => ({ price_delta: -price_delta }))
+  return priceWithModifiers(line.unit_price, [...added, ...less])
+}
+
+const choiceIds = (choices: readonly ModifierChoice[]) => choices.map((choice) => choice.option_id)
 
 /** Names what is off, so that the till can put it on its lines and the next press goes through. */
 function objectionTo(

@@ -105,6 +105,8 @@ export async function priceRows(
           select source, row_id, before, changed_at from price_changes
            where about = any(${[...products, ...options, customerId]}::uuid[] || app.store_id()) and changed_at > ${since}
              and (customer_id is null or customer_id = ${customerId}) and (source <> 'promotions' or ${withPromotions}::boolean)
+             -- An option was in no sale before its dish was offered with it: it was never free.
+             and (source <> 'product_modifier_groups' or before is not null)
            order by sequence desc limit 5000`,
   ])
   const [now] = found as [PriceRows]

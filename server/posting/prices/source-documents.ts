@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { round4 } from '#src/core/rounding.ts'
-import { lostOnTheWay, type TillPrices } from '#src/domain/cart/measure.ts'
+import type { TillPrices } from '#src/domain/cart/measure.ts'
 import { type Caller, can, isAdmin } from '../../caller.ts'
 import type { Db } from '../../database/connection.ts'
 import { Refusal } from '../../refusal.ts'
@@ -38,6 +38,8 @@ export interface SourceLine {
   priced_at?: string | null | undefined
   /** The one line of a sale that has this price: it pays this very dish of an order. */
   sold_by?: string
+  /** Made for whoever pays: eaten at the table, or baked for this day. */
+  is_made?: boolean | undefined
 }
 
 const lineShape = z.object({
@@ -116,7 +118,8 @@ export async function sourceDocument(
   const kind = kinds[sale.source_document?.kind as DocumentKind] as Kind | undefined
   const document = kind?.lendsNothing ? null : await grantedByDocument(db, sale)
   if (!parked && !document && dishes.length === 0) return null
-  const lines = [...dishes, ...(document?.lines ?? []), ...(parked ? parked.lines : [])]
+  const own = document?.lines.map((line) => ({ ...line, is_made: kind?.isMade })) ?? []
+  const lines = [...dishes, ...own, ...(parked ? parked.lines : [])]
   return { discount: document?.discount ?? 0, lines: await pricedFor(db, sale.customer_id, lines) }
 }
 
@@ -137,7 +140,8 @@ async function pricedFor(db: Db, payer: string | null, lines: readonly SourceLin
     ])
     for (const line of theirs) {
       const total = line.unit_price * line.quantity
-      const isAgreed = isKnown && total < cheapest(line, owners) - lostOnTheWay
+      // Whoever writes documents may be a coin off without anybody's word.
+      const isAgreed = isKnown && cheapest(line, owners) - total > 10 ** -owners[0].decimals
       if (!isAgreed) prices.set(line, Math.max(total, cheapest(line, payers)) / line.quantity)
     }
   }

@@ -115,10 +115,12 @@ describe('a repair ticket', () => {
     expect(entry?.details).toMatch(/INV-.*6\.00.*4\.50/)
     const larger = await newTicket()
     const cable = { product_id: (await newProduct(shop)).id, product_name: 'كيبل', qty: 2, unit_price: 3 }
-    await add('repair_order_items', { ...cable, repair_id: larger.id })
+    // No invoice can hold what has no product.
+    const labour = { product_name: 'أجرة', unit_price: 300 }
+    for (const line of [cable, labour]) await add('repair_order_items', { ...line, repair_id: larger.id })
     await sell(shop.owner, saleAt(6, documentOf('repair', larger)))
     const [half] = await logged('document_paid_short', String(larger.ticket_number))
-    expect(half?.details).toMatch(/12\.00.*6\.00/)
+    expect(half?.details).toMatch(/312\.00.*6\.00/)
   })
 
   it('keeps its prices through a parked cart, whoever rings it up', async () => {
@@ -219,6 +221,8 @@ describe('other documents', () => {
     const visits = [await newVisit(), await newVisit(), await newVisit()] as const
     const meta = { appointment_id: visits[2].id, appointment_ids: [visits[1].id, visits[2].id] }
     await sell(cashier, saleAt(10, { ...documentOf('appointment', visits[0]), meta }))
+    const none = { appointment_ids: [] }
+    await sell(cashier, saleAt(10, { ...documentOf('appointment', visits[0]), meta: none }))
     const states = await Promise.all(visits.map(({ id }) => read('appointments', id)))
     expect(states.map(({ status }) => status)).toEqual(['scheduled', 'done', 'done'])
   })

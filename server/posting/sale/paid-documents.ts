@@ -172,13 +172,24 @@ export async function closeDocuments(
         [id, sale.id, status, ...(column ? [replaced?.at ?? at] : [])],
       )
     }
-    const isCheap = !rule.atPresentPrices && sold.worth - sold.paid > 1.01 * 10 ** -decimals
+    const worth = sold.worth + (replaced ? 0 : await worthOfOthers(db, rule, id))
+    const isCheap = !rule.atPresentPrices && worth - sold.paid > 1.01 * 10 ** -decimals
     if (!isCheap && !sold.lacksPieces) continue
-    const sums = [sold.worth, sold.paid].map((sum) => sum.toFixed(decimals))
+    const sums = [worth, sold.paid].map((sum) => sum.toFixed(decimals))
     const details = `${invoiceMark}: ${label} قيمته ${sums[0]} وبيع منه بمبلغ ${sums[1]}`
     short.push({ action: 'document_paid_short', details })
   }
   return short
+}
+
+/** Of the lines that no invoice can hold: their money is in no book. */
+async function worthOfOthers(db: Db, { lines }: PaidDocument, id: string): Promise<number> {
+  if (!lines) return 0
+  const [found] = await db.query<{ worth: number }>(
+    `select coalesce(sum(${lines.worth}), 0) as worth from ${lines.table} where ${lines.owner} = $1 and product_id is null`,
+    [id],
+  )
+  return found?.worth ?? 0
 }
 
 /** What the document's lines are worth and what the sale asks for them, both before tax. */

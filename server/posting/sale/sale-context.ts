@@ -7,6 +7,7 @@ import { type Caller, isAdmin, momentOf } from '../../caller.ts'
 import type { Db } from '../../database/connection.ts'
 import { Refusal } from '../../refusal.ts'
 import { paidInAdvance } from '../money/deposits.ts'
+import { madeLines } from '../prices/sale-measure.ts'
 import {
   featuresOf,
   type PriceRows,
@@ -48,10 +49,10 @@ export interface SaleContext {
   /** Goods are sold up to their date. */
   checksExpiry: boolean
   /**
-   * The kitchen has had the order: its dishes are eaten, whatever the shelf says, and the guests can pay for them. A preorder
-   * is handed over as it was baked.
+   * The lines that the kitchen has made already: dishes of an order are eaten, whatever the shelf says, and the guests can pay
+   * for them. A preorder is handed over as it was baked.
    */
-  isServed: boolean
+  served: ReadonlySet<string>
 }
 
 export async function saleContext(
@@ -101,7 +102,7 @@ export async function saleContext(
     isPending: isTransfer(sale, row.country),
     asksPrescription: featuresOf(row).prescriptions === true && rxRequirementMode(row.settings) === 'block',
     checksExpiry: featuresOf(row).expiry === true,
-    isServed: dishes.length > 0 || (sale.source_document?.kind === 'preorder' && source !== null),
+    served: madeLines(items, source),
     facts: {
       settings: row.settings,
       customer: partyOf(sale.customer_id) ?? null,

@@ -25,7 +25,8 @@ export async function takeGoods(
   items: readonly SaleItemInput[],
   prices: TillPrices,
   { isLate, soldOn }: { isLate: boolean; soldOn: string },
-  object: Objection,
+  /** For what speaks against goods that are on these lines. */
+  objectTo: (lines: readonly string[]) => Objection,
 ): Promise<Goods> {
   const wanted = items.flatMap((item) =>
     partsOf(item, prices).map(({ product_id: productId, qty, isAdded: isUsedUp }) => {
@@ -68,9 +69,12 @@ export async function takeGoods(
   const whole = goods.filter((part) => !part.isUsedUp)
   const { draws: sold, short, expired } = drawBatches(whole, picks, isBatched, batches, isLate)
   const nameOf = (id: string) => products.get(id)?.name ?? ''
+  const objectOf = (id: string) =>
+    objectTo(whole.filter((part) => part.productId === id).map(({ itemId }) => itemId))
   for (const id of [...short].filter(isTracked))
-    object(`كمية الدفعات الصالحة غير كافية للصنف «${nameOf(id)}»`, 'out_of_stock')
-  for (const id of [...expired].filter(isTracked)) object(`الصنف «${nameOf(id)}» منتهي الصلاحية`, 'expired')
+    objectOf(id)(`كمية الدفعات الصالحة غير كافية للصنف «${nameOf(id)}»`, 'out_of_stock')
+  for (const id of [...expired].filter(isTracked))
+    objectOf(id)(`الصنف «${nameOf(id)}» منتهي الصلاحية`, 'expired')
   const drawn = Map.groupBy(sold, (draw) => draw.batchId)
   const left = batches.map((batch) => ({
     ...batch,
@@ -93,24 +97,38 @@ export async function takeGoods(
 const notUsedUp = (draw: BatchDraw) => ({ ...draw, isUsedUp: false })
 
 /**
- * Takes the goods off the shelf. Ingredients leave as production does: a refund brings back what was handed over, and
- * never what it was made of.
+ * Takes the goods off the shelf, on which those of the lines that were `served` needn't be. Ingredients leave as production
+ * does: a refund brings back what was handed over, and never what it was made of.
  */
 export async function moveSold(
   db: Db,
   source: MovementSource,
   branchId: string,
   draws: Goods['draws'],
+  served: ReadonlySet<string>,
 ): Promise<StockAfter[]> {
-  const movements = (isUsedUp: boolean) =>
-    draws
-      .filter((draw) => draw.isUsedUp === isUsedUp)
-      .map(({ productId, batchId, itemId, quantity }) => {
-        return { productId, branchId, batchId, lineId: itemId, quantity: -quantity }
-      })
-  const sold = await moveStock(db, source, movements(false))
-  const used = await moveStock(db, { ...source, type: 'production', alreadyHappened: true }, movements(true))
-  return [...sold, ...used]
+  const movements = (which: (draw: Goods['draws'][number]) => boolean) =>
+    draws.filter(which).map(({ productId, batchId, itemId, quantity }) => {
+      return { productId, branchId, batchId, lineId: itemId, quantity: -quantity }
+    })
+  const isServed = ({ itemId }: { itemId: string }) => served.has(itemId)
+  const happened = { ...source, alreadyHappened: true }
+  const sold = await moveStock(
+    db,
+    source,
+    movements((draw) => !draw.isUsedUp && !isServed(draw)),
+  )
+  const eaten = await moveStock(
+    db,
+    happened,
+    movements((draw) => !draw.isUsedUp && isServed(draw)),
+  )
+  const used = await moveStock(
+    db,
+    { ...happened, type: 'production' },
+    movements((draw) => draw.isUsedUp),
+  )
+  return [...sold, ...eaten, ...used]
 }
 
 export function unitCost(item: SaleItemInput, costs: Goods['costs']): number {

@@ -127,7 +127,7 @@ async function admitPeople(db: Db, sale: SaleInput, { cashier, missingParties }:
 function checkPrices(
   sale: SaleInput,
   items: readonly SaleItemInput[],
-  { facts, isServed }: SaleContext,
+  { facts, served }: SaleContext,
   { object, warn }: Objections,
 ): number {
   for (const { reason, details } of saleObjections(sale, items, facts)) object(reason, undefined, details)
@@ -137,10 +137,9 @@ function checkPrices(
     if (!sale.offline_synced) throw new Refusal(reason, { code, details })
     warn(due > sale.total ? `الإجمالي ${sale.total} بدل ${due} — ${fault}` : fault, 'underpriced')
   }
-  for (const { product_id: id, product_name: name } of items) {
-    if (id && facts.prices.products.has(id)) continue
-    const isOrdered = isServed && facts.source?.lines.some((line) => line.product_id === id)
-    const complain = isOrdered ? warn : object
+  for (const { id, product_id: product, product_name: name } of items) {
+    if (product && facts.prices.products.has(product)) continue
+    const complain = served.has(id) ? warn : object
     complain(`المنتج «${name}» لم يعد موجوداً`)
   }
   return measured.given + leftOpen(sale, facts.smallChange)
@@ -158,12 +157,12 @@ async function checkGoods(
   sale: SaleInput,
   items: readonly SaleItemInput[],
   documents: readonly NamedDocument[],
-  { facts, isServed, asksPrescription, checksExpiry, soldOn }: SaleContext,
+  { facts, served, asksPrescription, checksExpiry, soldOn }: SaleContext,
   { object, warn }: Objections,
 ): Promise<Goods> {
-  const complain = isServed ? warn : object
-  const isLate = sale.offline_synced || isServed
-  const goods = await takeGoods(db, items, facts.prices, { isLate, soldOn }, complain)
+  const isLate = sale.offline_synced || served.size > 0
+  const objectTo = (lines: readonly string[]) => (lines.every((id) => served.has(id)) ? warn : object)
+  const goods = await takeGoods(db, items, facts.prices, { isLate, soldOn }, objectTo)
   const products = new Set(goods.handedOver.map(({ product }) => product))
   if (asksPrescription && !documents.some(({ kind }) => kind === 'prescription')) {
     const names = [...products].flatMap((product) => (product.needs_prescription ? product.name : []))
@@ -172,7 +171,8 @@ async function checkGoods(
   if (checksExpiry) {
     for (const product of products) {
       const expired = expiryRefusal(product, soldOn)
-      if (expired) complain(expired, 'expired_product')
+      const lines = goods.handedOver.filter((piece) => piece.product === product).map(({ itemId }) => itemId)
+      if (expired) objectTo(lines)(expired, 'expired_product')
     }
   }
   return goods
@@ -214,22 +214,21 @@ async function handOver(
   sale: SaleInput,
   items: readonly SaleItemInput[],
   goods: Goods,
-  { userId, branchId, at, isServed, ...booking }: Booking,
+  { userId, branchId, at, served, ...booking }: Booking,
   { object, warn }: Objections,
 ): Promise<void> {
   const { draws, products } = goods
   if (sale.offline_synced) await correctCounts(db, at, branchId, draws)
-  const alreadyHappened = sale.offline_synced || isServed
   const source = {
     type: 'sale',
     sourceId: sale.id,
     userId,
     at,
     day: booking.bookingDay,
-    alreadyHappened,
+    alreadyHappened: sale.offline_synced,
     isLocked: true,
   }
-  const stock = await moveSold(db, source, branchId, draws)
+  const stock = await moveSold(db, source, branchId, draws, served)
   const warranties = warrantiesOf(sale, items, products, booking.day)
   const row = {
     ...sale,

@@ -51,7 +51,10 @@ export function startOrderCheckout(order: DineOrder, choice: SplitChoice = { mod
         quantity,
         unitPrice: item.unit_price,
         note: item.notes,
-        meta: { ...meta, dishes: [{ id: item.id, pieces: quantity, ...(share && { share }) }] },
+        meta: {
+          ...meta,
+          dishes: [{ id: item.id, pieces: quantity, price: item.unit_price, ...(share && { share }) }],
+        },
       }
     }),
   })

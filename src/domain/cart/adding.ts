@@ -28,6 +28,9 @@ export function lineMergeKey(productId: string, meta: CartLine['meta'], note: st
   return modifiers || words ? `${product}::m=${modifiers}::n=${words}` : product
 }
 
+/** The note that a line of this key has. */
+export const noteInKey = (key: string): string => key.split(/::n=(.*)/s)[1] ?? ''
+
 export const dishOfLine = ({ productId, meta, note }: CartLine): string => lineMergeKey(productId, meta, note)
 
 /** What a document grants its own pieces, no other piece gets. */

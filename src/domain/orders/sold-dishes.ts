@@ -4,6 +4,8 @@ import { z } from 'zod'
 export const soldDish = z.object({
   id: z.guid(),
   pieces: z.number().positive(),
+  /** What it cost when the cart took it over: other options have changed that since. */
+  price: z.number().optional().catch(undefined),
   share: z
     .object({ part: z.number().int().min(1), parts: z.number().int().min(2), of: z.number().positive() })
     .optional()

@@ -28,7 +28,8 @@ export default function PatientCheckoutExtra({ ctx }: SlotProps<'pos.checkoutExt
     [
       { values: { patient_id: patient?.id ?? null, patient_name: patient?.name ?? null } },
       { values: { appointment_id: paid.at(-1)?.id ?? null } },
-      { values: { appointment_ids: paid.length > 0 ? paid.map(({ id }) => id) : null } },
+      // An empty list says that none is left: the cart may still come from one.
+      { values: { appointment_ids: theirs.length > 0 ? paid.map(({ id }) => id) : null } },
       { values: { doctor_id: seen?.doctorId ?? null, doctor_name: seen?.doctorName ?? null }, yields: true },
     ],
     { loading: ofCustomer.isLoading },

@@ -14,6 +14,8 @@ export const texts: Record<string, string> = {
     'A refund of {} on this invoice needs a supervisor’s approval',
   'فاتورة مبيعات': 'Sales invoice',
   'أُغلقت التذكرة — لا تُعدَّل بنودها': 'The ticket is closed — its lines can’t be changed',
+  'كمية البند يجب أن تكون أكبر من صفر، وسعره صفراً أو أكثر':
+    'The line’s quantity must be above zero, and its price zero or more',
   'العربون مسجَّل على حساب العميل الأول — لا يمكن تغيير العميل':
     'The deposit is on the first customer’s account — the customer can’t be changed',
 
@@ -132,6 +134,8 @@ export const texts: Record<string, string> = {
   'لا يوجد في هذه الوردية عجز يُحمَّل على الموظف': 'Nothing is missing in this shift that could be charged',
   'تحميل عجز وردية: {}': 'Shift shortage charged: {}',
   'عجز وردية {}': 'Shift shortage {}',
+  'تغيّر {} في الطلب {} بعد أن أخذته السلة — خذ الطلب إليها من جديد':
+    '{} on order {} has changed since the cart took it — take the order to the cart again',
   'أُضيف إلى {} بعد أن أخذتها السلة: {} — خذها إلى السلة من جديد':
     '{} got new items after the cart took it over: {} — take it to the till again',
   'المستند {} من نوع آخر — خذه إلى السلة من شاشته':
