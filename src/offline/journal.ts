@@ -7,7 +7,7 @@ import { browserHost } from './host.ts'
  * Something that moves money, as it was handed over. It is written before its request leaves, and stays until somebody has
  * read what became of it: whoever opens the device after a cut finds it here.
  */
-export type JournalEntry<Kind extends string = string, Work = unknown> = {
+export type UnreadPosting<Kind extends string = string, Work = unknown> = {
   /** The document's own identifier, under which the server keeps it. */
   id: string
   tenantId: string
@@ -27,7 +27,7 @@ export type Finding = { state: 'done' | 'refused' | 'unknown'; message: string }
 type ReadEntry = { readAt: number }
 
 const prefixOf = (tenantId: string) => `${tenantId}:journal:`
-const keyOf = ({ tenantId, id }: Pick<JournalEntry, 'tenantId' | 'id'>) => prefixOf(tenantId) + id
+const keyOf = ({ tenantId, id }: Pick<UnreadPosting, 'tenantId' | 'id'>) => prefixOf(tenantId) + id
 
 /** Longer than any disk takes. A device that cannot write still works online. */
 export const diskLimitMs = 2_000
@@ -37,15 +37,15 @@ const rememberedMs = 7 * 24 * 3_600_000
 
 const readingMs = 2_000
 
-const isUnread = (entry: KvEntry): entry is { key: string; value: JournalEntry } =>
-  !('readAt' in (entry.value as JournalEntry | ReadEntry))
+const isUnread = (entry: KvEntry): entry is { key: string; value: UnreadPosting } =>
+  !('readAt' in (entry.value as UnreadPosting | ReadEntry))
 
 /** For whoever writes it together with something else. */
-export const journalRecord = (entry: JournalEntry): KvEntry => ({ key: keyOf(entry), value: entry })
+export const journalRecord = (entry: UnreadPosting): KvEntry => ({ key: keyOf(entry), value: entry })
 
 export const journal = {
   /** Resolves when it is on the disk, or when the device has had its time for it. */
-  async write(entry: JournalEntry): Promise<void> {
+  async write(entry: UnreadPosting): Promise<void> {
     const writing = openDurableDb().then((db) => db.kv.put(journalRecord(entry)))
     const done = writing.catch(() => undefined).then(() => void onTheirWay.delete(entry.id))
     onTheirWay.set(entry.id, done)
@@ -55,7 +55,7 @@ export const journal = {
   },
 
   /** Its outcome has stood on the screen. */
-  async read(entry: Pick<JournalEntry, 'tenantId' | 'id'>): Promise<void> {
+  async read(entry: Pick<UnreadPosting, 'tenantId' | 'id'>): Promise<void> {
     leaveScreen(entry.id)
     await onTheirWay.get(entry.id)
     const db = await openOfflineDb()
@@ -63,14 +63,14 @@ export const journal = {
   },
 
   /** Its outcome stands there now, and somebody needs a moment to read it. */
-  readSoon(entry: Pick<JournalEntry, 'tenantId' | 'id'>): void {
+  readSoon(entry: Pick<UnreadPosting, 'tenantId' | 'id'>): void {
     browserHost.after(readingMs, () => {
       this.read(entry).catch((failure) => console.warn('An outcome will be told once more', failure))
     })
   },
 
   /** It was refused in front of whoever made it, and has left no trace. */
-  async drop(entry: Pick<JournalEntry, 'tenantId' | 'id'>): Promise<void> {
+  async drop(entry: Pick<UnreadPosting, 'tenantId' | 'id'>): Promise<void> {
     leaveScreen(entry.id)
     await onTheirWay.get(entry.id)
     const db = await openOfflineDb()
@@ -78,21 +78,21 @@ export const journal = {
   },
 
   /** Null when its outcome has been read, or when there never was one. */
-  async find(entry: Pick<JournalEntry, 'tenantId' | 'id'>): Promise<JournalEntry | null> {
+  async find(entry: Pick<UnreadPosting, 'tenantId' | 'id'>): Promise<UnreadPosting | null> {
     const db = await openOfflineDb()
     const kept = await db.kv.get(keyOf(entry))
     return kept && isUnread(kept) ? kept.value : null
   },
 
   /** Whether it was ever handed over and not refused. */
-  async knows(entry: Pick<JournalEntry, 'tenantId' | 'id'>): Promise<boolean> {
+  async knows(entry: Pick<UnreadPosting, 'tenantId' | 'id'>): Promise<boolean> {
     const db = await openOfflineDb()
     const kept = await db.kv.get(keyOf(entry))
     return kept !== undefined && !(isUnread(kept) && kept.value.refusal !== undefined)
   },
 
   /** What nobody has read yet and no living window is showing, in the order in which it was written. */
-  async cutOff(tenantId: string): Promise<JournalEntry[]> {
+  async cutOff(tenantId: string): Promise<UnreadPosting[]> {
     const db = await openOfflineDb()
     const entries = await db.kv.where('key').startsWith(prefixOf(tenantId)).toArray()
     const old = entries.filter(({ value }) => (value as ReadEntry).readAt < browserHost.now() - rememberedMs)

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { round4 } from '#src/core/rounding.ts'
 import { lineMergeKey } from '#src/domain/cart/adding.ts'
-import type { PriceList } from '#src/domain/cart/measure.ts'
+import type { TillPrices } from '#src/domain/cart/measure.ts'
 import { crumb } from '#src/domain/orders/sold-dishes.ts'
 import {
   changesByOthers,
@@ -128,7 +128,7 @@ export async function planFoodOrder(
 export async function saveFoodOrder(
   db: Db,
   plan: FoodOrderPlan,
-  { sale, prices }: { sale: PayingSale | null; prices: PriceList },
+  { sale, prices }: { sale: PayingSale | null; prices: TillPrices },
 ): Promise<SavedFoodOrder> {
   const { id, known, present } = plan
   if (!plan.isMerged) await writeHeader(db, id, plan.order, known)
@@ -268,7 +268,7 @@ async function presentItems(
 async function writeItems(
   db: Db,
   { id: orderId, cartId, present: { own }, kept, added: wanted }: FoodOrderPlan,
-  { customerId, isSold, prices }: { customerId: string | null; isSold: boolean; prices: PriceList },
+  { customerId, isSold, prices }: { customerId: string | null; isSold: boolean; prices: TillPrices },
 ): Promise<{ written: OrderItem[]; dropped: DroppedDish[] }> {
   const menu = menuOf(prices)
   const added = wanted.map((line) => ({

@@ -1,5 +1,5 @@
 import { round4 } from '#src/core/rounding.ts'
-import type { PriceList } from '#src/domain/cart/measure.ts'
+import type { TillPrices } from '#src/domain/cart/measure.ts'
 import { ownPrices } from '#src/domain/cart/unit-price.ts'
 import {
   type ModifierChoice,
@@ -21,7 +21,7 @@ const deltas = (choices: readonly ModifierChoice[]) =>
   choices.reduce((sum, choice) => sum + choice.price_delta, 0)
 
 /** What the store asks for dishes and their options. Pages are believed neither. */
-export function menuOf(prices: PriceList) {
+export function menuOf(prices: TillPrices) {
   /** Each once, and as the store has it; one that it has no more costs nothing. `before` stay as they were. */
   const optionsOf = ({ product_id, meta }: Ordered, before: readonly ModifierChoice[] = []) => {
     const chosen = new Map(

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { round4 } from '#src/core/rounding.ts'
-import type { PriceList } from '#src/domain/cart/measure.ts'
+import type { TillPrices } from '#src/domain/cart/measure.ts'
 import { crumb, dishesInLine, type SoldDish } from '#src/domain/orders/sold-dishes.ts'
 import type { Db } from '../../database/connection.ts'
 import type { SourceLine } from '../prices/source-documents.ts'
@@ -158,7 +158,7 @@ export async function payOrder(
   db: Db,
   { plan, bill }: OrderOfSale,
   sale: SaleInput,
-  prices: PriceList,
+  prices: TillPrices,
 ): Promise<string | null> {
   if (bill) return payBill(db, bill, sale, prices)
   return plan ? (await saveFoodOrder(db, plan, { sale, prices })).order_id : null
@@ -168,7 +168,7 @@ async function payBill(
   db: Db,
   { order, dishes, added }: Bill,
   sale: SaleInput,
-  prices: PriceList,
+  prices: TillPrices,
 ): Promise<string> {
   const menu = menuOf(prices)
   const more = added.map((item) => ({

@@ -1,7 +1,7 @@
 import { round4 } from '#src/core/rounding.ts'
-import { lostOnTheWay, measureLine, type PriceList } from '#src/domain/cart/measure.ts'
+import { lostOnTheWay, measureLine, type TillPrices } from '#src/domain/cart/measure.ts'
 import type { Db } from '../../database/connection.ts'
-import { knownIn, type PriceRows, type PricingStore, priceListOf, priceRows } from './sale-pricing.ts'
+import { knownIn, type PriceRows, type PricingStore, priceRows, tillPricesOf } from './sale-pricing.ts'
 
 type PricedLine = {
   product_id: string
@@ -16,7 +16,7 @@ export async function tillPrices(
   db: Db,
   lines: readonly TillLine[],
   { customerId = null }: { customerId?: string | null } = {},
-): Promise<PriceList> {
+): Promise<TillPrices> {
   const [now] = await tillPricesSince(db, lines, { customerId, since: null })
   return now
 }
@@ -28,19 +28,19 @@ export async function tillPricesSince(
   db: Db,
   lines: readonly TillLine[],
   asked: { customerId: string | null; since: string | null },
-): Promise<[PriceList, ...PriceList[]]> {
+): Promise<[TillPrices, ...TillPrices[]]> {
   const [store, [now, ...former]] = await Promise.all([
     db.row<PricingStore>`
       select business_type, overrides, country, decimals, '[]'::jsonb as tax_rates from stores where id = app.store_id()`,
     priceRows(db, lines, asked),
   ])
   if (!store) throw new Error('a store to price for is missing')
-  const listOf = (rows: PriceRows) => priceListOf(store, {}, knownIn(rows))
+  const listOf = (rows: PriceRows) => tillPricesOf(store, {}, knownIn(rows))
   return [listOf(now), ...former.map(listOf)]
 }
 
 /** What such a line costs at the till, at least. */
-export const worthAtTill = (line: PricedLine, prices: PriceList): number =>
+export const worthAtTill = (line: PricedLine, prices: TillPrices): number =>
   measureLine({ ...line, total: line.unit_price * line.quantity, discount: 0, tax_rate: 0 }, prices).least
 
 /**

@@ -7,7 +7,7 @@ import {
   lostOnTheWay,
   type MeasuredLine,
   measureSince,
-  type PriceList,
+  type TillPrices,
   totalOf,
 } from '#src/domain/cart/measure.ts'
 import { startingPrice } from '#src/domain/cart/unit-price.ts'
@@ -19,7 +19,7 @@ import type { SourceDocument } from './source-documents.ts'
 
 /** What goods cost and promotions took off at one time. */
 export interface PriceTerms {
-  prices: PriceList
+  prices: TillPrices
   /** Left out where the sale names none. */
   promotions?: PromotionTerms | null
 }
@@ -253,7 +253,7 @@ const whatIsOff = ({ price, options, tax, parts }: LineCorrection): string =>
     .filter(Boolean)
     .join('، ')
 
-function correctionOf(line: Line, isTooCheap: boolean, prices: PriceList): LineCorrection {
+function correctionOf(line: Line, isTooCheap: boolean, prices: TillPrices): LineCorrection {
   const { product, off, position, item, options, taxRate } = line
   const hasOptionsOff = off.optionParts || (isTooCheap && off.optionPrices)
   return {

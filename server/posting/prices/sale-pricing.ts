@@ -1,7 +1,7 @@
 import { businessTypeById } from '#src/access/business-types.ts'
 import type { StoredSettings } from '#src/core/settings/setting-kinds.ts'
 import { storeSetting } from '#src/core/settings/store-settings-table.ts'
-import type { KnownOption, KnownProduct, PriceList } from '#src/domain/cart/measure.ts'
+import type { KnownOption, KnownProduct, TillPrices } from '#src/domain/cart/measure.ts'
 import { parseBundleComponents } from '#src/domain/catalogue/bundles.ts'
 import { type PriceTier, posProduct } from '#src/domain/catalogue/records.ts'
 import type { Db } from '../../database/connection.ts'
@@ -14,12 +14,12 @@ export interface PricingStore {
   overrides: Readonly<Record<string, boolean>>
   country: string
   decimals: number
-  tax_rates: PriceList['taxRates']
+  tax_rates: TillPrices['taxRates']
 }
 
 type PricedLine = { product_id: string | null; meta?: Readonly<Record<string, unknown>> | null | undefined }
 
-type Known = Pick<PriceList, 'products' | 'options'>
+type Known = Pick<TillPrices, 'products' | 'options'>
 
 type Named<Row> = Row & { id: string }
 
@@ -191,7 +191,7 @@ export const featuresOf = (
 })
 
 /** What the till reads of its store's profile and settings. */
-export function priceListOf(store: PricingStore, settings: StoredSettings, known: Known): PriceList {
+export function tillPricesOf(store: PricingStore, settings: StoredSettings, known: Known): TillPrices {
   const features = featuresOf(store)
   return {
     ...known,
@@ -203,9 +203,9 @@ export function priceListOf(store: PricingStore, settings: StoredSettings, known
   }
 }
 
-export function priceListIn(rows: PriceRows): PriceList {
+export function tillPricesIn(rows: PriceRows): TillPrices {
   const [store] = rows.stores
   if (!store) throw new Refusal('المتجر غير موجود', { status: 404 })
   const settings = Object.fromEntries(rows.settings.map(({ id, value }) => [id, value]))
-  return priceListOf({ ...store, tax_rates: rows.tax_rates }, settings, knownIn(rows))
+  return tillPricesOf({ ...store, tax_rates: rows.tax_rates }, settings, knownIn(rows))
 }

@@ -1,4 +1,4 @@
-import { lostOnTheWay, type PriceList } from '#src/domain/cart/measure.ts'
+import { lostOnTheWay, type TillPrices } from '#src/domain/cart/measure.ts'
 import { planRuleDiscounts } from '#src/domain/cart/rule-discounts.ts'
 import { cartSubtotal } from '#src/domain/cart/totals.ts'
 import { priceInPack } from '#src/domain/catalogue/packs.ts'
@@ -35,7 +35,7 @@ export interface GivenDiscounts {
 export function givenDiscounts(
   sale: SaleInput,
   items: readonly SaleItemInput[],
-  { promotions: terms, prices }: { promotions?: PromotionTerms | null; prices: PriceList },
+  { promotions: terms, prices }: { promotions?: PromotionTerms | null; prices: TillPrices },
 ): GivenDiscounts {
   if (!terms) return { lines: items.map(() => 0), invoice: 0 }
   const lines = items.map((item, place) => ({
@@ -64,7 +64,7 @@ export function givenDiscounts(
 }
 
 /** A pack's price by the piece travels with four decimals, and half a coin may hang on the others. */
-function exactPrice(item: SaleItemInput, { products }: PriceList): number {
+function exactPrice(item: SaleItemInput, { products }: TillPrices): number {
   const exact = priceInPack(products.get(item.product_id ?? '')?.units_json ?? [], item)
   return exact !== null && Math.abs(exact - item.unit_price) <= lostOnTheWay ? exact : item.unit_price
 }

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { round4 } from '#src/core/rounding.ts'
-import { lostOnTheWay, type PriceList } from '#src/domain/cart/measure.ts'
+import { lostOnTheWay, type TillPrices } from '#src/domain/cart/measure.ts'
 import { type Caller, can, isAdmin } from '../../caller.ts'
 import type { Db } from '../../database/connection.ts'
 import { Refusal } from '../../refusal.ts'
@@ -143,7 +143,7 @@ async function pricedFor(db: Db, payer: string | null, lines: readonly SourceLin
   return lines.map((line) => ({ ...line, unit_price: prices.get(line) ?? line.unit_price }))
 }
 
-const cheapest = (line: SourceLine, times: readonly PriceList[]): number =>
+const cheapest = (line: SourceLine, times: readonly TillPrices[]): number =>
   Math.min(...times.map((prices) => worthAtTill(line, prices)))
 
 async function grantedByDocument(

@@ -11,8 +11,8 @@ import {
   featuresOf,
   type PriceRows,
   type PricingStore,
-  priceListIn,
   priceRows,
+  tillPricesIn,
 } from '../prices/sale-pricing.ts'
 import { namesPromotions, promotionsIn } from '../prices/sale-promotions.ts'
 import { type SourceLine, sourceDocument } from '../prices/source-documents.ts'
@@ -76,7 +76,7 @@ export async function saleContext(
   ])
   if (!row) throw new Refusal('المتجر غير موجود', { status: 404 })
   const termsIn = (rows: PriceRows) => ({
-    prices: priceListIn(rows),
+    prices: tillPricesIn(rows),
     promotions: withPromotions ? promotionsIn(rows, sale) : null,
   })
   const [now, ...former] = priced

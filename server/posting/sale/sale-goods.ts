@@ -1,4 +1,4 @@
-import { type PriceList, partsOf } from '#src/domain/cart/measure.ts'
+import { partsOf, type TillPrices } from '#src/domain/cart/measure.ts'
 import type { Db } from '../../database/connection.ts'
 import { type Batch, type BatchDraw, drawBatches, type LeavingGoods } from '../goods/batches.ts'
 import { contentsOf, handedOver, takenFromShelf, type Wanted } from '../goods/contents.ts'
@@ -23,7 +23,7 @@ export interface Goods {
 export async function takeGoods(
   db: Db,
   items: readonly SaleItemInput[],
-  prices: PriceList,
+  prices: TillPrices,
   { isLate, soldOn }: { isLate: boolean; soldOn: string },
   object: Objection,
 ): Promise<Goods> {

@@ -28,7 +28,7 @@ export type KnownOption = Pick<
 }
 
 /** All that the price of a sale follows from. */
-export type PriceList = PriceTerms & {
+export type TillPrices = PriceTerms & {
   products: ReadonlyMap<string, KnownProduct>
   options: ReadonlyMap<string, KnownOption>
   taxRates: readonly Pick<TaxRate, 'id' | 'rate' | 'is_default' | 'is_active'>[]
@@ -64,7 +64,7 @@ const choicesOf = (meta: SoldLine['meta']): Choice[] =>
   })
 
 /** The options of a line that its product is offered with, each once and as the store holds it. */
-function knownOptions({ product_id, meta }: SoldLine, { options }: PriceList): KnownOption[] {
+function knownOptions({ product_id, meta }: SoldLine, { options }: TillPrices): KnownOption[] {
   const chosen = new Set(choicesOf(meta).map((choice) => choice.option_id))
   return [...chosen].flatMap((id) => {
     const option = options.get(id)
@@ -73,10 +73,10 @@ function knownOptions({ product_id, meta }: SoldLine, { options }: PriceList): K
 }
 
 /** What one unit of a line hands over: the product itself, and what its options put into it. */
-export function partsOf(line: SoldLine, list: PriceList): (BundleComponent & { isAdded: boolean })[] {
+export function partsOf(line: SoldLine, prices: TillPrices): (BundleComponent & { isAdded: boolean })[] {
   const { product_id } = line
-  if (!product_id || !list.products.has(product_id)) return []
-  const added = knownOptions(line, list).flatMap(({ component_product_id: id, component_qty: qty }) =>
+  if (!product_id || !prices.products.has(product_id)) return []
+  const added = knownOptions(line, prices).flatMap(({ component_product_id: id, component_qty: qty }) =>
     id ? { product_id: id, qty, isAdded: true } : [],
   )
   return [{ product_id, qty: 1, isAdded: false }, ...added]
@@ -99,12 +99,12 @@ export type MeasuredLine = {
 /** Amounts and prices travel with four decimals. */
 export const lostOnTheWay = 0.0001
 
-export function measureLine(line: SoldLine, list: PriceList): MeasuredLine {
+export function measureLine(line: SoldLine, prices: TillPrices): MeasuredLine {
   const { quantity, meta } = line
   const sold = line.total + line.discount
-  const product = list.products.get(line.product_id ?? '') ?? null
+  const product = prices.products.get(line.product_id ?? '') ?? null
   const choices = choicesOf(meta)
-  const options = knownOptions(line, list)
+  const options = knownOptions(line, prices)
   const off = {
     price: false,
     optionPrices: false,
@@ -115,11 +115,11 @@ export function measureLine(line: SoldLine, list: PriceList): MeasuredLine {
   const believed = { product, sold, least: sold, taxRate: line.tax_rate, price: 0, options }
   if (!product) return { ...believed, off }
 
-  const { inPack, byPiece } = ownPrices(product, line, list)
+  const { inPack, byPiece } = ownPrices(product, line, prices)
   const theirs = customerPrice(product.offers, quantity)
   const lowest = Math.min(inPack ?? byPiece, byPiece, theirs ?? byPiece)
   const least = (options.length > 0 ? priceWithModifiers(lowest, options) : lowest) * quantity
-  const taxRate = resolveTaxRate(list.taxRates, product.tax_rate_id, list.defaultTaxRate)
+  const taxRate = resolveTaxRate(prices.taxRates, product.tax_rate_id, prices.defaultTaxRate)
   if (sold < least - lostOnTheWay) {
     const deltas = (entries: readonly { price_delta: number }[]) =>
       entries.reduce((sum, entry) => sum + entry.price_delta, 0)
@@ -132,10 +132,13 @@ export function measureLine(line: SoldLine, list: PriceList): MeasuredLine {
 
 /**
  * The same for a sale that has waited while prices changed: it costs at least the cheapest that held meanwhile, and is made of
- * what any of the lists says. The first one holds now.
+ * what any of them says. The first one holds now.
  */
-export function measureSince(line: SoldLine, lists: readonly [PriceList, ...PriceList[]]): MeasuredLine {
-  const [now, ...before] = lists.map((list) => measureLine(line, list)) as [MeasuredLine, ...MeasuredLine[]]
+export function measureSince(line: SoldLine, times: readonly [TillPrices, ...TillPrices[]]): MeasuredLine {
+  const [now, ...before] = times.map((prices) => measureLine(line, prices)) as [
+    MeasuredLine,
+    ...MeasuredLine[],
+  ]
   return before.reduce((mildest, then) => {
     const cheaper = then.least < mildest.least ? then : mildest
     const { off } = cheaper
@@ -174,7 +177,7 @@ const hasParts = (named: readonly BundleComponent[], parts: readonly BundleCompo
 export function totalOf(
   lines: readonly { net: number; taxRate: number }[],
   { discount, fee }: { discount: number; fee: number },
-  { defaultTaxRate, decimals }: Pick<PriceList, 'defaultTaxRate' | 'decimals'>,
+  { defaultTaxRate, decimals }: Pick<TillPrices, 'defaultTaxRate' | 'decimals'>,
 ): number {
   const taxed = lines.map(({ net, taxRate }) => ({
     unitPrice: net,

@@ -2,7 +2,7 @@ import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { serial } from '#src/core/single-flight.ts'
 import { getSyncEngine, type SyncEngine } from '#src/core/sync-status.ts'
-import { type Finding, type JournalEntry, journal, unlessSending } from '#src/offline/journal.ts'
+import { type Finding, journal, type UnreadPosting, unlessSending } from '#src/offline/journal.ts'
 import { firstOfRefund, settleRefund } from '../sales/interrupted-refunds.ts'
 import { firstOfSale, settleSale } from '../sales/interrupted-sales.ts'
 import { interruptedClosing } from '../shifts/interrupted-closings.ts'
@@ -44,7 +44,7 @@ const settleAll = serial(
   async (
     api: ApiClient,
     engine: SyncEngine,
-    entries: readonly JournalEntry[],
+    entries: readonly UnreadPosting[],
     isStillHere: () => boolean,
   ): Promise<void> => {
     for (const { tenantId, id, kind } of entries) {

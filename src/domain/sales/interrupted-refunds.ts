@@ -3,13 +3,13 @@ import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { rpcObject } from '#src/core/rpc.ts'
 import type { SyncEngine } from '#src/core/sync-status.ts'
-import { type Finding, type JournalEntry, journal, keepOnScreen } from '#src/offline/journal.ts'
+import { type Finding, journal, keepOnScreen, type UnreadPosting } from '#src/offline/journal.ts'
 import { countMoved } from '../shifts/device-shifts.ts'
 import type { RefundResult } from './refunds.ts'
 import { isUndecided } from './submit-sale.ts'
 
 /** A refund as it was confirmed. Nothing of it can be sent again: whoever did it may have paid out, or may not. */
-export type RefundEntry = JournalEntry<
+export type RefundEntry = UnreadPosting<
   'refund',
   {
     invoiceNumber: string

@@ -10,11 +10,11 @@ import { browserHost } from '#src/offline/host.ts'
 import { computeIntegrityHash } from '#src/offline/integrity-hash.ts'
 import {
   diskLimitMs,
-  type JournalEntry,
   journal,
   journalRecord,
   keepOnScreen,
   leaveScreen,
+  type UnreadPosting,
   whileSending,
 } from '#src/offline/journal.ts'
 import { isWaitingHere } from '#src/offline/outbox-counts.ts'
@@ -48,7 +48,7 @@ export type SubmitSaleResult = {
 }
 
 /** A sale as it was handed over, with the cart that it came from. */
-export type SaleEntry = JournalEntry<
+export type SaleEntry = UnreadPosting<
   'sale',
   {
     sale: SalePayload

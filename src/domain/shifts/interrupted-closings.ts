@@ -1,10 +1,10 @@
 import { useAppStore } from '#src/core/app-store.ts'
-import { type Finding, type JournalEntry, journal } from '#src/offline/journal.ts'
+import { type Finding, journal, type UnreadPosting } from '#src/offline/journal.ts'
 import { putOutboxOp } from '#src/offline/outbox.ts'
 import type { OutboxOp } from '#src/offline/outbox-op.ts'
 
 /** A closing as it would wait in the outbox. */
-export type ClosingEntry = JournalEntry<'shift_close', OutboxOp>
+export type ClosingEntry = UnreadPosting<'shift_close', OutboxOp>
 
 export const closingEntry = (op: OutboxOp): ClosingEntry => ({
   id: op.id,

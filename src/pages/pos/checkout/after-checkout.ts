@@ -14,7 +14,7 @@ import { readSaleReceipt } from '#src/print/reprint-sale.ts'
 import { toast } from '#src/ui/toast.tsx'
 import { receiptOfCheckout } from './receipt-of-checkout.ts'
 import { notifyHighDebt, notifyLowStockAfterSale } from './sale-notices.ts'
-import type { SoldCheckout } from './submit-checkout.ts'
+import type { SoldCheckout } from './sell-cart.ts'
 import { type Paper, unprintedReceipts } from './unprinted-receipts.ts'
 
 type ReceiptSources = {

@@ -8,7 +8,7 @@ import { Notice } from '#src/ui/notice.tsx'
 import { SummaryRow } from '#src/ui/summary.tsx'
 import { TillButton } from '#src/ui/till-button.tsx'
 import { shareLabel } from './checkout-summary.tsx'
-import type { SoldCheckout } from './submit-checkout.ts'
+import type { SoldCheckout } from './sell-cart.ts'
 
 /** What goes back to the customer in cash. */
 export function changeDue({ form, figures, rules }: SoldCheckout): number {

@@ -17,7 +17,7 @@ import { isTransferSale } from './checkout-figures.ts'
 import { AmountDue, CheckoutSummary } from './checkout-summary.tsx'
 import { CreditTerms, CustomerChoice, LoyaltyPoints } from './customer-choice.tsx'
 import { hasKeyboard, MethodRow, PaymentFields, SaleDateRow } from './payment-fields.tsx'
-import { type CheckoutOutcome, linesAddedSince, type SoldCheckout } from './submit-checkout.ts'
+import { type CheckoutOutcome, linesAddedSince, type SoldCheckout } from './sell-cart.ts'
 import { type CheckoutState, useCheckout } from './use-checkout.ts'
 import { usePaymentKeys } from './use-payment-keys.ts'
 

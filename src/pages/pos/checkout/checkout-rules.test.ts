@@ -14,7 +14,7 @@ import { checkoutTaxRows } from './checkout-summary.tsx'
 import { dueDate, dueDayLabel } from './due-date.ts'
 import { offeredMethods } from './payment-methods.ts'
 import { highDebtBalance, lowStockProducts } from './sale-notices.ts'
-import { checkoutBlockReason, linesAddedSince } from './submit-checkout.ts'
+import { checkoutBlockReason, linesAddedSince } from './sell-cart.ts'
 
 const rulesOf = (settings: Record<string, string>, features = {}) =>
   readCheckoutRules({

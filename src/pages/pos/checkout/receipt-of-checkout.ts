@@ -7,7 +7,7 @@ import type { TaxRate } from '#src/domain/catalogue/records.ts'
 import { saleTime, soldLineMeta } from '#src/domain/sales/sale-payload.ts'
 import type { ReceiptItem, ReceiptModel } from '#src/print/receipt-model.ts'
 import { saleOfCheckout } from './sale-of-checkout.ts'
-import type { SoldCheckout } from './submit-checkout.ts'
+import type { SoldCheckout } from './sell-cart.ts'
 
 export function receiptOfCheckout(sold: SoldCheckout, taxRates: readonly TaxRate[]): ReceiptModel {
   const { figures, customer, form, rules, outcome } = sold

@@ -20,7 +20,7 @@ import { type CheckoutForm, openingForm } from './checkout-form.ts'
 import { readCheckoutRules } from './checkout-rules.ts'
 import { methodHere } from './payment-methods.ts'
 import { priceCartFor } from './price-cart-for.ts'
-import { type Checkout, sellCart, UnsureSale } from './submit-checkout.ts'
+import { type Checkout, sellCart, UnsureSale } from './sell-cart.ts'
 import type { PickSerials } from './tracked-lines.ts'
 
 export type CheckoutState = ReturnType<typeof useCheckout>

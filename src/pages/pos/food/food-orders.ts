@@ -24,7 +24,7 @@ import { takeOrderChanges } from '#src/domain/sales/order-changes.ts'
 import { dishChange, type SeenDish, seenDish, withDishChanges } from '#src/domain/sales/seen-dishes.ts'
 import { isConnectivityError } from '#src/offline/failures.ts'
 import { toast } from '#src/ui/toast.tsx'
-import { linesAddedSince } from '../checkout/submit-checkout.ts'
+import { linesAddedSince } from '../checkout/sell-cart.ts'
 import { holdCart } from '../held/hold-cart.ts'
 import { openOrder } from './food-records.ts'
 

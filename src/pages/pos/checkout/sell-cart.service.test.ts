@@ -27,7 +27,7 @@ import { changeDue } from './change-screen.tsx'
 import { type CheckoutForm, openingForm } from './checkout-form.ts'
 import { readCheckoutRules } from './checkout-rules.ts'
 import { receiptOfCheckout } from './receipt-of-checkout.ts'
-import { type Checkout, type SoldCheckout, sellCart } from './submit-checkout.ts'
+import { type Checkout, type SoldCheckout, sellCart } from './sell-cart.ts'
 
 type Shop = { store: TestStore; cashier: ApiClient; shiftId: string; drawer: () => Promise<number> }
 
