@@ -142,6 +142,13 @@ describe('an insurer', () => {
     await insuredSale({}, { expires_on: '2999-12-31' })
   })
 
+  it('is what a manager has made one: a policy that names somebody else bills nobody', async () => {
+    const { id } = await newCustomer(clinic, { customer_type: 'wholesale' })
+    await expect(insuredSale({ credit_party_id: id }, { insurer_id: id })).rejects.toThrow(
+      'لا يتحمل جزءاً من الفاتورة إلا شركة تأمين',
+    )
+  })
+
   it('pays more than the policy says on the cashier’s word, which stands in the log', async () => {
     const { answer } = await insuredSale({ credit_party_amount: 230, paid: 0 })
     expect(await logged('insurance_share')).toBe(

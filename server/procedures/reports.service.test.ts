@@ -90,3 +90,23 @@ it('who owes the smallest coin of a currency is among those who owe', async () =
   })
   expect(await shop.owner.rpc('report_aging', {})).toMatchObject([{ party_id, balance: 0.001 }])
 })
+
+it('what exchanged goods cost takes nothing off the profit on sales', async () => {
+  const shop = await newStore()
+  const tea = await newProduct(shop, { sell_price: 10, cost_price: 6 })
+  const cake = await newProduct(shop, { sell_price: 20, cost_price: 15 })
+  const sold = await sell(shop.owner, saleOf([{ product: tea, quantity: 1 }]))
+  const back = (await shop.owner.rpc('post_refund', {
+    p_refund: { sale_id: sold.id, reason: 'استبدال' },
+    p_items: [{ product_id: tea.id, quantity: 1 }],
+  })) as { id: string }
+  const fresh = await sell(
+    shop.owner,
+    saleOf([{ product: cake, quantity: 1 }], { exchange_refund_id: back.id }),
+  )
+  const summary = () => shop.owner.rpc('dashboard_summary', {})
+  const sales = { today_sales: 10, today_cogs: 6 }
+  expect(await summary()).toMatchObject({ ...sales, today_refunds_cogs: 6 - 15, today_profit: 20 - 15 })
+  await shop.owner.rpc('void_sale', { p_sale_id: fresh.id })
+  expect(await summary()).toMatchObject({ ...sales, today_refunds_cogs: 6, today_profit: 0 })
+})

@@ -36,7 +36,8 @@ interface Trade {
 
 /**
  * The figures of a period, called `today_` whatever the period is. Together they make the net profit of the income
- * statement: what the ledger holds beside trade and the cost of goods counts as expenses.
+ * statement: what the ledger holds beside trade and the cost of goods counts as expenses. What exchanged goods had cost
+ * stands beside what came back for them, as their price does, and takes nothing off the profit on sales.
  */
 async function tradeOf(db: Db, from: string | null, to: string | null): Promise<object> {
   const trade = (await db.row<Trade>`
@@ -44,7 +45,8 @@ async function tradeOf(db: Db, from: string | null, to: string | null): Promise<
       select coalesce(sum(invoices), 0) as invoices, coalesce(sum(exchange_count), 0) as exchange_count,
              coalesce(sum(sales), 0) as sales, coalesce(sum(exchange_sales), 0) as exchange_sales,
              coalesce(sum(refunds), 0) as refunds, coalesce(sum(exchanges), 0) as exchanges, coalesce(sum(tax), 0) as tax,
-             coalesce(sum(discounts), 0) as discounts, coalesce(sum(refunds_cogs), 0) as refunds_cogs,
+             coalesce(sum(discounts), 0) as discounts,
+             coalesce(sum(refunds_cogs - exchange_cogs), 0) as refunds_cogs,
              coalesce(sum(cash), 0) as cash, coalesce(sum(bank), 0) as bank
         from trade_days where day between coalesce(${from}::date, '-infinity') and coalesce(${to}::date, 'infinity')
     ), cost as (

@@ -16,6 +16,8 @@ create table trade_days (
   -- Goods given out in exchanges, and what came back for them.
   exchange_sales numeric not null default 0,
   exchanges numeric not null default 0,
+  -- What the goods given out had cost.
+  exchange_cogs numeric not null default 0,
   refunds numeric not null default 0,
   tax numeric not null default 0,
   refunds_tax numeric not null default 0,

@@ -164,6 +164,15 @@ export async function faultsInBooks(storeId: string, from = database()) {
          where s.tenant_id = ${storeId} and c.day is not null) d
        group by day having (sum(invoices), sum(tax), sum(paid)) <> (0, 0, 0)
       union all
+      select 'a day''s exchanges did not cost what their goods had', day::text from (
+        select day, exchange_cogs as cost from store.trade_days where tenant_id = ${storeId}
+        union all
+        select c.day, -c.sign * s.cogs
+          from store.refunds r join store.sales s on s.tenant_id = r.tenant_id and s.id = r.exchange_sale_id
+         cross join lateral (values (booked_on, 1), (voided_on, -1)) c (day, sign)
+         where r.tenant_id = ${storeId} and c.day is not null) d
+       group by day having sum(cost) <> 0
+      union all
       select 'a day''s goods are not what was sold', coalesce(product_id::text, '') from (
         select day, product_id, -quantity as quantity from store.product_days where tenant_id = ${storeId}
         union all

@@ -71,10 +71,11 @@ async function addSales(db: Db, sales: Counted['sales']): Promise<void> {
           select product_id, sum(quantity) as quantity, sum(total) as total
             from sale_items where sale_id = c.id group by product_id) i
     ), days as (
-      insert into trade_days (day, slot, invoices, exchange_count, sales, exchange_sales, tax, discounts, cash, bank)
+      insert into trade_days (day, slot, invoices, exchange_count, sales, exchange_sales, exchange_cogs, tax, discounts, cash, bank)
       select c.day, slot, sum(sign), coalesce(sum(sign) filter (where is_exchange), 0),
              coalesce(sum(sign * (total - tax)) filter (where not is_exchange), 0),
-             coalesce(sum(sign * (total - tax)) filter (where is_exchange), 0), sum(sign * tax),
+             coalesce(sum(sign * (total - tax)) filter (where is_exchange), 0),
+             coalesce(sum(sign * cogs) filter (where is_exchange), 0), sum(sign * tax),
              sum(sign * discount), sum(sign * cash), sum(sign * bank)
         from slot cross join counted c cross join lateral (
           select coalesce(sum(amount) filter (where method = 'cash'), 0) as cash,
@@ -84,6 +85,7 @@ async function addSales(db: Db, sales: Counted['sales']): Promise<void> {
       on conflict (tenant_id, day, slot) do update set
         invoices = trade_days.invoices + excluded.invoices, exchange_count = trade_days.exchange_count + excluded.exchange_count,
         sales = trade_days.sales + excluded.sales, exchange_sales = trade_days.exchange_sales + excluded.exchange_sales,
+        exchange_cogs = trade_days.exchange_cogs + excluded.exchange_cogs,
         tax = trade_days.tax + excluded.tax, discounts = trade_days.discounts + excluded.discounts,
         cash = trade_days.cash + excluded.cash, bank = trade_days.bank + excluded.bank
     ), sellers as (

@@ -3,11 +3,13 @@ import { expect, it } from 'vitest'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { database, newStore } from '#tests/harness/store.ts'
+import { newProduct, saleOf, sell } from '#tests/harness/till.ts'
 
 async function drawer(by: ApiClient, opening: number) {
   const id = randomUUID()
   await by.rpc('open_shift', { p_opening: opening, p_shift_id: id })
   return {
+    id,
     close: (counted: number) => by.rpc('close_shift', { p_shift_id: id, p_closing: counted }),
     difference: () =>
       database().platform((db) => db.value<number>`select difference from store.shifts where id = ${id}`),
@@ -63,3 +65,30 @@ it('a salary that is paid anew costs nobody anything, whoever has a drawer open'
   expect(movements.map(({ type }) => type)).toEqual(['salary'])
   expect(await faultsInBooks(shop.id)).toEqual([])
 })
+
+it.each([
+  // What a document had put into the counted drawer, and what that lacks beside it once the queue has arrived.
+  ['an expense', -50, 0],
+  ['a receipt', 30, -4],
+])(
+  'what waits in a queue explains no count: %s that was deleted meanwhile',
+  async (_kind, amount, missing) => {
+    const shop = await newStore()
+    const manager = await shop.as('manager', { vouchers: true })
+    const counted = await drawer(manager, 1000)
+    const p_voucher = { id: randomUUID(), account_code: '5201', amount: Math.abs(amount) }
+    await manager.rpc('post_voucher', {
+      p_voucher: { ...p_voucher, type: amount < 0 ? 'payment' : 'receipt' },
+    })
+    const product = await newProduct(shop, { sell_price: 100 })
+    const sale = saleOf([{ product, quantity: 1 }], { offline_synced: true, shift_id: counted.id })
+    await shop.owner.rpc('close_shift', { p_shift_id: counted.id, p_closing: 1115 + amount + missing })
+    const other = await drawer(shop.owner, 1000)
+    await shop.owner.rpc('cancel_voucher', { p_voucher_id: p_voucher.id })
+    const expected = 1000 - amount - missing
+    await other.close(expected)
+    await sell(manager, sale)
+    expect([await counted.difference(), await other.difference()]).toEqual([0, 0])
+    expect(await faultsInBooks(shop.id)).toEqual([])
+  },
+)

@@ -59,14 +59,22 @@ export const depositEntries = async (db: Db, saleId: string): Promise<string[]> 
  * everything that a customer has bought on credit since or was paid back.
  */
 export const heldDeposits = (db: Db, documents: readonly string[]) =>
-  db.rows<{ document_id: string; method: string; amount: number; entries: string[] }>`
-    select p.document_id, p.payment_method as method, sum(l.amount_residual) as amount, array_agg(p.entry_id) as entries
+  db.rows<{ document_id: string; customer_id: string; method: string; amount: number; entries: string[] }>`
+    select p.document_id, p.customer_id, p.payment_method as method, sum(l.amount_residual) as amount, array_agg(p.entry_id) as entries
       from customer_payments p join journal_entry_lines l on l.entry_id = p.entry_id and l.party_id = p.customer_id
      where p.document_id = any(${documents}::uuid[]) and l.account_code = '1103' and l.credit > 0 and l.amount_residual > 0
-     group by p.document_id, p.payment_method order by min(p.created_at)`
+     group by p.document_id, p.customer_id, p.payment_method order by min(p.created_at)`
 
-export const heldDeposit = async (db: Db, documentId: string): Promise<number> =>
-  round4((await heldDeposits(db, [documentId])).reduce((sum, { amount }) => sum + amount, 0))
+/** `customerId` asks for what this customer can pay with: nobody else's deposit. */
+export async function heldDeposit(
+  db: Db,
+  documentId: string,
+  customerId: string | null = null,
+): Promise<number> {
+  const held = await heldDeposits(db, [documentId])
+  const theirs = held.filter((deposit) => customerId === null || deposit.customer_id === customerId)
+  return round4(theirs.reduce((sum, { amount }) => sum + amount, 0))
+}
 
 /** What of a sale is no new debt of its customer: its document's deposit, or what has come back of one in an exchange. */
 export async function paidInAdvance(db: Db, sale: SaleInput): Promise<number> {
@@ -75,7 +83,7 @@ export async function paidInAdvance(db: Db, sale: SaleInput): Promise<number> {
     ? await db.value<number>`
         select r.credit_party_amount from refunds r join sales s on s.id = r.sale_id
          where r.id = ${sale.exchange_refund_id} and s.customer_id = ${sale.customer_id} and s.credit_party_id = s.customer_id`
-    : sale.source_document && (await heldDeposit(db, sale.source_document.id))
+    : sale.source_document && (await heldDeposit(db, sale.source_document.id, sale.customer_id))
   return Math.min(held ?? 0, sale.credit_party_amount)
 }
 

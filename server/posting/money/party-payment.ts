@@ -1,4 +1,3 @@
-import { round4 } from '#src/core/rounding.ts'
 import { validatePaymentAmount } from '#src/domain/accounting/payment-amount.ts'
 import type { Db } from '../../database/connection.ts'
 import { Refusal } from '../../refusal.ts'
@@ -109,58 +108,38 @@ export async function bookMoney(db: Db, document: MoneyDocument): Promise<Booked
   return { entry, moneyAccount, shiftId }
 }
 
-interface HeldMoney {
-  sourceType: string
-  shiftId: string | null
-  method: TenderMethod
-  account: string
-  amount: number
-}
-
 /**
  * Undoes the money of a deleted document. It leaves the drawer that had it while that shift runs. One that has been counted
  * stays as it was counted: the money comes back into the drawer that the caller has open, or leaves it there, else the cash
  * box. The entry is reversed by the caller, and `correctClosedShift` called for each answered shift.
  */
 export async function unbookMoney(db: Db, documentId: string): Promise<string[]> {
-  const held = await db.rows<HeldMoney>`
+  const held = await db.rows<{
+    sourceType: string
+    shiftId: string | null
+    method: TenderMethod
+    account: string
+    amount: number
+  }>`
     select source_type as "sourceType", shift_id as "shiftId", method, account_code as account, sum(amount) as amount
       from tenders where source_id = ${documentId} group by 1, 2, 3, 4 having sum(amount) <> 0 order by shift_id`
-  const undone: HeldMoney[] = []
+  const undone: typeof held = []
   for (const money of held) {
-    const difference = await differenceOfClosed(db, money.shiftId)
-    const isCounted = difference !== null && money.method === 'cash'
-    const amount = isCounted ? neverMoved(money.amount, difference) : money.amount
-    undone.push({ ...money, amount })
-    const moved = round4(money.amount - amount)
-    if (moved !== 0) undone.push({ ...money, amount: moved, shiftId: await drawerOfCaller(db) })
+    const isCounted =
+      money.method === 'cash' && money.shiftId !== null && !(await isRunning(db, money.shiftId))
+    undone.push(isCounted ? { ...money, shiftId: await drawerOfCaller(db) } : money)
   }
-  const changed = await db.rows<{ shift_id: string | null }>`
+  await db.rows`
     insert into tenders (source_type, source_id, shift_id, user_id, day, method, account_code, amount)
     select "sourceType", ${documentId}, "shiftId", app.user_id(), app.today(), method, account, -amount
       from jsonb_to_recordset(${JSON.stringify(undone)}::jsonb)
-        as u ("sourceType" text, "shiftId" uuid, method text, account text, amount numeric)
-     where amount <> 0
-    returning shift_id`
-  return [...new Set(changed.flatMap(({ shift_id }) => shift_id ?? []))]
+        as u ("sourceType" text, "shiftId" uuid, method text, account text, amount numeric)`
+  return [...new Set([...undone, ...held].flatMap(({ shiftId }) => shiftId ?? []))]
 }
 
-/** Null while a shift runs, which nobody closes before this transaction has ended. */
-async function differenceOfClosed(db: Db, shiftId: string | null): Promise<number | null> {
-  if (!shiftId || (await db.row`select id from shifts where id = ${shiftId} and status = 'open' for share`))
-    return null
-  return (
-    (await db.value<number>`select coalesce(difference, 0) from shifts where id = ${shiftId} for update`) ??
-    null
-  )
-}
-
-/**
- * Money that never moved explains the difference of a count: an expense that nobody paid out a surplus, a receipt that nobody
- * took in a shortage.
- */
-const neverMoved = (amount: number, difference: number): number =>
-  Math.sign(amount) * Math.max(0, Math.min(Math.abs(amount), -Math.sign(amount) * difference))
+/** Nobody closes it before this transaction has ended. */
+const isRunning = async (db: Db, shiftId: string): Promise<boolean> =>
+  (await db.row`select id from shifts where id = ${shiftId} and status = 'open' for share`) !== undefined
 
 async function drawerOfCaller(db: Db): Promise<string | null> {
   const present = await db.row<{

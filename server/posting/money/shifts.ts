@@ -107,6 +107,7 @@ export async function settleShift(db: Db, shiftId: string): Promise<{ isShorter:
     user_id: string
   }>`
     select difference, expected_balance, user_id from shifts where id = ${shiftId} for update`
+  const others = await explainDifference(db, shiftId)
   const figures = before && (await shiftFigures(db, shiftId))
   if (!figures) return { isShorter: false }
   const shift = await db.row<{ difference: number | null; is_counted: boolean }>`
@@ -127,7 +128,63 @@ export async function settleShift(db: Db, shiftId: string): Promise<{ isShorter:
     shift?.difference ?? 0,
   )
   await followShortage(db, shiftId)
+  for (const other of others) await correctClosedShift(db, other)
   return { isShorter: (shift?.difference ?? 0) < (before.difference ?? 0) }
+}
+
+/**
+ * What was deleted after a count came back into another drawer (`unbookMoney`), but for money that never moved: that leaves the
+ * counted one, whose difference it explains. An expense that nobody paid out is a surplus, a receipt that nobody took in a
+ * shortage. Asked anew whenever a late document changes the difference; answers the other drawers that this has changed.
+ */
+async function explainDifference(db: Db, shiftId: string): Promise<string[]> {
+  const deleted = await db.rows<{
+    sourceType: string
+    sourceId: string
+    account: string
+    /** As it was counted, and what has left that drawer since. */
+    amount: number
+    withdrawn: number
+    userId: string | null
+    at: string
+    difference: number
+  }>`
+    with counted as (
+      select closed_at, closing_balance - opening_balance
+               - (select coalesce(sum(amount), 0) from tenders where shift_id = ${shiftId} and method = 'cash') as difference
+        from shifts where id = ${shiftId} and status = 'closed' and closing_balance is not null
+    ), recorded as (
+      select source_type, source_id, account_code, sum(amount) filter (where created_at <= closed_at) as amount,
+             coalesce(sum(amount) filter (where created_at > closed_at), 0) as withdrawn
+        from counted join tenders on shift_id = ${shiftId} and method = 'cash' and source_type not in ('sale', 'refund', 'void')
+       group by source_type, source_id, account_code
+    )
+    select source_type as "sourceType", source_id as "sourceId", account_code as account, amount, withdrawn, "userId", at, difference
+      from counted cross join recorded r cross join lateral (
+        select (array_agg(user_id order by created_at) filter (where created_at > closed_at))[1] as "userId",
+               min(created_at) filter (where created_at > closed_at) as at, sum(t.amount) as left_of_it,
+               sum(t.amount) filter (where created_at <= closed_at) as before
+          from tenders t where t.source_id = r.source_id and method = 'cash') d
+     where r.amount <> 0 and before = r.amount and left_of_it = 0 order by at, source_id`
+  let open = deleted.reduce((sum, { withdrawn }) => sum + withdrawn, deleted[0]?.difference ?? 0)
+  const moved: { shiftId: string | null; amount: number }[] = []
+  for (const { userId, at, amount, withdrawn, difference: _, ...document } of deleted) {
+    const sign = Math.sign(amount)
+    const neverMoved = -sign * Math.max(0, Math.min(Math.abs(amount), -sign * open))
+    open -= neverMoved
+    const part = round4(neverMoved - withdrawn)
+    if (part === 0) continue
+    const drawer = await shiftFor(db, { shiftId: null, userId, at })
+    moved.push({ ...document, shiftId, amount: part }, { ...document, shiftId: drawer, amount: -part })
+  }
+  if (moved.length > 0) {
+    await db.rows`
+      insert into tenders (source_type, source_id, shift_id, user_id, day, method, account_code, amount)
+      select "sourceType", "sourceId", "shiftId", app.user_id(), app.today(), 'cash', account, amount
+        from jsonb_to_recordset(${JSON.stringify(moved)}::jsonb)
+          as m ("sourceType" text, "sourceId" uuid, "shiftId" uuid, account text, amount numeric)`
+  }
+  return moved.flatMap((one) => (one.shiftId && one.shiftId !== shiftId ? one.shiftId : []))
 }
 
 /**

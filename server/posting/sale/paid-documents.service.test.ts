@@ -162,6 +162,10 @@ describe('a repair ticket', () => {
     expect([await saad.balance(), await huda.balance()]).toEqual([-25, -7])
     const filters = { document_id: `eq.${ticket.id}` }
     expect(await shop.owner.select('customer_payments', { filters })).toHaveLength(2)
+    const byHuda = { customer_id: huda.id, credit_party_id: huda.id, credit_party_amount: 5, paid: 1.9 }
+    await expect(
+      sell(cashier, saleAt(6, { ...documentOf('repair', ticket), ...byHuda })),
+    ).rejects.toMatchObject({ code: 'deposit_spent' })
   })
 })
 

@@ -111,7 +111,7 @@ async function spentDeposit(
     ({ id, rule }) => rule.takesDeposits !== undefined && id === sale.source_document?.id,
   )
   if (!document || !isOwnAccount(sale) || sale.credit_party_amount < 0.01) return null
-  const held = await heldDeposit(db, document.id)
+  const held = await heldDeposit(db, document.id, sale.customer_id)
   if (sale.credit_party_amount <= held + 0.005) return null
   return `لم يبقَ من عربون ${document.label} إلا ${held} — افتحه من شاشته من جديد، أو أوقف خصم العربون`
 }

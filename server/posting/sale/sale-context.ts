@@ -85,6 +85,9 @@ export async function saleContext(
   const seller = userId === caller.userId ? caller : { role: '', permissions: {} }
   const partyOf = (id: string | null) => (id ? row.parties[id] : undefined)
   const policy = parseInsurancePolicy(partyOf(sale.customer_id))
+  const isInsured = partyOf(sale.credit_party_id)?.customer_type === 'insurer'
+  const isCovered =
+    isInsured && policy?.insurer_id === sale.credit_party_id && isPolicyActive(policy, row.day)
   const named = [sale.customer_id, sale.credit_party_id].filter((id) => id !== null)
   return {
     missingParties: [...new Set(named)].filter((id) => !partyOf(id)),
@@ -107,8 +110,8 @@ export async function saleContext(
       settings: row.settings,
       customer: partyOf(sale.customer_id) ?? null,
       paidInAdvance: advance,
-      isInsured: partyOf(sale.credit_party_id)?.customer_type === 'insurer',
-      policy: policy?.insurer_id === sale.credit_party_id && isPolicyActive(policy, row.day) ? policy : null,
+      isInsured,
+      policy: isCovered ? policy : null,
       coupon: row.coupon,
       source,
       ...termsIn(now),

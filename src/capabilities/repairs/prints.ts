@@ -4,6 +4,7 @@ import { documentHead, documentPage, figures, htmlEscape, printedTable } from '#
 import type { PrintedStore } from '#src/ui/printed-store.ts'
 import { repairStatusInfo } from './statuses.ts'
 import {
+  heldOf,
   leftToPay,
   type RepairItem,
   type RepairTicket,
@@ -97,9 +98,9 @@ export function repairTicketCardHtml(
   const total = repairItemsTotal(items)
   const sums = [
     [`الإجمالي${taxNote(isTaxed)}`, total],
-    ...(ticket.deposit > 0
+    ...(heldOf(ticket) > 0
       ? ([
-          ['العربون', ticket.deposit],
+          ['العربون', heldOf(ticket)],
           [`المتبقي${taxNote(isTaxed)}`, leftToPay(ticket, total)],
         ] as const)
       : []),

@@ -39,7 +39,7 @@ import {
   repairStatusInfo,
 } from './statuses.ts'
 import { RepairItems } from './ticket-items.tsx'
-import { type RepairItem, type RepairTicket, repairsService } from './tickets.ts'
+import { heldOf, type RepairItem, type RepairTicket, repairsService } from './tickets.ts'
 import {
   repairQueries,
   useRepairItems,
@@ -312,7 +312,8 @@ function Assessment({ ticket }: { ticket: RepairTicket }) {
           التقدير: <b className="num">{money.format(ticket.estimate)}</b>
         </span>
         <span>
-          العربون: <b className="num">{money.format(ticket.deposit)}</b>
+          {heldOf(ticket) === ticket.deposit ? 'العربون:' : 'باقي العربون:'}{' '}
+          <b className="num">{money.format(heldOf(ticket))}</b>
         </span>
         {waiting > 0 && (
           <span className="text-secondary">
@@ -340,8 +341,8 @@ function StatusMoves({ ticket }: { ticket: RepairTicket }) {
         ? {
             title: 'إلغاء التذكرة',
             body:
-              ticket.deposit > 0
-                ? `لا تُفتح التذكرة ${ticket.ticket_number} بعد إلغائها، ويبقى عربونها ${money.format(ticket.deposit)} رصيداً للعميل.`
+              heldOf(ticket) > 0
+                ? `لا تُفتح التذكرة ${ticket.ticket_number} بعد إلغائها، ويبقى عربونها ${money.format(heldOf(ticket))} رصيداً للعميل.`
                 : `لا تُفتح التذكرة ${ticket.ticket_number} بعد إلغائها.`,
             confirmLabel: 'إلغاء التذكرة',
             cancelLabel: 'رجوع',

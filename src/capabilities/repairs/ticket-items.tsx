@@ -19,6 +19,7 @@ import { ErrorState } from '#src/ui/states.tsx'
 import { SummaryRow } from '#src/ui/summary.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import {
+  heldOf,
   leftToPay,
   type RepairItem,
   type RepairItemInput,
@@ -80,7 +81,7 @@ export function RepairItems({ ticket, query, isOpen }: RepairItemsProps) {
             label={beforeTax ? 'الإجمالي قبل الضريبة:' : 'الإجمالي:'}
             value={money.format(total)}
           />
-          {ticket.deposit > 0 && (
+          {heldOf(ticket) > 0 && (
             <SummaryRow
               label={beforeTax ? 'المتبقي بعد العربون، قبل الضريبة:' : 'المتبقي بعد العربون:'}
               value={money.format(leftToPay(ticket, total))}

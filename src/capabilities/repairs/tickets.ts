@@ -9,9 +9,19 @@ import { rpcObject } from '#src/core/rpc.ts'
 import { searchFilter } from '#src/core/search-filter.ts'
 import { presentTime } from '#src/core/server-clock.ts'
 import { insertOnce, tableCrud } from '#src/core/table-crud.ts'
-import { type CustomerPaymentInput, customerPaymentsApi } from '#src/domain/customers/customer-payments.ts'
+import {
+  type CustomerPaymentInput,
+  customerPaymentsApi,
+  withDepositsLeft,
+} from '#src/domain/customers/customer-payments.ts'
 import { createNumbered } from '#src/domain/documents/create-numbered.ts'
-import { canMoveRepair, openRepairStatuses, type RepairStatus, repairStatusInfo } from './statuses.ts'
+import {
+  canMoveRepair,
+  isOpenRepairStatus,
+  openRepairStatuses,
+  type RepairStatus,
+  repairStatusInfo,
+} from './statuses.ts'
 
 const repairTicket = z.object({
   id: z.string(),
@@ -45,7 +55,10 @@ const repairTicket = z.object({
   user_id: optionalText,
   created_at: z.string(),
 })
-export type RepairTicket = z.output<typeof repairTicket>
+export type RepairTicket = z.output<typeof repairTicket> & {
+  /** What is left of the deposits of an open ticket: a later purchase may have used them up. */
+  held?: number
+}
 
 /** What its dialog writes. */
 export type RepairDraft = Pick<
@@ -98,9 +111,11 @@ export const repairLineTotal = ({ qty, unit_price }: Pick<RepairItem, 'qty' | 'u
 export const repairItemsTotal = (items: readonly Pick<RepairItem, 'qty' | 'unit_price'>[]): number =>
   items.reduce((sum, item) => sum + repairLineTotal(item), 0)
 
+export const heldOf = ({ held, deposit }: Pick<RepairTicket, 'held' | 'deposit'>): number => held ?? deposit
+
 /** What a ticket's lines come to once the deposit is taken off. */
-export const leftToPay = (ticket: Pick<RepairTicket, 'deposit'>, total: number): number =>
-  Math.max(0, total - ticket.deposit)
+export const leftToPay = (ticket: Pick<RepairTicket, 'held' | 'deposit'>, total: number): number =>
+  Math.max(0, total - heldOf(ticket))
 
 export type RepairFilter = {
   status: 'all' | 'open' | 'overdue' | RepairStatus
@@ -211,7 +226,11 @@ export const repairsService = {
   page: (api: ApiClient, { page, pageSize, ...filter }: RepairFilter & { page: number; pageSize: number }) =>
     tickets.page(api, { page, pageSize, filters: filtersOf(filter), order: newestFirst }),
 
-  get: tickets.get,
+  async get(api: ApiClient, id: string): Promise<RepairTicket | null> {
+    const ticket = await tickets.get(api, id)
+    if (!ticket || !isOpenRepairStatus(ticket.status)) return ticket
+    return (await withDepositsLeft(api, [ticket]))[0] ?? ticket
+  },
 
   openSummary: (api: ApiClient, customerId: string | null = null): Promise<RepairOpenSummary> =>
     readCounts(api, { p_customer_id: customerId }),

@@ -180,6 +180,10 @@ export const reportsApi = {
 export const pureRefunds = ({ refunds, exchanges }: Pick<ReportOverview, 'refunds' | 'exchanges'>): number =>
   refunds - exchanges
 
+/** What came back had cost so much, less what went out for it in exchanges. */
+export const returnedCostLabel = (cost: number): string =>
+  cost < 0 ? 'فرق تكلفة البضاعة المستبدلة' : 'تكلفة البضاعة المرتجعة'
+
 /** From sales to the net profit of the income statement. */
 export function profitBreakdown(overview: ReportOverview) {
   const netSales = overview.sales - overview.exchangeSales

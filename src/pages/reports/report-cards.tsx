@@ -1,7 +1,12 @@
 import { useMoney } from '#src/core/app-store.ts'
 import { useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
 import { BestSellers, BlockCard, NothingYet, StatTile, timesText } from '#src/domain/reports/blocks.tsx'
-import { lastSaleAgoText, profitBreakdown, type ReportOverview } from '#src/domain/reports/reports.ts'
+import {
+  lastSaleAgoText,
+  profitBreakdown,
+  type ReportOverview,
+  returnedCostLabel,
+} from '#src/domain/reports/reports.ts'
 import { KpiCard } from '#src/ui/card.tsx'
 import { DonutChart, ShareBar } from '#src/ui/charts.tsx'
 import { classNames } from '#src/ui/class-names.ts'
@@ -62,7 +67,11 @@ export function ReportProfitLossCard({ overview }: CardProps) {
           />
         )}
         {overview.refundsCogs !== 0 && (
-          <SummaryRow sub label="تكلفة البضاعة المرتجعة" value={money.format(overview.refundsCogs)} />
+          <SummaryRow
+            sub
+            label={returnedCostLabel(overview.refundsCogs)}
+            value={money.format(overview.refundsCogs)}
+          />
         )}
       </div>
       <SummaryRow

@@ -2,7 +2,12 @@ import { formatDateTime } from '#src/core/dates.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
 import { formatQty } from '#src/core/numbers.ts'
 import { paymentMethodShortLabel } from '#src/domain/reports/dashboard-figures.ts'
-import { profitBreakdown, type ReportOverview, type ReportPdfDetails } from '#src/domain/reports/reports.ts'
+import {
+  profitBreakdown,
+  type ReportOverview,
+  type ReportPdfDetails,
+  returnedCostLabel,
+} from '#src/domain/reports/reports.ts'
 import {
   documentHead,
   documentPage,
@@ -37,7 +42,9 @@ export function reportSummaryRows(
     amount(`الاستبدالات (${overview.exchangeCount})`, overview.exchanges),
     // Without them, who adds up the lines misses the profit.
     ...(overview.exchangeSales === 0 ? [] : [amount('مبيعات الاستبدال', overview.exchangeSales)]),
-    ...(overview.refundsCogs === 0 ? [] : [amount('تكلفة البضاعة المرتجعة', overview.refundsCogs)]),
+    ...(overview.refundsCogs === 0
+      ? []
+      : [amount(returnedCostLabel(overview.refundsCogs), overview.refundsCogs)]),
     amount('صافي الربح', profit.netProfit),
     amount('المشتريات', overview.purchases),
     amount('الضريبة', overview.tax),

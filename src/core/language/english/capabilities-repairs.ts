@@ -58,6 +58,7 @@ export const texts: Record<string, string> = {
   'بنود بلا صنف لا تُفوتَر من الكاشير، ومجموعها {}: {} لتدخل الفاتورة أضِفها صنف خدمة من «قطعة من المخزون».':
     'Lines without a product can’t be sold at the till. They come to {}: {}. To invoice them, add them as a service product from “Part from stock”.',
   'فوترة الباقي': 'Bill the rest',
+  'باقي العربون': 'Deposit left',
   'حُمِّلت بنود التذكرة {} في نقطة البيع — تُوسم مسلَّمة بعد إتمام الفاتورة':
     'Ticket {} is loaded at the till — it is marked delivered once the invoice is paid',
   العطل: 'Fault',

@@ -1,4 +1,6 @@
 export const texts: Record<string, string> = {
+  'تكلفة البضاعة المرتجعة': 'Cost of returned goods',
+  'فرق تكلفة البضاعة المستبدلة': 'Cost difference of exchanged goods',
   'منذ يومَين': '2 days ago',
   'منذ {} يوماً': '{} days ago',
   'إحصائيات لوحة التحكم': 'Dashboard statistics',

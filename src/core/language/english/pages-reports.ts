@@ -1,7 +1,6 @@
 export const texts: Record<string, string> = {
   'المبيعات ({})': 'Sales ({})',
   'حساب الأرباح والخسائر': 'Profit and loss',
-  'تكلفة البضاعة المرتجعة': 'Cost of returned goods',
   'أوامر الشراء: {}': 'Purchase orders: {}',
   'الضريبة: {}': 'Tax: {}',
   'مبيعات الاستبدال': 'Exchange sales',
