@@ -160,6 +160,7 @@ const [name = 'help', ...words] = process.argv.slice(2)
 const command = Object.hasOwn(commands, name) ? commands[name] : undefined
 try {
   const settings = readSettings([], process.env)
+  if (!command && name !== 'help') throw new Error(`There is no command "${name}". npm run store shows them.`)
   if (!command || settings === 'help') console.log(help)
   else await carryOut(command, settings)
 } catch (error) {
@@ -178,7 +179,7 @@ async function carryOut(command: Command, settings: Settings): Promise<void> {
     },
   })
   try {
-    if (!isNewSecret) await openKnownSecret(database, settings.dataFolder)
+    if (!isNewSecret) await openKnownSecret(database, settings)
     console.log(await command(database, words, settings.dataFolder))
     const place = settings.databaseUrl ? 'where DATABASE_URL leads' : `in ${settings.dataFolder}`
     if (isNew) console.log(`It is in a new database, ${place}.`)

@@ -1,13 +1,14 @@
 import { once } from 'node:events'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { createServer, type RequestListener, type Server } from 'node:http'
-import { join, resolve } from 'node:path'
+import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Database } from './database/connection.ts'
 import { type ReadyDatabase, readyDatabase } from './database/ready.ts'
+import { openFolder } from './database/start.ts'
 import { openKnownSecret } from './identity/known-secret.ts'
 import type { DemoPerson } from './seed/demo.ts'
-import { readSettings, type Settings, settingsHelp } from './settings.ts'
+import { readSettings, type Settings, settingsHelp, storeCommand } from './settings.ts'
 import { StartProblem } from './start-problem.ts'
 
 try {
@@ -31,6 +32,8 @@ interface Running {
 }
 
 async function start(settings: Settings, signal: AbortSignal): Promise<Running> {
+  // Beside a PostgreSQL of one's own it still holds the secret and what tills load of earlier pages.
+  openFolder(settings.dataFolder)
   const lastPort = readLastPort(settings)
   const opening = readyDatabase(settings, {
     taken: `This copy is already running: http://localhost:${lastPort ?? settings.port}`,
@@ -41,14 +44,19 @@ async function start(settings: Settings, signal: AbortSignal): Promise<Running> 
   const program = import('./listener.ts')
   const ready = await opening
   try {
-    await openKnownSecret(ready.database, settings.dataFolder)
+    await openKnownSecret(ready.database, settings)
     await clockToBeRight(ready.database, signal)
     const { requestListener } = await program
     // Filters that name some two thousand rows make addresses of 75 KB.
     const server = createServer({ maxHeaderSize: 256 * 1024 })
     // Whoever asks in the first moments waits until there is somebody to answer.
     const listener = Promise.withResolvers<RequestListener>()
-    server.on('request', async (request, response) => (await listener.promise)(request, response))
+    server.on('request', async (request, response) => {
+      // Whoever kept this connection would go on asking a server that ends, until it cuts them off.
+      if (!server.listening) response.shouldKeepAlive = false
+      const answer = await listener.promise
+      answer(request, response)
+    })
     // Before the demonstration shop: its passwords are shown once, and nothing may come between.
     const port = await listen(server, settings, lastPort)
     const isFirst = !settings.databaseUrl && (await storesOf(ready.database)).length === 0
@@ -66,7 +74,7 @@ async function start(settings: Settings, signal: AbortSignal): Promise<Running> 
     return { server, ready }
   } catch (error) {
     await ready.close()
-    throw error
+    throw ready.explain(error)
   }
 }
 
@@ -150,16 +158,6 @@ async function welcome(
     ...(people.length ? ['Sign in with one of these. The passwords are shown only now:', ...signIn] : []),
     `Stores, owners and new passwords: ${storeCommand(settings)}`,
   ].join('\n')
-}
-
-/** As it finds this server's database, which may be another than its own. */
-function storeCommand({ databaseUrl, dataFolder }: Settings): string {
-  const hasSecret = Boolean(process.env.SERVER_SECRET)
-  const usesFolder = !databaseUrl || !hasSecret
-  const folder = /^[\w./-]+$/.test(dataFolder) ? dataFolder : `'${dataFolder.replaceAll("'", `'\\''`)}'`
-  const command = `${usesFolder && dataFolder !== resolve('data') ? `DATA_FOLDER=${folder} ` : ''}npm run store`
-  const names = [...(databaseUrl ? ['DATABASE_URL'] : []), ...(hasSecret ? ['SERVER_SECRET'] : [])]
-  return names.length ? `${command}, with this server's ${names.join(' and ')}` : command
 }
 
 /**

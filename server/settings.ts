@@ -49,6 +49,19 @@ export function readSettings(args: string[], env: NodeJS.ProcessEnv): Settings |
   }
 }
 
+/** `npm run store` as it finds this server's database, which may be another than its own. */
+export function storeCommand(
+  { databaseUrl, dataFolder }: Pick<Settings, 'databaseUrl' | 'dataFolder'>,
+  words = '',
+): string {
+  const hasSecret = Boolean(process.env.SERVER_SECRET)
+  const usesFolder = !databaseUrl || !hasSecret
+  const folder = /^[\w./-]+$/.test(dataFolder) ? dataFolder : `'${dataFolder.replaceAll("'", `'\\''`)}'`
+  const place = usesFolder && dataFolder !== resolve('data') ? `DATA_FOLDER=${folder} ` : ''
+  const names = [...(databaseUrl ? ['DATABASE_URL'] : []), ...(hasSecret ? ['SERVER_SECRET'] : [])]
+  return `${place}npm run store${words}${names.length ? `, with this server's ${names.join(' and ')}` : ''}`
+}
+
 /** Never shown: it holds a password. */
 function readDatabaseUrl(text: string | undefined): string | undefined {
   if (!text) return undefined

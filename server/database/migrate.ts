@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import pg from 'pg'
+import { tellIfSlow } from '../log.ts'
 import { StartProblem } from '../start-problem.ts'
 
 const schemaFolder = new URL('../schema/', import.meta.url)
@@ -15,20 +16,25 @@ const migrationLock = 719_204_001
 export async function migrate(url: string, mayMake = true): Promise<boolean> {
   const client = new pg.Client({
     connectionString: url,
-    options: '-c timezone=UTC -c client_min_messages=warning',
+    // The work of a server that is killed ends with it, and others need not wait for nothing.
+    options: '-c timezone=UTC -c client_min_messages=warning -c client_connection_check_interval=500',
+    connectionTimeoutMillis: 20_000,
   })
   // A start that is broken off ends the database under it. The statement says so.
   client.on('error', () => undefined)
   await client.connect()
   try {
-    await client.query(`select pg_advisory_lock(${migrationLock})`)
+    const locked = client.query(`select pg_advisory_lock(${migrationLock})`)
+    await tellIfSlow('Another server prepares the database: this one waits for it …', locked)
     const upgrades = sqlFiles(upgradesFolder)
     const had = await upgradesHad(client)
     if (had) {
       const later = had.filter((name) => !upgrades.includes(name))
       if (later.length > 0) throw new StartProblem(changedLater(later))
       await renewSorting(client)
-      for (const name of upgrades) if (!had.includes(name)) await upgrade(client, name)
+      const lacking = upgrades.filter((name) => !had.includes(name))
+      if (lacking.length > 0) console.log('Upgrading the data to this version …')
+      for (const name of lacking) await upgrade(client, name)
     } else {
       if (!mayMake) throw new StartProblem(emptyDatabase)
       await inTransaction(client, async () => {
@@ -60,12 +66,17 @@ async function upgrade(client: pg.Client, name: string): Promise<void> {
   for (let attempt = 1; ; attempt++) {
     try {
       return await inTransaction(client, async () => {
+        await client.query(mayExtend)
         await client.query('set local role vantu_platform; set local search_path = store, app')
         await runFile(client, new URL(name, upgradesFolder))
         await note(client, name)
       })
     } catch (error) {
-      if (attempt === 5 || (error as { code?: string }).code !== '40P01') throw error
+      const { code = '', message, detail, where } = error as pg.DatabaseError
+      if (/^(2[123]|42(?!501))/.test(code)) {
+        throw new StartProblem([failedUpgrade(name), message, detail, where].filter(Boolean).join('\n'))
+      }
+      if (attempt === 5 || code !== '40P01') throw error
     }
   }
 }
@@ -128,6 +139,15 @@ const changedLater = (names: string[]) =>
   `A later version of this system has changed this database (${names.join(', ')}). ` +
   'Start that version, or put back the copy of the data that was made before it. Nothing was changed.'
 
+const failedUpgrade = (name: string) =>
+  `The data could not be upgraded, and ${name} was undone. Start the former version again on the copy that was made before, and report this:`
+
+/** Extensions are made by the owner of all tables. A database that was put back from a dump has lost this right. */
+const mayExtend = `
+do $$ begin
+  execute format('grant create on database %I to vantu_platform', current_database());
+end $$;`
+
 const ground = `
 do $$
 declare
@@ -141,9 +161,9 @@ begin
       execute format('grant %I to current_user', role_name);
     end if;
   end loop;
-  execute format('grant create on database %I to vantu_platform', current_database());
 end
 $$;
+${mayExtend}
 create schema platform authorization vantu_platform;
 create schema store authorization vantu_platform;
 create schema app authorization vantu_platform;

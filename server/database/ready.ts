@@ -10,6 +10,8 @@ export interface ReadyDatabase {
   /** It was made just now. */
   isNew: boolean
   close(): Promise<void>
+  /** What to do about a failure of the first steps, if the database is the reason. */
+  explain(error: unknown): unknown
 }
 
 /** The database of these settings, our own or somebody's, running and up to date. */
@@ -19,6 +21,7 @@ export async function readyDatabase(
 ): Promise<ReadyDatabase> {
   const own = databaseUrl ? undefined : await startDatabase(dataFolder, use)
   const url = own?.url ?? databaseUrl ?? ''
+  const explain = own ? own.explain : (error: unknown) => problemWith(url, error)
   try {
     const isNew = await unlessAborted(migrate(url, use.mayMake), use.signal)
     const database = openDatabase(url)
@@ -29,10 +32,11 @@ export async function readyDatabase(
         await database.close()
         await own?.stop()
       },
+      explain,
     }
   } catch (error) {
     await own?.stop()
-    throw databaseUrl ? problemWith(databaseUrl, error) : error
+    throw explain(error)
   }
 }
 
@@ -48,10 +52,24 @@ function problemWith(url: string, error: unknown): unknown {
   const { code = '', message } = error as { code?: string; message: string }
   const { host, port, user, database } = new pg.Client(url)
   const problems: [RegExp, string][] = [
-    [/^E(?!RR_)/, `No PostgreSQL answers at ${host}, port ${port}: start it, or correct DATABASE_URL.`],
+    [
+      /^(ECONN|EHOST|ENET|EPIPE|ETIMEDOUT|ENOTFOUND|EAI_|connect |timeout|Connection terminated|The server does not)/,
+      `No PostgreSQL answers at ${host}, port ${port}: start it, or correct DATABASE_URL.`,
+    ],
+    [/^57P/, `The PostgreSQL at ${host} is starting or ending: start the server again when it is ready.`],
+    [
+      /^53300/,
+      `The PostgreSQL at ${host} has no connection left. Each server takes up to 26: raise max_connections.`,
+    ],
+    [/^53/, `The PostgreSQL at ${host} has no room left: make some there, then start again.`],
+    [/^25006/, `The PostgreSQL at ${host} can only be read: DATABASE_URL must name the one that is written.`],
     [/^3D000/, `The PostgreSQL at ${host} has no database "${database}": make it as README.md shows.`],
     [
-      /^28/,
+      /CERT/,
+      `The certificate of the PostgreSQL at ${host} is not trusted: add &sslrootcert=… to DATABASE_URL.`,
+    ],
+    [
+      /^(28|SASL)/,
       `The PostgreSQL at ${host} does not let "${user}" in: DATABASE_URL needs the role and its password.`,
     ],
     [
@@ -59,6 +77,6 @@ function problemWith(url: string, error: unknown): unknown {
       `The role "${user}" lacks rights: it must own "${database}" and may create roles, as README.md shows.`,
     ],
   ]
-  const known = problems.find(([codes]) => codes.test(message.startsWith('SASL') ? '28' : code || '-'))
+  const known = problems.find(([signs]) => signs.test(code) || signs.test(message))
   return known ? new StartProblem(`${known[1]}\n(${message || code})`) : error
 }

@@ -12,8 +12,10 @@ import {
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import pg from 'pg'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { StartProblem } from '../start-problem.ts'
+import { readyDatabase } from './ready.ts'
 import { type OwnDatabase, startDatabase } from './start.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'vantu-start-'))
@@ -58,6 +60,31 @@ it('gives up on files that a power cut has damaged, and says what to do', async 
   const start = startDatabase(data, { onLost })
   await expect(start).rejects.toThrow(StartProblem)
   await expect(start).rejects.toThrow(/valid checkpoint record[\s\S]*put the last copy of .*damaged back/)
+})
+
+it('ends a database again that it can not open', async () => {
+  const data = join(folder, 'without its password')
+  cpSync(original, data, { recursive: true })
+  writeFileSync(join(data, 'postgres/vantu.password'), 'of another copy')
+  await expect(startDatabase(data, { onLost })).rejects.toThrow(
+    /password authentication[\s\S]*put the last copy/,
+  )
+  expect(readdirSync(join(data, 'postgres'))).not.toContain('postmaster.pid')
+})
+
+it('says what to do about a PostgreSQL of somebody else', async () => {
+  const start = (databaseUrl: string) => readyDatabase({ databaseUrl, dataFolder: folder }, { onLost })
+  const visitor = new pg.Client(running.url)
+  await visitor.connect()
+  await visitor.query('alter database vantu connection limit 0')
+  try {
+    await expect(start(running.url)).rejects.toThrow(/no connection left[\s\S]*raise max_connections/)
+  } finally {
+    await visitor.query('alter database vantu connection limit -1')
+    await visitor.end()
+  }
+  await expect(start(running.url.replace(/\d+\/vantu$/, '9/vantu'))).rejects.toThrow(/port 9: start it/)
+  await expect(start(running.url.replace(/vantu$/, 'shop'))).rejects.toThrow(/does not let "vantu" in/)
 })
 
 it.each([

@@ -22,6 +22,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import pg from 'pg'
 import { freePort } from '../free-port.ts'
+import { tellIfSlow } from '../log.ts'
 import { StartProblem } from '../start-problem.ts'
 import { isConnectionLost } from './outage.ts'
 
@@ -29,6 +30,8 @@ export interface OwnDatabase {
   url: string
   /** Leaves the database, and ends it when nobody else is at work in it. */
   stop(): Promise<void>
+  /** What to do about a failure of its first work, when its files or the disk are the reason. */
+  explain(error: unknown): unknown
 }
 
 export interface Use {
@@ -51,9 +54,12 @@ export interface Use {
  */
 export async function startDatabase(dataFolder: string, use: Use): Promise<OwnDatabase> {
   const cluster = openCluster(dataFolder, use.mayMake)
+  const logged = sizeOfLog(cluster)
   let guard = await attach(cluster, use.taken, use.signal).catch(async (error) => {
-    if (use.signal?.aborted && cluster.isOurs) await endPostgres(cluster)
-    throw error
+    // A server that was quicker may be at work in it; otherwise nobody would end what we have started.
+    if (cluster.isOurs && !(error instanceof StartProblem)) await endPostgres(cluster)
+    // Files that were lost with their rows: the database, or the password of our own role.
+    throw 'severity' in error || /^SASL/.test(error.message) ? startFailure(cluster, logged, error) : error
   })
   let leaving = false
 
@@ -79,6 +85,11 @@ export async function startDatabase(dataFolder: string, use: Use): Promise<OwnDa
         if (!isConnectionLost(error)) throw error
       }
     },
+    explain(error) {
+      const { code = '' } = error as { code?: string }
+      const isBroken = isConnectionLost(error) || /^(53|58|XX)/.test(code)
+      return isBroken ? startFailure(cluster, logged, error as Error) : error
+    },
   }
 }
 
@@ -93,7 +104,7 @@ const mostLaunches = 3
 async function attach(cluster: Cluster, taken: string | undefined, signal?: AbortSignal): Promise<pg.Client> {
   const logged = sizeOfLog(cluster)
   for (let launches = 0; ; ) {
-    const client = await connect(cluster, signal)
+    const client = await tellIfSlow(recovering, connect(cluster, signal))
     if (!client) {
       if (launches === mostLaunches) throw startFailure(cluster, logged)
       if (await launch(cluster, signal)) launches += 1
@@ -110,6 +121,8 @@ async function attach(cluster: Cluster, taken: string | undefined, signal?: Abor
     throw new StartProblem(taken)
   }
 }
+
+const recovering = 'The database is starting. After a power cut or a crash this can take minutes …'
 
 /** A server that was killed a moment ago may still hold its lock until the database notices. */
 async function takesOver(client: pg.Client): Promise<boolean> {
@@ -193,7 +206,7 @@ function handOver(files: string, { uid = 0, gid = 0 }: Cluster['owner']): void {
   }
 }
 
-function openFolder(folder: string, mayMake: boolean): void {
+export function openFolder(folder: string, mayMake = true): void {
   try {
     if (mayMake) mkdirSync(folder, { recursive: true, mode: 0o700 })
     accessSync(folder, constants.R_OK | constants.W_OK | constants.X_OK)
@@ -202,7 +215,7 @@ function openFolder(folder: string, mayMake: boolean): void {
       EEXIST: 'is a file: name a folder with --data.',
       ENOTDIR: 'lies below a file: name a folder with --data.',
       EROFS: 'can only be read: make it writable, or name another folder with --data.',
-      EACCES: "is not this user's to write: start as its owner, or as root.",
+      EACCES: "is not this user's to write: start as its owner, or name another folder with --data.",
     }
     const { code = '', message } = error as { code?: string; message: string }
     if (code === 'ENOENT' && !mayMake) throw noDatabase(folder)
@@ -331,13 +344,18 @@ const sizeOfLog = ({ log }: Cluster): number => (existsSync(log) ? statSync(log)
 
 const loggedSince = ({ log }: Cluster, size: number): string => readFileSync(log).subarray(size).toString()
 
-function startFailure(cluster: Cluster, logged: number): StartProblem {
+/** What the database answers each time that it is asked whether it is ready. */
+const notReady = /(is starting up|not yet accepting connections|has not been yet reached\.)$/
+
+function startFailure(cluster: Cluster, logged: number, error?: Error): StartProblem {
   const words = loggedSince(cluster, logged).trim().split('\n')
-  // Each time that we asked whether it is ready.
-  const last = words.filter((line) => !line.endsWith('the database system is starting up')).slice(-10)
+  const last = words.filter((line) => !notReady.test(line)).slice(-10)
+  const reason = error ? ` (${error.message})` : ''
+  const advice = /No space left/.test(reason + last)
+    ? 'The disk is full: make room, then start again.'
+    : `If its files are damaged, as after a power cut, put the last copy of ${dirname(cluster.files)} back.`
   return new StartProblem(
-    `The database does not start. The last lines of ${cluster.log}:\n\n${last.join('\n')}\n\n` +
-      `If its files are damaged, as after a power cut, put the last copy of ${dirname(cluster.files)} back.`,
+    `The database does not start${reason}. The last lines of ${cluster.log}:\n\n${last.join('\n')}\n\n${advice}`,
   )
 }
 

@@ -1,12 +1,16 @@
 import type { Database } from '../database/connection.ts'
+import { type Settings, storeCommand } from '../settings.ts'
 import { StartProblem } from '../start-problem.ts'
 import { hasKeptSecret, keyedHash, openServerSecret, secretFile } from './secret.ts'
+
+type Place = Pick<Settings, 'databaseUrl' | 'dataFolder'>
 
 /**
  * Opens the server's secret, which must be the one that this database knows: under another one e-invoicing, authenticator
  * apps and PINs would fail one by one.
  */
-export async function openKnownSecret(database: Database, dataFolder: string): Promise<void> {
+export async function openKnownSecret(database: Database, settings: Place): Promise<void> {
+  const { dataFolder } = settings
   if (await knowsSecret(database, dataFolder)) return
   const file = secretFile(dataFolder)
   const fault = process.env.SERVER_SECRET
@@ -17,7 +21,7 @@ export async function openKnownSecret(database: Database, dataFolder: string): P
   throw new StartProblem(`${fault}
 Without the right one e-invoicing, authenticator apps and PINs would fail, so nothing was started.
 It is where the database was served before: SERVER_SECRET in the unit file or container of that server, or the file
-"secret" in its data folder, or the last copy of either. Is it lost? npm run store -- new-secret`)
+"secret" in its data folder, or the last copy of either. Is it lost? ${storeCommand(settings, ' -- new-secret')}`)
 }
 
 /** Whether the secret at hand is the right one. A database that knows none takes it; none is drawn where one is missing. */
