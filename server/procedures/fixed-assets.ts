@@ -116,6 +116,10 @@ export const dispose_fixed_asset = procedure({
     const proceeds = roundMoney(p_proceeds, await decimalsOf(db))
     if (day > (await todayOf(db))) throw new Refusal('تاريخ الاستبعاد لم يأتِ بعد', { code: 'future_date' })
     if (day < asset.purchase_date) throw new Refusal('تاريخ الاستبعاد يسبق شراء الأصل')
+    const opened = asset.purchase_entry_id ? null : await openingDay(db)
+    if (opened && asset.purchase_date <= opened && day < opened) {
+      throw new Refusal(`الأصل في دفاترك منذ القيد الافتتاحي في ${opened} — اختر تاريخاً من هذا اليوم أو بعده`)
+    }
     // The books of that day would take back more than the asset had lost by then.
     const last = asset.periods.at(-1)
     if (last && day.slice(0, 7) < last) {
@@ -147,6 +151,12 @@ export const dispose_fixed_asset = procedure({
     return disposed
   },
 })
+
+/** The day of the first opening entry that still stands and brought assets into the books. */
+const openingDay = (db: Db) => db.value<string | null>`
+  select min(e.posting_date)
+    from journal_entries e join journal_entry_lines l on l.entry_id = e.id and l.account_code = ${account.fixedAssets}
+   where e.source_type = 'opening' and not exists (select from journal_entries r where r.reversal_of = e.id)`
 
 const period = z.string().regex(/^\d{4}-(0[1-9]|1[0-2])$/)
 const monthAhead = () => new Refusal('لا يُرحَّل إهلاك شهر لم يأتِ بعد', { code: 'future_date' })

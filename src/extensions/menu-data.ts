@@ -156,6 +156,8 @@ export const coreMenu: Readonly<Record<SystemId, readonly MenuGroup[]>> = {
       label: 'المعاملات',
       icon: 'swap_horiz',
       items: [
+        { label: 'العملاء', path: '/customers', icon: 'people' },
+        { label: 'الموردون', path: '/suppliers', icon: 'local_shipping' },
         { label: 'تسوية المدفوعات', path: '/payments', icon: 'payments' },
         { label: 'مطابقة التحويلات', path: '/transfer-reconciliation', icon: 'fact_check' },
         { label: 'سجل المدفوعات والمقبوضات', path: '/payments-register', icon: 'list_alt' },

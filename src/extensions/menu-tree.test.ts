@@ -59,12 +59,9 @@ it('fits the entries of all extensions into the groups there are', () => {
 })
 
 it('knows the system, title and icon of a page', () => {
-  expect(['/journal-entries/123', '/tax-rates', '/staff', '/anything'].map(systemOfPath)).toEqual([
-    'accounting',
-    'retail',
-    'employees',
-    'retail',
-  ])
+  expect(
+    ['/journal-entries/123', '/tax-rates', '/staff', '/anything'].map((path) => systemOfPath(path)),
+  ).toEqual(['accounting', 'retail', 'employees', 'retail'])
   expect(['/products/add', '/attendance', '/console'].map(pageTitle)).toEqual([
     'الأصناف والمنتجات',
     'الحضور والدوام',

@@ -86,6 +86,11 @@ const accountingPaths = new Set(['/accounting', ...menuItems('accounting').map((
 const employeesPaths = new Set(menuItems('employees').map((item) => item.path))
 /** In the menus of both systems; their pages are the shop's. */
 const sharedPaths = new Set(['/tax-rates', '/transfer-reconciliation'])
+const partyPaths = new Set(['/customers', '/suppliers'])
+
+/** Customers and suppliers are the shop's; an office that has none finds them among its books. */
+export const isInBooks = (path: string, baseKind?: string): boolean =>
+  baseKind === 'accounting' || !partyPaths.has(path)
 
 const pathIcons = new Map(
   [...allFallbackLinks.toReversed(), ...allMenuItems].map(({ path, icon }) => [path, icon]),
@@ -96,9 +101,9 @@ export function pageKey(path: string): string {
   return `/${path.split(/[/?#]/)[1] ?? ''}`
 }
 
-export function systemOfPath(path: string): SystemId {
+export function systemOfPath(path: string, baseKind?: string): SystemId {
   const key = pageKey(path)
-  if (accountingPaths.has(key) && !sharedPaths.has(key)) return 'accounting'
+  if (accountingPaths.has(key) && !sharedPaths.has(key) && isInBooks(key, baseKind)) return 'accounting'
   return employeesPaths.has(key) ? 'employees' : 'retail'
 }
 

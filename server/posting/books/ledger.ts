@@ -100,12 +100,13 @@ export async function postEntry(db: Db, entry: Entry): Promise<PostedEntry | nul
              g.amount - case when g.balances then (select sum(amount) from given) else 0 end as signed
         from given g left join accounts a on a.code = g.account
     ), others as (
-      -- Where money came from or went to: the other side of the entry, on which VAT goes with what it was taken on.
+      -- Where money came from or went to: the other side of the entry, on which VAT goes with what it was taken on. Tax that is
+      -- settled with the authority stands for itself.
       select account, worth, sum(worth) over (order by account) as upto, sum(worth) over () as total from (
-        select account, sum(abs(signed)) as worth, account in ('1105', '2103') as is_vat,
-               bool_and(account in ('1105', '2103')) over () as is_all_vat
-          from lines cross join (select sum(signed) as moved from lines where is_money) money
-         where not is_money and signed * moved < 0 and not ${isOpening}::boolean group by account) o
+        select account, worth, is_vat, bool_and(is_vat) over () as is_all_vat from (
+          select account, sum(abs(signed)) as worth, bool_or(account in ('1105', '2103') and kind is not null) as is_vat
+            from lines cross join (select sum(signed) as moved from lines where is_money) money
+           where not is_money and signed * moved < 0 and not ${isOpening}::boolean group by account) a) o
        where not is_vat or is_all_vat
     ), buyers as (
       select id from customers where id = any (array(select "partyId" from lines)) order by id for no key update

@@ -137,7 +137,7 @@ export function countedVat(entry: Entry, uses: ReadonlyMap<string, Use>, rate: n
     if (!isVat(line.account) || line.kind !== undefined || line.taxed !== undefined || amount === 0) {
       return named(line, entry.sourceType)
     }
-    const counts = isPurchase ? isTaken(tax) || goods !== 0 : countsAmong(tax, lines, others)
+    const counts = isPurchase ? isTaken(tax) || goods !== 0 : countsAmong(tax, lines, others, rate)
     if (!counts) return { ...line, kind: null }
     const side = Math.sign(amount)
     const beside = left.get(side) ?? 0
@@ -154,7 +154,12 @@ const sum = (amounts: readonly number[]) => amounts.reduce((total, amount) => to
 /** Whether it becomes due to the authority, or is paid in advance on what the store has bought. */
 const isTaken = ({ line, amount }: Stated) => (line.account === account.vatPayable ? amount < 0 : amount > 0)
 
-function countsAmong(tax: Stated, lines: readonly Stated[], others: readonly Stated[]): boolean {
+function countsAmong(
+  tax: Stated,
+  lines: readonly Stated[],
+  others: readonly Stated[],
+  rate: number,
+): boolean {
   const isOutput = tax.line.account === account.vatPayable
   const subjects: Use[] = isOutput ? ['sold'] : ['asset', 'expense']
   if (isTaken(tax)) {
@@ -164,13 +169,35 @@ function countsAmong(tax: Stated, lines: readonly Stated[], others: readonly Sta
   const back = lines.filter((other) => isVat(other.line.account) && other.amount !== 0 && !isTaken(other))
   const ofOne = back.filter(({ line }) => line.account === tax.line.account)
   if (ofOne.length < back.length) return false
-  // A debt that is written off to a loss, or lowered by a supplier's discount, takes its tax along.
+  if (others.some((other) => isAdvanceOf(tax, other, rate))) return true
+  // A debt that is written off to a loss or an allowance, or lowered by a supplier's discount, takes its tax along.
   const debt = isOutput ? account.receivables : account.payables
   const hasShrunk = others.some(({ line, amount }) => line.account === debt && amount < 0 === isOutput)
-  if (hasShrunk) subjects.push(isOutput ? 'expense' : 'sold')
-  const worth = sum(others.map(({ use, amount }) => (subjects.includes(use) ? Math.abs(amount) : 0)))
+  if (hasShrunk)
+    subjects.push(...(isOutput ? (['expense', 'asset', 'liability'] as const) : (['sold'] as const)))
+  const taken = sum(ofOne.map(({ amount }) => Math.abs(amount)))
+  // What the authority still owes is the tax itself under another name.
+  const isClaim = ({ line, use, amount }: Stated) =>
+    use === 'asset' && line.account < account.fixedAssets && Math.abs(amount - taken) < 0.000_05
+  const worth = sum(
+    others.map((other) =>
+      subjects.includes(other.use) && (isOutput || !isClaim(other)) ? Math.abs(other.amount) : 0,
+    ),
+  )
   // Less than the tax is a fee, a fine or a rounding.
-  return worth > sum(ofOne.map(({ amount }) => Math.abs(amount))) - 0.000_05
+  return worth > taken - 0.000_05
+}
+
+/**
+ * Whether the tax goes back with an advance, or a rebate in cash. Beside such accounts the tax itself may be paid too, so only its
+ * being the store's rate of them says so.
+ */
+function isAdvanceOf({ line, amount: tax }: Stated, other: Stated, rate: number): boolean {
+  const mayBe =
+    line.account === account.vatPayable
+      ? other.line.account === account.customerDeposits || other.use === 'liability'
+      : other.line.account === account.payables || other.use === 'sold'
+  return mayBe && rate > 0 && Math.abs((other.amount * rate) / 100 - tax) < 0.010_05
 }
 
 /** The kind of document that a VAT line belongs to, by its account, its side and what posts it. */

@@ -128,6 +128,8 @@ it('what an asset had lost before the first day is lost once', async () => {
 
   const wrong = await fixedAssetsService.create(owner, { ...register, code: 'V2', depreciatedBefore: 3600 })
   expect(wrong.status).toBe('fully_depreciated')
+  const sale = { assetId: wrong.id, proceeds: 10, method: 'bank', date: monthsAgo(6) } as const
+  await expect(fixedAssetsService.dispose(owner, sale)).rejects.toThrow('القيد الافتتاحي')
   await fixedAssetsService.remove(owner, wrong.id)
 })
 

@@ -55,6 +55,14 @@ describe('the sidebar of the shop', () => {
   })
 })
 
+it.each([
+  ['accounting', true],
+  ['grocery', false],
+])('customers stand in the accounting menus of a business of the type %s: %s', (type, expected) => {
+  const paths = pathsOf(buildSidebarSections('accounting', contextOf('owner', type)))
+  expect([paths.includes('/customers'), paths.includes('/suppliers')]).toEqual([expected, expected])
+})
+
 describe('a page of the menus', () => {
   it.each([
     ['is offered in its own country only', {}, '/transfer-reconciliation', false],

@@ -12,6 +12,7 @@ import {
 } from '#src/extensions/menu-data.ts'
 import {
   countryAllowsPath,
+  isInBooks,
   menuTree,
   type NavContext,
   pageKey,
@@ -38,6 +39,7 @@ export function buildMenuGroups(system: SystemId, context: NavContext): MenuGrou
   const mode = effectiveUiMode(context.mode, context.baseKind)
   const isOffered = ({ path }: MenuItem) =>
     countryAllowsPath(path, countryCode) &&
+    (system !== 'accounting' || isInBooks(path, context.baseKind)) &&
     context.can(path).allowed &&
     (system !== 'retail' || isPathVisible(path, mode, context))
   return menuTree[system]

@@ -45,11 +45,11 @@ export function AppShell({ children }: { children: ReactNode }) {
   const { pathname } = useLocation()
   const activeKey = pageKey(pathname)
   const isTill = activeKey === '/pos'
-  const system = systemOfPath(pathname)
+  const context = useNavContext()
+  const system = systemOfPath(pathname, context.baseKind)
   const title = frameTitle(pathname)
   const businessName = useFrameName()
   const brandIcon = useBrandIcon(system)
-  const context = useNavContext()
   const sections = useMemo(() => buildSidebarSections(system, context), [system, context])
   const isTop = useDevicePrefs((prefs) => prefs.navLayout === 'top')
   const posFullscreen = useAppStore((state) => state.posFullscreen)

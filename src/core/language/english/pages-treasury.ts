@@ -104,6 +104,8 @@ export const texts: Record<string, string> = {
     'Withdrawal: the counter account is debited and the bank credited.',
   'إيداع: يُجعل البنك مديناً والحساب المقابل دائناً.':
     'Deposit: the bank is debited and the counter account credited.',
+  'يوم هذا السطر مقفل — يُرحَّل القيد في أول يوم مفتوح بعده':
+    'The day of this line is closed: the entry is posted on the first open day after it',
   'الحساب المقابل *': 'Counter account *',
   'لا توجد حسابات مصروفات/إيرادات': 'No expense or revenue accounts',
   'ترحيل ومطابقة': 'Post and match',

@@ -41,6 +41,8 @@ export const texts: Record<string, string> = {
     'This asset has been depreciated — it can be disposed of, not deleted',
   'تاريخ الاستبعاد لم يأتِ بعد': 'The disposal date lies ahead',
   'تاريخ الاستبعاد يسبق شراء الأصل': 'The disposal date lies before the purchase',
+  'الأصل في دفاترك منذ القيد الافتتاحي في {} — اختر تاريخاً من هذا اليوم أو بعده':
+    'Your books hold the asset since the opening entry of {}: choose that day or a later one',
   'رُحّل إهلاك هذا الأصل حتى {} — اختر تاريخاً من هذا الشهر أو بعده':
     'Depreciation is posted up to {} — choose a date in that month or later',
   'لا يُرحَّل إهلاك شهر لم يأتِ بعد': 'A month to come can’t be depreciated yet',

@@ -5,6 +5,7 @@ import { defaultAccountCodes } from '#src/domain/accounting/account-codes.ts'
 import { postableAccounts } from '#src/domain/accounting/accounts.ts'
 import { type CashBankAccount, isCashAccount } from '#src/domain/accounting/cash-bank.ts'
 import { useAccounts } from '#src/domain/accounting/use-accounts.ts'
+import { useIsDateLocked } from '#src/domain/accounting/use-journal.ts'
 import { AccountPicker } from '#src/ui/account-picker.tsx'
 import { TextField } from '#src/ui/fields.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
@@ -29,6 +30,7 @@ export function LineEntryDialog({ line, bankCode, accounts: places, onClose }: L
   const api = useApi()
   const money = useMoney()
   const accounts = useAccounts(true)
+  const isLocked = useIsDateLocked(line.line_date)
   const isOut = line.amount < 0
   const form = useForm<{ counter: string | null; description: string }>({
     counter: isOut ? defaultAccountCodes.operatingExpenses : defaultAccountCodes.otherRevenue,
@@ -65,6 +67,9 @@ export function LineEntryDialog({ line, bankCode, accounts: places, onClose }: L
           ? 'سحب: يُجعل الحساب المقابل مديناً والبنك دائناً.'
           : 'إيداع: يُجعل البنك مديناً والحساب المقابل دائناً.'}
       </NoticeBox>
+      {isLocked && (
+        <NoticeBox tone="warning">يوم هذا السطر مقفل — يُرحَّل القيد في أول يوم مفتوح بعده</NoticeBox>
+      )}
       <QueryBody query={accounts}>
         {(all) => {
           const offered = postableAccounts(all).filter(

@@ -87,14 +87,12 @@ function tableIn(source: string): { rows: string[][]; before: number } {
   const texts = source.split(/\r\n?|\n/).filter((line) => /[^\s,;"]/.test(line))
   const tops = texts.slice(0, longestTitle).map((line) => cellsOf(line)[0] ?? [])
   const first = tops.findIndex((row) => namesAmounts(row) || isMovement(row))
-  const above = tops[first - 1]
+  const above = first < 0 ? tops : tops.slice(0, first)
   // A head that names a day but no amount: its rows can't be read, and must not be guessed at.
-  const isHead =
-    above !== undefined &&
-    !namesAmounts(tops[first] ?? []) &&
-    namesDay(above) &&
-    above.filter(Boolean).length > 1
-  const before = Math.max(0, isHead ? first - 1 : first)
+  const head = namesAmounts(tops[first] ?? [])
+    ? -1
+    : above.findLastIndex((row) => namesDay(row) && row.filter(Boolean).length > 1)
+  const before = Math.max(0, head < 0 ? first : head)
   return { rows: cellsOf(texts.slice(before).join('\n')), before }
 }
 
@@ -125,6 +123,8 @@ const has =
 // untranslated: what banks call their columns
 const isDay = has('date', 'تاريخ')
 // untranslated: what banks call their columns
+const isHijri = has('hijri', 'هجري')
+// untranslated: what banks call their columns
 const isBalance = has('balance', 'رصيد')
 // untranslated: what banks call their columns
 const isDescription = has('desc', 'بيان', 'وصف', 'تفاصيل', 'narration', 'narrative', 'detail', 'particular')
@@ -153,7 +153,7 @@ export function detectStatementColumns(head: readonly string[]): StatementColumn
   const credit = find(isMoney, into, (cell) => !out(cell))
   const isSplit = debit !== null || credit !== null
   return {
-    date: find(isDay) ?? 0,
+    date: find(isDay, (cell) => !isHijri(cell)) ?? 0,
     desc: find(isDescription),
     ref: find(isReference, (cell) => !isDay(cell)),
     amount: isSplit ? null : find(isMoney, isAmount),
