@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { connectToAuthority } from '#tests/harness/e-invoicing.ts'
-import { database, newStore, type TestStore } from '#tests/harness/store.ts'
+import { database, newStore, type TestStore, testPassword } from '#tests/harness/store.ts'
 import { newCustomer, newProduct, saleOf, sell } from '#tests/harness/till.ts'
 import { writeHistory } from '../seed/history.ts'
 import { addMember } from '../seed/stores.ts'
@@ -62,4 +62,23 @@ it('deletes a store with all that is its own, and nothing of another', async () 
       select email from platform.accounts where email like ${`%@${going.slug}.test`}`,
   )
   expect(accounts).toEqual([{ email: emailOfBoth }])
+})
+
+it('leaves nobody with a password that opens no store any more', async () => {
+  const [going, staying] = [await newStore(), await newStore()]
+  const email = `clerk@${going.slug}.test`
+  const clerk = { p_email: email, p_display_name: 'كاتب', p_role: 'cashier' } as const
+  await going.owner.rpc('create_staff_member', { ...clerk, p_password: testPassword })
+  const linked = await staying.owner.rpc('create_staff_member', clerk)
+  await closeStore(database(), going.id)
+
+  const signIn = (password: string) =>
+    staying.owner.auth('/token?grant_type=password', { email, password, tenant_slug: staying.slug })
+  await expect(signIn(testPassword)).rejects.toMatchObject({ code: 'invalid_credentials' })
+  const p_password = 'a-password-of-today'
+  await staying.owner.rpc('update_staff_member', {
+    p_user_id: (linked as { user_id: string }).user_id,
+    p_password,
+  })
+  expect(await signIn(p_password)).toMatchObject({ user: { email } })
 })

@@ -39,8 +39,23 @@ export async function closeStore(database: Database, storeId: string): Promise<n
     await db.rows`delete from platform.attempts where starts_with(subject, ${`pin:${storeId}:`})`
     await db.rows`delete from stores where id = ${storeId}`
     await db.rows`delete from platform.accounts where id = any(${accounts})`
+    await forgetGivenPasswords(db, storeId)
     return accounts.length
   })
+}
+
+/**
+ * What the store gave people to sign in with opened it alone, and nobody can choose a password there any more. They do so
+ * after another way in, or have one from the only store that still knows them.
+ */
+async function forgetGivenPasswords(db: Db, storeId: string): Promise<void> {
+  await db.rows`delete from platform.passkeys where given_by = ${storeId}`
+  await db.rows`
+    with left_over as (update platform.accounts set password_hash = null, password_given_by = null
+                        where password_given_by = ${storeId} returning id)
+    update staff m set is_shared_account = false from left_over a
+     where m.user_id = a.id
+       and not exists (select from staff other where other.user_id = a.id and other.tenant_id <> m.tenant_id)`
 }
 
 /** What says whom a store knows goes with the store itself. */

@@ -72,19 +72,23 @@ let lookedBack: Promise<string | null> = Promise.resolve(null)
 
 /**
  * Before the page looks for a session: one that is not of whoever was here last asks for the password. The service may
- * still take it for open, and ends it.
+ * still take it for open, and ends it. `onForgotten` is for a page that has opened with it, since the disk took too long.
  */
-export async function forgetFormerPerson(): Promise<void> {
+export async function forgetFormerPerson(onForgotten: () => void): Promise<void> {
   if (!(await isOfflineDbMade())) return
   lookedBack = lookBack().catch(() => null)
-  // The login screen need not wait.
-  if (!readStoredSession()) return
-  const former = await withinTime(browserHost, lookedBack, diskPatience).catch(() => null)
   const saved = readStoredSession()
-  if (!former || saved?.user.id !== former) return
-  rememberSignOut(sessionIdOf(saved))
-  writeDevicePerson('')
-  clearStoredSession()
+  // The login screen need not wait.
+  if (!saved) return
+  const forgetting = lookedBack.then((former) => {
+    const present = readStoredSession()
+    if (!former || present?.user.id !== former || present.refreshToken !== saved.refreshToken) return
+    rememberSignOut(sessionIdOf(saved))
+    writeDevicePerson('')
+    clearStoredSession()
+    onForgotten()
+  })
+  await withinTime(browserHost, forgetting, diskPatience).catch(() => undefined)
 }
 
 /** Leaves the device its saved person's lists alone; answers whose session is saved here though they have gone. */

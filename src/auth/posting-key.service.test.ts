@@ -156,8 +156,18 @@ it('the till on which somebody changes their password takes the new one, also wi
   const session = await auth.signIn(email, testPassword)
   const password = 'a-password-of-today'
   await verifyPassword(api, email, testPassword, store.slug)
+  vi.resetModules()
+  const otherWindow = createRuntime(api.cfg, (await import('./session-manager.ts')).createSessionManager).auth
+  const { signDocument: signElsewhere } = await import('./posting-key.ts')
+  await otherWindow.restore()
   await updatePassword(api, session.accessToken, password)
   await auth.keepNewPassword(password)
+
+  // Whoever turns to it there signs with the new key, too.
+  otherWindow.followDevice()
+  const keyOf = async (sign: typeof signDocument) => (await sign(session.user.id, 'text'))?.key_id
+  const key = await keyOf(signDocument)
+  await vi.waitFor(async () => expect(await keyOf(signElsewhere)).toBe(key))
 
   const { fetch } = globalThis
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))

@@ -51,11 +51,22 @@ export const beginPostingKey = (session: Session, password = ''): Promise<void> 
 /** After a restart of the page: the key that the person in it had. */
 export const resumePostingKey = (session: Session): Promise<void> =>
   change(async () => {
-    const kept = isOfflineDbAvailable() ? (await (await openOfflineDb()).kv.get(keptKeyName))?.value : null
-    const known = kept as PostingKey | null | undefined
-    if (known?.userId === session.user.id && known.storeId === sessionTenantId(session)) inUse = known
+    const kept = await readKeptKey()
+    if (kept?.userId === session.user.id && kept.storeId === sessionTenantId(session)) inUse = kept
     else await use(await newKey(session, ''))
   })
+
+/** A new password in another window has ended this window's key, and made the one that the device keeps. */
+export async function followPostingKey(): Promise<void> {
+  const former = inUse
+  if (!former) return
+  // No sale waits for a database that doesn't answer.
+  const kept = await readKeptKey().catch(() => null)
+  if (kept?.userId !== former.userId || kept.storeId !== former.storeId) return
+  await change(async () => {
+    if (inUse === former) inUse = kept
+  })
+}
 
 export const dropPostingKey = (): Promise<void> => change(() => use(null))
 
@@ -94,6 +105,11 @@ async function change(step: () => Promise<void>): Promise<void> {
 }
 
 const keptKeyName = 'posting_key'
+
+const readKeptKey = async (): Promise<PostingKey | null> =>
+  isOfflineDbAvailable()
+    ? (((await (await openOfflineDb()).kv.get(keptKeyName))?.value as PostingKey) ?? null)
+    : null
 
 async function use(key: PostingKey | null, area = savedSessionArea()): Promise<void> {
   inUse = key

@@ -38,7 +38,13 @@ import {
 import { rememberSignOut, sendLateSignOuts, sessionIdOf } from './late-sign-outs.ts'
 import { adoptLockOf, useLockStore } from './lock-store.ts'
 import { removeOfflineVerifier, saveOfflineVerifier, verifyOfflinePassword } from './offline-password.ts'
-import { beginPostingKey, dropPostingKey, publishPostingKey, resumePostingKey } from './posting-key.ts'
+import {
+  beginPostingKey,
+  dropPostingKey,
+  followPostingKey,
+  publishPostingKey,
+  resumePostingKey,
+} from './posting-key.ts'
 import { otpDigits } from './second-factor.ts'
 import type { SignInCall } from './sign-in-call.ts'
 import {
@@ -349,6 +355,7 @@ class DeviceSessionManager implements SessionManager {
       // They have signed in again there.
       const isNewer = saved && isConfirmed(saved) && saved.refreshToken !== this.current.refreshToken
       if (isNewer) this.take(saved)
+      else void followPostingKey()
       return false
     }
     // First nobody: what the last one left in this window goes, and the new one's lock stays.

@@ -49,7 +49,9 @@ const settleAll = serial(
   ): Promise<void> => {
     for (const { tenantId, id, kind } of entries) {
       const known = findingOf(id)
-      if (!isStillHere() || (known && known.state !== 'unknown')) continue
+      // A sale that waited here when it was told may have its final number by now.
+      const isSettled = known && known.state !== 'unknown' && !known.sold?.pending
+      if (!isStillHere() || isSettled) continue
       const finding = await unlessSending(id, async () => {
         // Its own page may have ended it since the list was read.
         const entry = await journal.find({ tenantId, id })

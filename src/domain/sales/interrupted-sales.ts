@@ -9,6 +9,7 @@ import { noHandover } from './handover.ts'
 import { heldSalesStore } from './held-sales.ts'
 import {
   isUndecided,
+  keepOutcome,
   postOnline,
   queuedResult,
   queueSale,
@@ -35,6 +36,12 @@ export const firstOfSale = (entry: SaleEntry): SaleFinding =>
  * a refused one back in the cart; anybody else sends it as one that has happened, in its maker's name.
  */
 export async function settleSale(api: ApiClient, engine: SyncEngine, entry: SaleEntry): Promise<SaleFinding> {
+  const finding = await outcomeOf(api, engine, entry)
+  if (finding.sold?.pending === false) await keepOutcome(entry, finding.sold)
+  return finding
+}
+
+async function outcomeOf(api: ApiClient, engine: SyncEngine, entry: SaleEntry): Promise<SaleFinding> {
   if (entry.refusal !== undefined) return refused(entry, entry.refusal)
   const queued = await engine.queue.byId(entry.id)
   if (queued) return sold(entry, queuedResult(queued))

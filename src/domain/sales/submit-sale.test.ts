@@ -7,6 +7,7 @@ import type { Session } from '#src/core/session.ts'
 import { type SyncEngine, setSyncEngine } from '#src/core/sync-status.ts'
 import { openDurableDb, openOfflineDb } from '#src/offline/database.ts'
 import { enqueueOutboxOp } from '#src/offline/outbox.ts'
+import { postedSale } from '#src/offline/queued-sale.ts'
 import { SaleQueue, saleQueueStore } from '#src/offline/sale-queue.ts'
 import { cartStore } from '../cart/cart-store.ts'
 import { newCartLine } from '../cart/line.ts'
@@ -134,6 +135,28 @@ it('a support preview keeps nothing for later', async () => {
     'للقراءة فقط',
   )
   expect(await queue.list()).toEqual([])
+})
+
+it.each([
+  ['at once', false],
+  ['from the queue, later', true],
+])('of a sale that was posted %s nothing stays here of whom it was for', async (_when, isOffline) => {
+  run(isOffline)
+  // Without locks the page that made it counts as gone.
+  vi.stubGlobal('navigator', {})
+  await submitSale(api, { ...sale, meta: { patient_name: 'سالم' } })
+  if (isOffline) {
+    const waiting = await queue.byId(sale.saleId)
+    expect(JSON.stringify(waiting)).toContain('سالم')
+    await tellInterrupted(api)
+    // As the flush writes it.
+    if (waiting) await saleQueueStore('store').put(postedSale({ ...waiting, invoiceNumber: 'INV-7' }))
+    await tellInterrupted(api)
+    expect(interruptedStore.getState().told).toMatchObject([{ sold: { invoiceNumber: 'INV-7' } }])
+  }
+  const kept = async () => JSON.stringify(await (await openOfflineDb()).kv.toArray())
+  await vi.waitFor(async () => expect(await kept()).toContain('INV-7'))
+  expect(await kept()).not.toContain('سالم')
 })
 
 describe('a page that dies with a sale on its way', () => {

@@ -109,7 +109,7 @@ export async function submitSale(api: ApiClient, input: CartSale): Promise<Submi
       if (isKept) await journal.write(entry)
       if (await waitsForOthers(input)) return await queueSale(engine, entry)
       const sold = await postOrQueue(api, engine, entry)
-      if (isKept && !sold.pending) void journal.write({ ...entry, sold } as SaleEntry)
+      if (isKept && !sold.pending) void keepOutcome(entry, sold)
       return sold
     } catch (error) {
       const isRefused = error instanceof ApiError && error.code !== 'storage' && !isUndecided(error)
@@ -118,6 +118,12 @@ export async function submitSale(api: ApiClient, input: CartSale): Promise<Submi
       throw error
     }
   })
+}
+
+/** The server has it: what there is to tell is what it came to and its number, and nothing of whom it was for. */
+export function keepOutcome({ work, ...entry }: SaleEntry, sold: SubmitSaleResult): Promise<void> {
+  const told = { ...entry, work: { sale: { total: work.sale.total } }, signed: null, sold }
+  return journal.write(told)
 }
 
 async function postOrQueue(api: ApiClient, engine: SyncEngine, entry: SaleEntry): Promise<SubmitSaleResult> {

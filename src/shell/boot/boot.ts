@@ -21,7 +21,7 @@ import { loadPublicPlatformSettings, type Settings } from './store-data.ts'
 export async function boot(runtime: Runtime): Promise<void> {
   const { api, auth, cfg } = runtime
   try {
-    await forgetFormerPerson()
+    await forgetFormerPerson(() => void auth.followDevice())
     const resumed = resumeFromDevice(runtime)
     followOtherWindows(runtime, () => enterStore(runtime))
     shareShiftWithOtherWindows()
