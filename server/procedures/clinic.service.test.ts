@@ -107,8 +107,9 @@ it('a month that is over keeps its rate and rule, and a refund goes by those of 
   }
 
   const [first] = [await visit('2026-01-10'), await visit('2026-01-11')]
+  await rule('2026-02-03', 'commission_pct = 100')
   await rule('2026-02-03', 'commission_pct = 10')
-  expect(await earned('2026-01'), 'a first rate reaches back').toEqual([200, [10]])
+  expect(await earned('2026-01'), 'a first rate reaches back, as it was corrected').toEqual([200, [10]])
   const second = await visit('2026-02-10')
   await rule('2026-03-02', `commission_pct = 20, commission_base = 'gross'`)
   await visit('2026-03-10')

@@ -142,6 +142,20 @@ describe('the register of controlled drugs', () => {
     })
   })
 
+  it('names a customer who came after their sale once, whatever they are called later', async () => {
+    const own = await newStore({ type: 'pharmacy' })
+    const marked = await newProduct(own, { name: 'مورفين', attrs: { controlled: true } })
+    const id = crypto.randomUUID()
+    await sell(
+      own.owner,
+      saleOf([{ product: marked, quantity: 1 }], { customer_id: id, offline_synced: true }),
+    )
+    expect(await register(own)).toMatchObject([{ patient_name: null }])
+    await own.owner.insert('customers', { id, name: 'سالم' }, { upsert: true })
+    await own.owner.update('customers', { name: 'هند' }, { id: `eq.${id}` })
+    expect(await register(own)).toMatchObject([{ patient_name: 'سالم' }])
+  })
+
   it('loses no drug by an unmarked hour that nobody hears of', async () => {
     const own = await newStore({ type: 'pharmacy' })
     const { id } = await newProduct(own, { name: 'ترامادول', attrs: { controlled: true } })

@@ -11,9 +11,8 @@ export const controlled_drug_register = procedure({
     await beginReport(db)
     return db.rows`
     select m.id as line_id, m.created_at as sold_at, m.sale_id, s.invoice_number, m.product_id, m.product_name, m.quantity, m.dosage,
-           -- A customer whom a device had made may have come after their sale.
-           coalesce(m.patient_name, c.name) as patient_name, m.doctor_name, m.rx_number, m.cashier
-      from controlled_drug_moves m join sales s on s.id = m.sale_id left join customers c on c.id = s.customer_id
+           m.patient_name, m.doctor_name, m.rx_number, m.cashier
+      from controlled_drug_moves m join sales s on s.id = m.sale_id
      where m.day between coalesce(${p_from}::date, '-infinity') and coalesce(${p_to}::date, 'infinity')
      order by m.created_at desc, m.sale_id, m.product_name, m.id`
   },

@@ -11,6 +11,8 @@ create table staff_terms (
   salary numeric not null,
   commission_rate numeric not null,
   is_active boolean not null,
+  -- The day on which somebody typed these figures.
+  entered_on date not null default '-infinity',
   primary key (tenant_id, user_id, starts_on),
   foreign key (tenant_id, user_id) references staff (tenant_id, user_id) on delete cascade
 );
@@ -21,25 +23,27 @@ declare
   today date := (app.now() at time zone zone)::date;
 begin
   if tg_op = 'INSERT' then
-    insert into store.staff_terms (tenant_id, user_id, starts_on, salary, commission_rate, is_active)
+    insert into store.staff_terms (tenant_id, user_id, starts_on, salary, commission_rate, is_active, entered_on)
     values (new.tenant_id, new.user_id, least((new.created_at at time zone zone)::date, today), new.salary, new.commission_rate,
-            new.is_active);
+            new.is_active, today);
     return null;
   end if;
-  -- What somebody is paid first holds since they joined. Who had a salary or a commission before was paid by that.
-  update store.staff_terms t set salary = new.salary, commission_rate = new.commission_rate
+  -- What somebody is paid first holds since they joined, and so does what corrects it on the same day. Who had a salary or a
+  -- commission before was paid by that.
+  update store.staff_terms t set salary = new.salary, commission_rate = new.commission_rate, entered_on = today
    where tenant_id = new.tenant_id and user_id = new.user_id
      and not exists (select from store.staff_terms e
-                      where e.tenant_id = t.tenant_id and e.user_id = t.user_id and (e.salary > 0 or e.commission_rate > 0));
+                      where e.tenant_id = t.tenant_id and e.user_id = t.user_id and (e.salary > 0 or e.commission_rate > 0)
+                        and e.entered_on < today);
   delete from store.staff_terms where tenant_id = new.tenant_id and user_id = new.user_id and starts_on > today;
   -- The day on which somebody leaves is still one of their own.
-  insert into store.staff_terms as known (tenant_id, user_id, starts_on, salary, commission_rate, is_active)
-  values (new.tenant_id, new.user_id, today, new.salary, new.commission_rate, new.is_active or old.is_active)
+  insert into store.staff_terms as known (tenant_id, user_id, starts_on, salary, commission_rate, is_active, entered_on)
+  values (new.tenant_id, new.user_id, today, new.salary, new.commission_rate, new.is_active or old.is_active, today)
   on conflict (tenant_id, user_id, starts_on) do update
     set salary = excluded.salary, commission_rate = excluded.commission_rate, is_active = known.is_active or excluded.is_active;
   if not new.is_active then
-    insert into store.staff_terms (tenant_id, user_id, starts_on, salary, commission_rate, is_active)
-    values (new.tenant_id, new.user_id, today + 1, new.salary, new.commission_rate, false);
+    insert into store.staff_terms (tenant_id, user_id, starts_on, salary, commission_rate, is_active, entered_on)
+    values (new.tenant_id, new.user_id, today + 1, new.salary, new.commission_rate, false, today);
   end if;
   return null;
 end

@@ -27,6 +27,8 @@ create table doctor_terms (
   commission_pct numeric not null,
   commission_base text not null,
   commission_scope text not null,
+  -- The day on which somebody typed them.
+  entered_on date not null default '-infinity',
   primary key (tenant_id, doctor_id, starts_on),
   foreign key (tenant_id, doctor_id) references doctors on delete cascade
 );
@@ -34,15 +36,16 @@ create table doctor_terms (
 create function app.keep_doctor_terms() returns trigger language plpgsql as $$
 declare
   today date := (app.now() at time zone (select time_zone from store.stores where id = new.tenant_id))::date;
+  holds_from date := today;
 begin
-  -- A first rate holds for all that was sold before it.
+  -- A first rate holds for all that was sold before it, and so does what corrects it on the same day.
   if not exists (select from store.doctor_terms
-                  where tenant_id = new.tenant_id and doctor_id = new.id and commission_pct > 0) then
+                  where tenant_id = new.tenant_id and doctor_id = new.id and commission_pct > 0 and entered_on < today) then
     delete from store.doctor_terms where tenant_id = new.tenant_id and doctor_id = new.id;
-    today := '-infinity';
+    holds_from := '-infinity';
   end if;
-  insert into store.doctor_terms (tenant_id, doctor_id, starts_on, commission_pct, commission_base, commission_scope)
-  values (new.tenant_id, new.id, today, new.commission_pct, new.commission_base, new.commission_scope)
+  insert into store.doctor_terms (tenant_id, doctor_id, starts_on, commission_pct, commission_base, commission_scope, entered_on)
+  values (new.tenant_id, new.id, holds_from, new.commission_pct, new.commission_base, new.commission_scope, today)
   on conflict (tenant_id, doctor_id, starts_on) do update
     set commission_pct = excluded.commission_pct, commission_base = excluded.commission_base,
         commission_scope = excluded.commission_scope;
@@ -153,7 +156,7 @@ create trigger log_status after update of status on appointments
 create trigger log_delete after delete on appointments
   for each row when (current_user = 'vantu_tables') execute function app.log_appointment();
 -- The register of controlled drugs: what has left the shop and what came back, with the names of that moment. No row ever
--- changes, whatever becomes of the prescription, the customer or the drug.
+-- changes, whatever becomes of the prescription, the customer or the drug; only a customer who comes after their sale is named.
 create table controlled_drug_moves (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,
   id uuid not null default gen_random_uuid(),
@@ -178,6 +181,18 @@ create table controlled_drug_moves (
 );
 create index controlled_moves_by_day on controlled_drug_moves (tenant_id, day);
 create index controlled_moves_of_sale on controlled_drug_moves (tenant_id, sale_id);
+
+create function app.name_in_register() returns trigger language plpgsql security definer set search_path = '' as $$
+begin
+  update store.controlled_drug_moves m set patient_name = new.name
+    from store.sales s
+   where s.tenant_id = new.tenant_id and s.customer_id = new.id and m.tenant_id = s.tenant_id and m.sale_id = s.id
+     and m.patient_name is null;
+  return null;
+end
+$$;
+create trigger name_in_register after update of name on customers
+  for each row when (old.is_placeholder) execute function app.name_in_register();
 
 create function app.is_marked(attrs jsonb, mark text) returns boolean language sql immutable parallel safe
   return coalesce(attrs ->> mark, '') in ('true', '1');

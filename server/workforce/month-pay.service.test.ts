@@ -67,6 +67,28 @@ it('a first salary of who had a commission holds from its month, and the months 
   ])
 })
 
+it('a first salary that is corrected on the same day is corrected for the months before, a later raise is not', async () => {
+  const other = await newStore()
+  const as = (day: string, hour = 12) => ({ ...storeItself(other.id), at: `${day}T${hour}:00:00+03:00` })
+  const change = (day: string, columns: string) =>
+    database().as(as(day), 'procedures', (db) => db.query(`update staff set ${columns}`))
+  const owed = (period: string) =>
+    database().as(as('2027-06-01'), 'procedures', async (db) => (await monthPay(db, period))[0]?.base_salary)
+  await database().as(
+    as('2027-01-01'),
+    'procedures',
+    (db) => db.rows`update staff_terms set starts_on = '2027-01-01'`,
+  )
+  await change('2027-03-10', 'salary = 30000')
+  await change('2027-03-10', 'salary = 3000')
+  expect([await owed('2027-01'), await owed('2027-03')]).toEqual([3000, 3000])
+  // Who comes back and gets a raise on one day was paid by the old salary until then.
+  await change('2027-04-10', 'is_active = false')
+  await change('2027-05-01', 'is_active = true')
+  await change('2027-05-01', 'salary = 5000')
+  expect([await owed('2027-01'), await owed('2027-03'), await owed('2027-05')]).toEqual([3000, 3000, 5000])
+})
+
 it('pay goes by what held in its month, and what is below zero moves on', async () => {
   await change('2027-02-03', 'salary = 3000, commission_rate = 2')
   await sold('2027-01-25', 1000)

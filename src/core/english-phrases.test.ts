@@ -3,6 +3,7 @@ import { markEnglishPhrases } from './english-phrases.ts'
 
 it.each([
   ['[2 tabs — 3 times daily]'],
+  ['[½ tab — q8h × 7d]'],
   ['لابتوب [Dell XPS 13]'],
   ['[1 tab with food; never drive, and wait 6 hours. Keep cool]'],
   ['لابتوب [13 Dell XPS] أسود'],

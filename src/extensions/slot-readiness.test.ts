@@ -38,6 +38,14 @@ it('is ready when all are drawn and none is loading any more', async () => {
   expect(wait.outcomes).toEqual(['ready'])
 })
 
+it('is not paid unseen while one warns, and says so only when the others are done', async () => {
+  const wait = waitForTwo()
+  await wait.drawing(['insurance', drawnPart, 'settled'], ['insurance', 'rule', 'warns'])
+  expect(wait.outcomes).toEqual([])
+  await wait.drawing(['warranty', drawnPart, 'settled'])
+  expect(wait.outcomes).toEqual(['warned'])
+})
+
 it('does not take the moment between two reports of one drawing for the end', async () => {
   const wait = waitForTwo()
   await wait.drawing(

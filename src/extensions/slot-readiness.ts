@@ -3,9 +3,10 @@
  * drawn, and it no longer says that it is loading something. A payment waits for this, with one tap or not, so that no sale
  * is posted before an insurer's share, a warranty or a reason to refuse it has arrived.
  */
-export type SlotOutcome = 'ready' | 'failed' | 'timed out'
+export type SlotOutcome = 'ready' | 'warned' | 'failed' | 'timed out'
 
-export type ContributionState = 'loading' | 'settled' | 'failed'
+/** Who `warns` has done their part and says something that somebody should see before the sale. */
+export type ContributionState = 'loading' | 'settled' | 'warns' | 'failed'
 
 export type SlotReadiness = {
   /** Starts the clock and tells the outcome once; answers how to give up the wait. */
@@ -43,6 +44,9 @@ export function createSlotReadiness(patience = slotPatience, timer = pageTimer):
   let pending: PendingOwners = { loading: [], failed: [] }
   const listeners = new Set<() => void>()
 
+  const warns = (owners: readonly string[]) =>
+    owners.some((owner) => [...(reports.get(owner)?.values() ?? [])].includes('warns'))
+
   // Only after all reports of one drawing have come in: a contribution may have settled while the next one, drawn
   // again because of what the first one wrote, has yet to say that it is loading.
   const check = () => {
@@ -57,7 +61,7 @@ export function createSlotReadiness(patience = slotPatience, timer = pageTimer):
         for (const listener of listeners) listener()
       }
       if (present.failed.length > 0) finish?.('failed')
-      else if (present.loading.length === 0) finish?.('ready')
+      else if (present.loading.length === 0) finish?.(warns(expected) ? 'warned' : 'ready')
     })
   }
 

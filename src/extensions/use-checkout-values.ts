@@ -11,6 +11,8 @@ type CheckoutRule = {
   loading?: boolean
   /** What it needs could not be had: the checkout says so, also to a payment with one tap. */
   failed?: boolean
+  /** It shows a warning: a payment with one tap opens the dialog instead. */
+  warns?: boolean
   /** Runs with each write, for the fee or the other party that belongs to the values. */
   alongside?: () => void
 }
@@ -22,14 +24,14 @@ type CheckoutRule = {
 export function useCheckoutValues(
   ctx: Pick<CheckoutExtraContext, 'values' | 'onChange'>,
   rule: (values: CheckoutExtraValues) => ExtensionValuesPatch,
-  { loading = false, failed = false, alongside }: CheckoutRule = {},
+  { loading = false, failed = false, warns = false, alongside }: CheckoutRule = {},
 ): void {
   const report = useSlotReport()
   // At every drawing, since the rule reads whatever its component knows by then.
   useEffect(() => {
     const changes = loading ? undefined : changedValues(ctx.values, rule(ctx.values))
     // After a write the values come back, and the next drawing tells whether they have settled.
-    report(failed ? 'failed' : loading || changes ? 'loading' : 'settled')
+    report(failed ? 'failed' : loading || changes ? 'loading' : warns ? 'warns' : 'settled')
     if (!changes) return
     alongside?.()
     ctx.onChange(changes)

@@ -81,7 +81,7 @@ export const colon = ':&lrm;'
 export function documentHead(store: PrintedStore, what: string, taxLabel = 'الرقم الضريبي'): string {
   return `<header>
 ${store.logo ? `<img src="${htmlEscape(store.logo)}" alt="">` : ''}
-<div class="store"><b>${htmlEscape(store.name)}</b>${store.taxNumber ? `<span>${taxLabel}${colon} ${figures(store.taxNumber)}</span>` : ''}</div>
+<div class="store"><b>${figures(store.name)}</b>${store.taxNumber ? `<span>${taxLabel}${colon} ${figures(store.taxNumber)}</span>` : ''}</div>
 <div class="title">${what}</div>
 </header>`
 }

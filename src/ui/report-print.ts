@@ -52,7 +52,7 @@ export function buildReportHtml(
 <body>
 ${logo ? `<img class="logo" src="${escapeHtmlText(logo).replaceAll('"', '&quot;')}" alt="">` : ''}
 <h1>${escapeHtmlText(title)}</h1>
-<div class="sub">${escapeHtmlText(line)}</div>
+<div class="sub">${printedText(line)}</div>
 <table>
 <thead>${cells('th', columns)}</thead>
 <tbody>${rows.map((row, place) => cells(strong.includes(place) ? 'th' : 'td', row)).join('\n')}</tbody>

@@ -149,6 +149,7 @@ function useRowActions(edit: (appointment: Appointment) => void) {
         body: service
           ? `لا يوجد صنف باسم «${service}» ليُضاف تلقائياً — اختر ما يقابله من الكاشير.`
           : 'لم تُحدَّد خدمة لهذا الموعد — اخترها من الكاشير.',
+        confirmLabel: 'حسناً',
         notice: true,
       })
     },

@@ -45,6 +45,7 @@ export function ControlledDrugRegisterView() {
                 <span className="num">{formatDateTime(row.sold_at)}</span>
                 {row.patient_name && <Name>{row.patient_name}</Name>}
                 {row.rx_number && <span className="num">{row.rx_number}</span>}
+                {row.dosage && <Name>{row.dosage}</Name>}
               </>
             }
             end={<Quantity {...row} />}

@@ -39,9 +39,9 @@ export function rxPrintHtml(rx: Prescription, { businessName }: Store, now: Date
 th:nth-child(2), td:nth-child(2) { width: 38%; }
 .closing { display: flex; justify-content: space-between; gap: 16px; margin-top: 12px; color: #4b5768; font-size: 11px; }
 .signature { width: 50%; margin-top: 44px; margin-inline-start: auto; padding-top: 4px; border-top: 1px dashed #4b5768; text-align: center; break-inside: avoid; }`,
-    body: `<h1>${htmlEscape(businessName)}</h1>
+    body: `<h1>${figures(businessName)}</h1>
 <p class="what">وصفة طبية ${ltr(number)} · ${ltr(formatDate(rx.created_at))}</p>
-<dl class="facts">${fact('المريض', htmlEscape(rx.patient_name || '—'))}${fact('الطبيب', doctor ? htmlEscape(withDoctorTitle(doctor)) : '—')}${fact('التشخيص', figures(rx.diagnosis || '—'))}</dl>
+<dl class="facts">${fact('المريض', figures(rx.patient_name || '—'))}${fact('الطبيب', doctor ? figures(withDoctorTitle(doctor)) : '—')}${fact('التشخيص', figures(rx.diagnosis || '—'))}</dl>
 ${table}
 ${rx.notes ? `<p class="notes"><strong>ملاحظات${colon}</strong> ${figures(rx.notes)}</p>` : ''}
 <div class="closing"><span>الحالة${colon} ${prescriptionStatuses.label(status)}${invoice ? ` · الفاتورة ${ltr(invoice)}` : ''}</span><span>طُبعت ${ltr(formatDate(now))}</span></div>
@@ -98,10 +98,10 @@ body { margin: 0; font-size: 10px; line-height: 1.35; }
     body: labels
       .map(
         ({ productName, dosage, patientName, rxNumber }) => `<div class="label">
-<span>${htmlEscape(businessName)}</span>
+<span>${figures(businessName)}</span>
 <div style="font-size: ${letterSize(productName, dosage)}px"><h2>${figures(productName)}</h2>
 <strong>${figures(dosage || 'حسب إرشادات الطبيب')}</strong></div>
-${patientName ? `<span>المريض${colon} ${htmlEscape(patientName)}</span>` : ''}
+${patientName ? `<span>المريض${colon} ${figures(patientName)}</span>` : ''}
 <span>${rxNumber ? `وصفة ${ltr(rxNumber)} · ` : ''}${ltr(formatDate(now))}</span>
 </div>`,
       )

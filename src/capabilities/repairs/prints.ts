@@ -33,7 +33,7 @@ function ticketRows(ticket: RepairTicket): Row[] {
   return [
     ['رقم التذكرة', `<b>${ltr(ticket.ticket_number)}</b>`],
     ['تاريخ الاستلام', ltr(formatDateTime(ticket.received_at ?? ticket.created_at))],
-    ['العميل', htmlEscape(name || '—') + (phone ? ` — ${ltr(phone)}` : '')],
+    ['العميل', figures(name || '—') + (phone ? ` — ${ltr(phone)}` : '')],
     ['الجهاز / المركبة', figures(ticket.device)],
     ['السيريال / IMEI', serial && ltr(serial)],
     ['العطل المُبلَغ عنه', figures(ticket.problem || '—')],
@@ -90,7 +90,7 @@ export function repairTicketCardHtml(
 ) {
   const rows: Row[] = [
     ...ticketRows(ticket),
-    ['الفني', htmlEscape(technicianName || 'بلا فني')],
+    ['الفني', figures(technicianName || 'بلا فني')],
     ['التشخيص', figures(ticket.diagnosis || '—')],
     ['موعد الوعد', ticket.promised_at && ltr(formatDateTime(ticket.promised_at))],
     ['ملاحظات', ticket.notes && figures(ticket.notes)],

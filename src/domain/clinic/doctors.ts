@@ -26,5 +26,8 @@ export function useActiveDoctors(enabled = true) {
 export const doctorText = ({ name, specialty }: PickerDoctor): string =>
   specialty ? `${name} — ${specialty}` : name
 
-/** A name as people read it. Some write the title with it. */
-export const withDoctorTitle = (name: string): string => (name.startsWith('د.') ? name : `د. ${name}`)
+/** A name as people read it, with its title in the same letters. Some write the title with it. */
+export const withDoctorTitle = (name: string): string => {
+  if (/^(?:د[./]|دكتور|الدكتور|dr\b)/i.test(name)) return name
+  return /^[a-z]/i.test(name) ? `Dr. ${name}` : `د. ${name}`
+}

@@ -1,4 +1,6 @@
+import { useEffect } from 'react'
 import { doctorText, useActiveDoctors } from '#src/domain/clinic/doctors.ts'
+import { useSlotReport } from '#src/extensions/slot-report.ts'
 import type { SlotProps } from '#src/extensions/slots.ts'
 import { Icon } from '#src/ui/icon.tsx'
 import { Name } from '#src/ui/name.tsx'
@@ -16,6 +18,9 @@ export default function CheckoutDoctorPicker({ ctx }: SlotProps<'pos.checkoutExt
   const doctorId = words(values.doctor_id)
   const named = words(values.doctor_name)
   const isMissing = warnAtCheckout && !doctorId && cart.some(({ isService }) => isService)
+
+  const report = useSlotReport()
+  useEffect(() => report(isMissing ? 'warns' : 'settled'), [report, isMissing])
 
   function choose(id: string): void {
     const doctor = doctors.find((each) => each.id === id)

@@ -57,7 +57,7 @@ export default function RxCheckoutExtra({ ctx }: SlotProps<'pos.checkoutExtra'>)
     { values: { doctor_id: rx?.doctorId ?? null, doctor_name: rx?.doctorName ?? null }, yields: true },
     { values: { block_reason: blocked }, yields: true },
   ]
-  useSharedCheckoutValues(ctx, values, { loading: parts.isLoading })
+  useSharedCheckoutValues(ctx, values, { loading: parts.isLoading, warns: names.length > 0 })
 
   if (rx) {
     return (

@@ -1,6 +1,8 @@
 export const texts: Record<string, string> = {
   'سعر متفق عليه': 'Agreed price',
   'السلة فارغة — لا يوجد ما يُباع': 'The cart is empty — nothing to sell',
+  'طلب {}': 'Order {}',
+  'وصفة {}': 'Prescription {}',
   'خصم الطلب {}': 'Order discount {}',
   'خصم الطلب': 'Order discount',
   'انقطع بيع بمبلغ {} قبل وصول الرد — لا تُعِد إدخاله، فسيُعرف مصيره عند عودة الاتصال':

@@ -34,7 +34,7 @@ export const texts: Record<string, string> = {
 
   // Editor
   'المعلومات الأساسية': 'Basics',
-  'مثال: {} جديد': 'Example: New {}',
+  'كما يظهر على الفاتورة': 'As it stands on the invoice',
   'الاسم العلمي / المادة الفعالة': 'Scientific name / active ingredient',
   الأسعار: 'Prices',
   'أدنى كمية جملة': 'Least wholesale quantity',

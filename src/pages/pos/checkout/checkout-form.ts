@@ -77,6 +77,9 @@ function orderTypeOf(handoff: Beginning['handoff'], order: FoodOrderDraft | null
   return handedOver ?? (isOther ? null : (order?.orderType ?? null))
 }
 
+// untranslated: stored with the sale
+const kindsOfOrder: Record<string, string> = { prescription: 'وصفة', appointment: 'موعد' }
+
 /** Whom and what the sale is for, as far as it stands in no field of its own. */
 function openingNotes({ preselectedCustomerId, handoff, foodOrder, rules }: Beginning): string {
   const order = rules.isFoodService ? foodOrder : null
@@ -84,7 +87,7 @@ function openingNotes({ preselectedCustomerId, handoff, foodOrder, rules }: Begi
   const number = handoff.origin?.refLabel || order?.orderNumber
   // untranslated: stored with the sale
   return [
-    number && `طلب ${number}`,
+    number && `${kindsOfOrder[handoff.origin?.source ?? ''] ?? 'طلب'} ${number}`,
     isNamed
       ? withPhone(handoff.customerName ?? '', handoff.customerPhone)
       : order && withPhone(order.customerName, order.phone),

@@ -52,8 +52,12 @@ interface PhoneProps {
 export function PhoneOrderHead({ actions, cashierName }: PhoneProps & { cashierName: string }) {
   return (
     <header className="flex shrink-0 items-center gap-1.5 border-border border-b px-2.5 py-1 text-xs">
-      <span className="me-auto min-w-0 truncate text-secondary">
-        {withEnglish('الكاشير', 'Cashier')}: <bdi>{cashierName}</bdi>
+      {/* Wraps out of sight where the buttons leave no room for a name. */}
+      <span className="flex h-5 min-w-0 flex-1 flex-wrap content-start overflow-hidden text-secondary">
+        <span className="h-5 w-px" />
+        <span className="min-w-24 flex-1 truncate">
+          {withEnglish('الكاشير', 'Cashier')}: <bdi>{cashierName}</bdi>
+        </span>
       </span>
       <OfflineBadge onOpen={() => actions.openDialog('connection')} />
       <ActionsSlot compact actions={actions} />

@@ -1,4 +1,3 @@
-import { useBusinessLabel } from '#src/access/use-access.ts'
 import { CategoryField } from '#src/domain/catalogue/category-field.tsx'
 import { GenerateBarcode } from '#src/domain/catalogue/generate-barcode.tsx'
 import { ExtensionSlot } from '#src/extensions/slot-host.tsx'
@@ -10,7 +9,6 @@ import type { ProductEditorState } from './use-product-editor.ts'
 
 export function BasicsSection({ editor }: { editor: ProductEditorState }) {
   const { form, features, product } = editor
-  const term = useBusinessLabel()('product', 'صنف')
   const hasExtras = useHasSlot('product.formExtra')
   return (
     <Card className="flex flex-col gap-3 p-4">
@@ -20,7 +18,7 @@ export function BasicsSection({ editor }: { editor: ProductEditorState }) {
           autoFocus
           autoComplete="off"
           label="اسم المنتج"
-          placeholder={`مثال: ${term} جديد`}
+          placeholder="كما يظهر على الفاتورة"
           className="xl:col-span-2"
           {...form.field('name')}
         />
