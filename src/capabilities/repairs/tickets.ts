@@ -76,9 +76,10 @@ const repairItem = z.object({
   unit_price: numberOrZero,
   /** Labour that was written down without a product. */
   is_service: z.boolean().default(false),
+  products: z.object({ tax_rate_id: optionalText }).nullish(),
 })
 export type RepairItem = z.output<typeof repairItem>
-export type RepairItemInput = Omit<RepairItem, 'id' | 'repair_id'>
+export type RepairItemInput = Omit<RepairItem, 'id' | 'repair_id' | 'products'>
 
 const soldSerial = z
   .object({ serial: z.string(), products: z.object({ name: textOr('') }).nullish() })
@@ -97,9 +98,9 @@ export const repairLineTotal = ({ qty, unit_price }: Pick<RepairItem, 'qty' | 'u
 export const repairItemsTotal = (items: readonly Pick<RepairItem, 'qty' | 'unit_price'>[]): number =>
   items.reduce((sum, item) => sum + repairLineTotal(item), 0)
 
-/** What a ticket's lines come to once the deposit is taken off. */
-export const leftToPay = (ticket: Pick<RepairTicket, 'deposit'>, total: number): number =>
-  Math.max(0, total - ticket.deposit)
+/** What the customer still brings along: a deposit is money, and so the tax is added before it is taken off. */
+export const leftToPay = (ticket: Pick<RepairTicket, 'deposit'>, total: number, tax: number): number =>
+  Math.max(0, total + tax - ticket.deposit)
 
 export type RepairFilter = {
   status: 'all' | 'open' | 'overdue' | RepairStatus
@@ -219,7 +220,11 @@ export const repairsService = {
     api.count(table, { customer_id: `eq.${customerId}` }),
 
   items: (api: ApiClient, ticketId: string): Promise<RepairItem[]> =>
-    items.list(api, { filters: { repair_id: `eq.${ticketId}` }, order: 'created_at.asc' }),
+    items.list(api, {
+      select: '*,products(tax_rate_id)',
+      filters: { repair_id: `eq.${ticketId}` },
+      order: 'created_at.asc',
+    }),
 
   /** `id` is the device's own: the same ticket sent again is there once. */
   async create(api: ApiClient, draft: RepairDraft, id: string): Promise<RepairTicket> {

@@ -1,5 +1,6 @@
 import { useMoney } from '#src/core/app-store.ts'
 import { formatDateTime } from '#src/core/dates.ts'
+import { withEnglish } from '#src/core/language/language.ts'
 import { cashDifference, expectedCash, type Shift, shiftDuration } from '#src/domain/shifts/shift.ts'
 import { Button } from '#src/ui/button.tsx'
 import { Modal } from '#src/ui/modal.tsx'
@@ -43,9 +44,12 @@ export function ShiftClosedDialog({ shift, counted: typed, onClose }: ShiftClose
             : `هذه الوردية مغلقة من قبل بالعدد ${money.format(first)} — لم يُحتسب العدد ${money.format(typed)}`}
         </Notice>
       )}
-      <LabelValueLine label="فتح" value={<Ltr>{formatDateTime(shift.opened_at)}</Ltr>} />
       <LabelValueLine
-        label="إغلاق"
+        label={withEnglish('فتح', 'Opened')}
+        value={<Ltr>{formatDateTime(shift.opened_at)}</Ltr>}
+      />
+      <LabelValueLine
+        label={withEnglish('إغلاق', 'Closed')}
         value={shift.closed_at ? <Ltr>{formatDateTime(shift.closed_at)}</Ltr> : '-'}
       />
       <LabelValueLine label="المدة" value={shiftDuration(shift.opened_at, shift.closed_at)} />

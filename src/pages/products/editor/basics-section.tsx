@@ -1,4 +1,4 @@
-import { useBusinessLabel } from '#src/access/use-access.ts'
+import { useProductWord } from '#src/access/use-access.ts'
 import { CategoryField } from '#src/domain/catalogue/category-field.tsx'
 import { GenerateBarcode } from '#src/domain/catalogue/generate-barcode.tsx'
 import { ExtensionSlot } from '#src/extensions/slot-host.tsx'
@@ -10,7 +10,7 @@ import type { ProductEditorState } from './use-product-editor.ts'
 
 export function BasicsSection({ editor }: { editor: ProductEditorState }) {
   const { form, features, product } = editor
-  const term = useBusinessLabel()('product', 'صنف')
+  const term = useProductWord()
   const hasExtras = useHasSlot('product.formExtra')
   return (
     <Card className="flex flex-col gap-3 p-4">
