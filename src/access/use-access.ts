@@ -72,6 +72,9 @@ export function useBusinessLabel(): (term: BusinessTerm, fallback: string) => st
   return useCallback((term, fallback) => labels[term] ?? fallback, [labels])
 }
 
+/** What the business calls one of its goods, for sentences that bring the article themselves: «اسم الـطبق», «3 طبق». */
+export const useProductWord = (): string => useBusinessLabel()('product', 'صنف').replace(/(^|[\s/])ال/g, '$1')
+
 /** The pages that this store shows or hides against the interface mode. */
 export function useUiPathOverrides(): { enabledPaths: Set<string>; hiddenPaths: Set<string> } {
   const enabled = useSetting(enabledPathsSetting)

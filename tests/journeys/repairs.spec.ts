@@ -38,7 +38,7 @@ test('a phone is taken in with a deposit, repaired, paid with one press and give
   await button('قطعة من المخزون').click()
   await button(/شاشة هاتف/).click()
   await expect(dialog).toHaveCount(1)
-  await expect(dialog).toContainText(/المتبقي بعد العربون.*150\.00/)
+  await expect(dialog).toContainText(/المتبقي بعد العربون.*180\.00/)
   await button('أجرة / خدمة').click()
   await expect(field('المبلغ')).toHaveValue('250.00')
   await field('المبلغ').fill('30')

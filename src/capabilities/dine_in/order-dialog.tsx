@@ -15,6 +15,7 @@ import {
   isOpenOrder,
   orderStates,
   orderTypes,
+  paidForOrder,
   salesOfOrder,
 } from '#src/domain/orders/records.ts'
 import { crumb } from '#src/domain/orders/sold-dishes.ts'
@@ -90,6 +91,8 @@ function LoadedOrder({
   const navigate = useNavigate()
   const form = useHeader(order)
   const [dialog, setDialog] = useState<'split' | 'move' | null>(null)
+  /** A course that may have reached the kitchen without an answer, so that its ticket wasn't printed. */
+  const [unanswered, setUnanswered] = useState<number | null>(null)
   const isOpen = isOpenOrder(order)
   const open = openItems(order)
   const isPartlyPaid = order.order_items.some((item) => item.paid_qty > 0)
@@ -143,6 +146,7 @@ function LoadedOrder({
   }
   async function fire(course: number): Promise<void> {
     const fired = await change.run({ send: course, said: `أُطلقت ${courseLabel(course)} للمطبخ` })
+    setUnanswered(fired ? null : course)
     // Others may have added dishes, or sent some: the cook reads what this press has sent.
     if (fired && fired.sent.length > 0) print(fired.sent, course)
   }
@@ -229,7 +233,12 @@ function LoadedOrder({
             </Button>
           </div>
         )}
-        <OrderDishes order={order} isOpen={isOpen} onFire={(course) => void fire(course)} />
+        <OrderDishes
+          order={order}
+          isOpen={isOpen}
+          unanswered={unanswered}
+          onFire={(course) => void fire(course)}
+        />
         <HeaderFields type={order.order_type} form={form.form} disabled={!isOpen} />
       </div>
     </Modal>
@@ -333,11 +342,13 @@ function OrderSums({ order }: { order: DineOrder }) {
   )
   const left = openItems(order).map((item) => ({ item, quantity: openPieces(item) }))
   const isPartlyPaid = order.order_items.some((item) => item.paid_qty > 0)
+  // Today's offers are no business of what was paid last week.
+  const total = (!isOpenOrder(order) && paidForOrder(order)) || whole.due
   return (
     <DialogSums
       total={
         <>
-          <SummaryRow bold label={totalLabel(whole)} value={money.format(whole.due)} />
+          <SummaryRow bold label={totalLabel(whole)} value={money.format(total)} />
           {isPartlyPaid && isOpenOrder(order) && (
             <SummaryRow bold label="غير المفوتر" value={money.format(bill(order, left).due)} />
           )}

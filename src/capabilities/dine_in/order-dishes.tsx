@@ -36,6 +36,8 @@ import { diningService, type OrderChanges, orderQueries } from './dining-service
 interface OrderDishesProps {
   order: DineOrder
   isOpen: boolean
+  /** The course that can be sent once more, although nothing of it waits. */
+  unanswered: number | null
   /** Sends a course to the kitchen. */
   onFire: (course: number) => void
 }
@@ -52,7 +54,7 @@ const courses = [1, 2, 3, 4].map((course) => ({ value: String(course), label: co
 let lastCourse = '1'
 
 /** The dishes in the order in which they are served, and everything that a waiter does with them. */
-export function OrderDishes({ order, isOpen, onFire }: OrderDishesProps) {
+export function OrderDishes({ order, isOpen, unanswered, onFire }: OrderDishesProps) {
   const api = useApi()
   const products = usePickerProducts()
   const dishes = useDishModifiers()
@@ -92,7 +94,7 @@ export function OrderDishes({ order, isOpen, onFire }: OrderDishesProps) {
       <SectionTitle
         action={
           isOpen && (
-            <span className="flex items-center gap-2 max-sm:flex-1">
+            <span className="flex items-center gap-2 max-sm:-ms-3 max-sm:flex-1">
               <SelectField
                 className="min-w-0 flex-1"
                 aria-label="المرحلة"
@@ -120,9 +122,9 @@ export function OrderDishes({ order, isOpen, onFire }: OrderDishesProps) {
             {isHeaded && (
               <div className="flex min-h-10 items-center justify-between gap-2 border-border border-b">
                 <h4 className="font-bold text-primary-ink text-sm">{courseLabel(number)}</h4>
-                {isOpen && waiting > 0 && (
+                {isOpen && (waiting > 0 || unanswered === number) && (
                   <Button size="sm" icon="send" disabled={change.busy} onClick={() => onFire(number)}>
-                    {`إطلاق المرحلة (${waiting})`}
+                    {`إطلاق المرحلة (${waiting || items.length})`}
                   </Button>
                 )}
               </div>

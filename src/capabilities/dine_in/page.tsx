@@ -9,6 +9,7 @@ import {
   type DiningTable,
   orderStates,
   orderTypes,
+  paidForOrder,
   salesOfOrder,
 } from '#src/domain/orders/records.ts'
 import { openItems, openPieces } from '#src/domain/orders/split-bill.ts'
@@ -249,6 +250,9 @@ function OrderCard({ order, onShow }: { order: DineOrder; onShow: (order: DineOr
   )
 }
 
+const dishesOf = ({ order_items }: DineOrder) =>
+  order_items.map((item) => ({ item, quantity: item.quantity }))
+
 function History({
   query,
   onShow,
@@ -257,6 +261,7 @@ function History({
   onShow: (order: DineOrder) => void
 }) {
   const money = useMoney()
+  const bill = useOrderBill()
   const columns: DataTableColumn<DineOrder>[] = [
     { key: 'number', header: 'رقم الطلب', ltr: true, cell: (order) => order.order_number },
     { key: 'type', header: 'النوع', cell: (order) => orderTypes.label(order.order_type) },
@@ -274,7 +279,12 @@ function History({
         )
       },
     },
-    { key: 'total', header: 'الإجمالي', align: 'figure', cell: (order) => money.format(order.total) },
+    {
+      key: 'total',
+      header: 'الإجمالي',
+      align: 'figure',
+      cell: (order) => money.format(paidForOrder(order) || bill(order, dishesOf(order)).due),
+    },
     {
       key: 'date',
       header: 'التاريخ',

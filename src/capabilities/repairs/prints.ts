@@ -22,6 +22,7 @@ export interface RepairPrintContext {
   technicianName: string | null
   /** The store adds tax at the till; the customer must not read less than is paid then. */
   isTaxed?: boolean
+  taxOn?: (items: readonly RepairItem[]) => number
 }
 
 type Row = readonly [label: string, html: string | false | null]
@@ -86,7 +87,7 @@ export function repairIntakeReceiptHtml(
 export function repairTicketCardHtml(
   ticket: RepairTicket,
   items: readonly RepairItem[],
-  { store, money, technicianName, isTaxed }: RepairPrintContext,
+  { store, money, technicianName, isTaxed, taxOn = () => 0 }: RepairPrintContext,
 ) {
   const rows: Row[] = [
     ...ticketRows(ticket),
@@ -101,7 +102,7 @@ export function repairTicketCardHtml(
     ...(heldOf(ticket) > 0
       ? ([
           ['العربون', heldOf(ticket)],
-          [`المتبقي${taxNote(isTaxed)}`, leftToPay(ticket, total)],
+          [isTaxed ? 'المتبقي شامل الضريبة' : 'المتبقي', leftToPay(ticket, total, taxOn(items))],
         ] as const)
       : []),
   ] as const

@@ -85,9 +85,13 @@ it('prints names as they were typed, and only what is known', () => {
   expect(receipt).not.toMatch(/التقدير المبدئي|السيريال|الرقم الضريبي/)
   const card = repairTicketCardHtml(ticket, [part, labour], context)
   expect(card).toMatch(/المتبقي<\/dt><dd>.*\b0\.00/)
-  expect(repairTicketCardHtml(ticket, [part], { ...context, isTaxed: true })).toContain(
-    'الإجمالي قبل الضريبة</dt>',
-  )
+  const taxed = repairTicketCardHtml({ ...ticket, deposit: 100 }, [part], {
+    ...context,
+    isTaxed: true,
+    taxOn: () => 30,
+  })
+  expect(taxed).toContain('الإجمالي قبل الضريبة</dt>')
+  expect(taxed).toMatch(/المتبقي شامل الضريبة<\/dt><dd>.*\b130\.00/)
   expect(repairTicketCardHtml(ticket, [], context)).toContain('لا بنود بعد')
 })
 

@@ -11,7 +11,7 @@ import { useApi } from '#src/core/runtime.tsx'
 import { useNow } from '#src/core/use-now.ts'
 import { useViewport } from '#src/core/use-viewport.ts'
 import type { PickerProduct } from '#src/domain/catalogue/records.ts'
-import { useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
+import { useTaxOn, useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
 import { depositLeft } from '#src/domain/customers/customer-payments.ts'
 import { usePaidOnThisDevice } from '#src/domain/customers/use-customers.ts'
 import { useSoldHere } from '#src/domain/orders/paid-here.ts'
@@ -165,7 +165,8 @@ function usePrints(ticket: RepairTicket, technicianName: string | null) {
   const money = useMoney()
   const store = usePrintedStore()
   const { terms } = useRepairSettings()
-  const context = { store, money, terms, technicianName, isTaxed: useTaxWords().beforeTax !== undefined }
+  const isTaxed = useTaxWords().beforeTax !== undefined
+  const context = { store, money, terms, technicianName, isTaxed, taxOn: useTaxOn() }
   const print = (html: string) => void printDocumentHtml(html).catch(toast.error)
   return {
     receipt: () => print(repairIntakeReceiptHtml(ticket, context)),

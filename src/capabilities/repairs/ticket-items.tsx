@@ -3,7 +3,7 @@ import { useMoney } from '#src/core/app-store.ts'
 import { formatQty, parseNumber } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { usePickerProducts } from '#src/domain/catalogue/use-products.ts'
-import { useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
+import { useTaxOn, useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
 import { depositMethods } from '#src/domain/customers/customer-payments.ts'
 import { customerQueries } from '#src/domain/customers/use-customers.ts'
 import { Button, IconButton } from '#src/ui/button.tsx'
@@ -43,6 +43,7 @@ type Entry = 'part' | 'labour' | 'deposit'
 export function RepairItems({ ticket, query, isOpen }: RepairItemsProps) {
   const money = useMoney()
   const { beforeTax } = useTaxWords()
+  const taxOn = useTaxOn()
   const [entry, setEntry] = useState<Entry | null>(null)
   const close = () => setEntry(null)
   const items = query.data ?? []
@@ -83,8 +84,8 @@ export function RepairItems({ ticket, query, isOpen }: RepairItemsProps) {
           />
           {heldOf(ticket) > 0 && (
             <SummaryRow
-              label={beforeTax ? 'المتبقي بعد العربون، قبل الضريبة:' : 'المتبقي بعد العربون:'}
-              value={money.format(leftToPay(ticket, total))}
+              label={beforeTax ? 'المتبقي بعد العربون، شامل الضريبة:' : 'المتبقي بعد العربون:'}
+              value={money.format(leftToPay(ticket, total, taxOn(items)))}
             />
           )}
         </div>
@@ -100,6 +101,9 @@ export function RepairItems({ ticket, query, isOpen }: RepairItemsProps) {
           </Button>
         )}
       </div>
+      {isOpen && !ticket.customer_id && (
+        <p className="text-secondary text-xs sm:text-end">اربط التذكرة بعميل مسجَّل لتسجيل العربون</p>
+      )}
       {entry === 'part' && <PartPicker ticket={ticket} onClose={close} />}
       {entry === 'labour' && <LabourDialog ticket={ticket} onClose={close} />}
       {entry === 'deposit' && <DepositDialog ticket={ticket} onClose={close} />}

@@ -90,9 +90,10 @@ const repairItem = z.object({
   unit_price: numberOrZero,
   /** Labour that was written down without a product. */
   is_service: z.boolean().default(false),
+  products: z.object({ tax_rate_id: optionalText }).nullish(),
 })
 export type RepairItem = z.output<typeof repairItem>
-export type RepairItemInput = Omit<RepairItem, 'id' | 'repair_id'>
+export type RepairItemInput = Omit<RepairItem, 'id' | 'repair_id' | 'products'>
 
 const soldSerial = z
   .object({ serial: z.string(), products: z.object({ name: textOr('') }).nullish() })
@@ -113,9 +114,12 @@ export const repairItemsTotal = (items: readonly Pick<RepairItem, 'qty' | 'unit_
 
 export const heldOf = ({ held, deposit }: Pick<RepairTicket, 'held' | 'deposit'>): number => held ?? deposit
 
-/** What a ticket's lines come to once the deposit is taken off. */
-export const leftToPay = (ticket: Pick<RepairTicket, 'held' | 'deposit'>, total: number): number =>
-  Math.max(0, total - heldOf(ticket))
+/** What the customer still brings along: a deposit is money, and so the tax is added before it is taken off. */
+export const leftToPay = (
+  ticket: Pick<RepairTicket, 'held' | 'deposit'>,
+  total: number,
+  tax: number,
+): number => Math.max(0, total + tax - heldOf(ticket))
 
 export type RepairFilter = {
   status: 'all' | 'open' | 'overdue' | RepairStatus
@@ -239,7 +243,11 @@ export const repairsService = {
     api.count(table, { customer_id: `eq.${customerId}` }),
 
   items: (api: ApiClient, ticketId: string): Promise<RepairItem[]> =>
-    items.list(api, { filters: { repair_id: `eq.${ticketId}` }, order: 'created_at.asc' }),
+    items.list(api, {
+      select: '*,products(tax_rate_id)',
+      filters: { repair_id: `eq.${ticketId}` },
+      order: 'created_at.asc',
+    }),
 
   /** `id` is the device's own: the same ticket sent again is there once. */
   async create(api: ApiClient, draft: RepairDraft, id: string): Promise<RepairTicket> {

@@ -33,6 +33,8 @@ const sources: EnglishSources = {
         '{} دقيقة': '{} {1:minute|minutes}',
         'الحد {}': 'Limit {}',
         'دفعة إلى {}': 'Payment to {}',
+        'اكتب اسم الـ{}': 'Type the name',
+        'اكتب اسم الـ{} وسعره.': 'Type its name and price.',
         'سند {} — {}': 'Voucher {} — {!}',
         'أ{}ب{}ج{}د{}ه{}و{}ز{}ح{}ط{}ي{}ك': 'Ten: {10}',
       },
@@ -120,6 +122,12 @@ describe('the properties of an element', () => {
       'p',
       { children: ['خصم 5%', ' — ', 'فاتورة'] },
       { children: ['Discount 5%', ' — ', 'Invoice'] },
+    ],
+    [
+      'nor one that leaves its value out',
+      'p',
+      { children: ['اكتب اسم الـصنف وسعره.', ' فاتورة'] },
+      { children: ['Type its name and price.', ' Invoice'] },
     ],
     [
       'a name inside an entry that was written for both',

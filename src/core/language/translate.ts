@@ -130,11 +130,20 @@ function remembered(text: string, translate: () => string): string {
 }
 
 /**
- * An entry that leaves more Arabic than the pieces would by themselves was written for another text, and has taken the next
- * sentence for a value.
+ * An entry that has taken the next sentence for a value was written for another text: it leaves more Arabic than the pieces
+ * would by themselves, or drops what reaches over several of them.
  */
 function writtenForAll(pieces: readonly string[], joined: string): string | undefined {
-  const written = writtenFor(joined)
+  const single = pieces.map(normaliseSpaces)
+  const written = writtenFor(joined, ({ english }, values) =>
+    values
+      .slice(1)
+      .every(
+        (value, index) =>
+          english.some((piece) => typeof piece === 'object' && piece.value === index + 1) ||
+          single.some((piece) => piece.includes(value.trim())),
+      ),
+  )
   if (written === undefined || !containsArabic(written)) return written
   return arabicIn(written) <= arabicIn(pieces.map(translateUiText).join('')) ? written : undefined
 }
@@ -142,12 +151,12 @@ function writtenForAll(pieces: readonly string[], joined: string): string | unde
 const arabicIn = (text: string): number => text.match(/[\u0600-\u06FF]/g)?.length ?? 0
 
 /** As somebody wrote it for exactly this text, values and the punctuation around it included. */
-function writtenFor(text: string): string | undefined {
+function writtenFor(text: string, isMeant: IsMeant): string | undefined {
   const whole = normaliseSpaces(text)
-  const written = lookUp(whole) ?? fromTemplates(whole)
+  const written = lookUp(whole) ?? fromTemplates(whole, isMeant)
   if (written !== undefined) return inPlaceOf(text, written)
   const { lead, core, trail } = splitAffixes(text)
-  const bare = core === whole ? undefined : (lookUp(core) ?? fromTemplates(core))
+  const bare = core === whole ? undefined : (lookUp(core) ?? fromTemplates(core, isMeant))
   return bare === undefined ? undefined : lead + bare + trail
 }
 
@@ -214,12 +223,13 @@ function countedNoun(phrase: string, alone = false): string | undefined {
 
 const isOne = (value: string | undefined) => value?.trim() === '1' || value?.trim() === '١'
 
-function fromTemplates(phrase: string, isMeant = (_: Template) => true): string | undefined {
+type IsMeant = (template: Template, values: readonly string[]) => boolean
+
+function fromTemplates(phrase: string, isMeant: IsMeant = () => true): string | undefined {
   for (const template of english?.templates ?? []) {
-    if (!isMeant(template)) continue
     if (!phrase.startsWith(template.start) || !phrase.endsWith(template.end)) continue
     const values = template.pattern.exec(phrase)
-    if (values) return fillTemplate(template, values)
+    if (values && isMeant(template, values)) return fillTemplate(template, values)
   }
   return undefined
 }

@@ -1,6 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
-import { useBusinessLabel, useBusinessType } from '#src/access/use-access.ts'
+import { useBusinessType, useProductWord } from '#src/access/use-access.ts'
 import { useFeatures } from '#src/core/app-store.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { TextField, ToggleSwitch } from '#src/ui/fields.tsx'
@@ -55,7 +55,7 @@ function OpenDialog({
   const options = useProductFormOptions()
   const hasBarcodes = useFeatures().barcode !== false
   const { beforeTax } = useTaxWords()
-  const term = useBusinessLabel()('product', 'صنف')
+  const term = useProductWord()
   const sellsServices = serviceTrades.includes(useBusinessType().id)
 
   const form = useForm<QuickProduct>(

@@ -86,6 +86,10 @@ export type DineOrder = z.output<typeof dineOrder>
 export const salesOfOrder = ({ meta }: Pick<DineOrder, 'meta'>): OrderSaleEntry[] =>
   (Array.isArray(meta.sales) ? meta.sales : []).flatMap((entry) => orderSale.safeParse(entry).data ?? [])
 
+/** What its invoices came to, with the offers and the tax of their day; nothing before one was paid. */
+export const paidForOrder = (order: Pick<DineOrder, 'meta'>): number =>
+  salesOfOrder(order).reduce((sum, { total }) => sum + total, 0)
+
 /** Of an equal split under way; 0 without one. */
 export const splitPartsOf = ({ meta }: Pick<DineOrder, 'meta'>): number =>
   typeof meta.split_parts === 'number' ? meta.split_parts : 0

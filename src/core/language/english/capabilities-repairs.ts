@@ -79,7 +79,7 @@ export const texts: Record<string, string> = {
   'القطع والأجرة': 'Parts and labor',
   'لا بنود بعد — أضِف القطع المستخدمة وأجرة العمل': 'No lines yet — add the parts used and the labor',
   'المتبقي بعد العربون': 'Left after deposit',
-  'المتبقي بعد العربون، قبل الضريبة': 'Left after deposit, before VAT',
+  'المتبقي بعد العربون، شامل الضريبة': 'Left after deposit, incl. VAT',
   'الإجمالي قبل الضريبة': 'Total before VAT',
   'تعذّرت إضافة البند': 'The line could not be added',
   'أدخل اسم الخدمة وسعراً صحيحاً': 'Enter the service and a valid price',

@@ -8,7 +8,7 @@ export const texts: Record<string, string> = {
   'سجل الجلسات': 'Session history',
   الجلسة: 'Session',
   'لا جلسات منتهية بعد': 'No finished sessions yet',
-  '· {} مقاعد': '· {} seats',
+  '· {} مقاعد': '· {} {1:seat|seats}',
   'بدء جلسة': 'Start session',
   '· {}/س': '· {}/h',
 

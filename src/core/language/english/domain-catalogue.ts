@@ -27,7 +27,9 @@ export const texts: Record<string, string> = {
   كيس: 'Bag',
   'خدمة أو رسوم مثل التوصيل والتركيب والصيانة — تُباع دائماً ولا تُخصم من المخزون':
     'Services and fees such as delivery, installation and maintenance — always sold, never taken from stock',
-  'اسم الـ{}': '{} name',
+  'اسم الـ{}': 'Name',
+  'اسم الـ{} *': 'Name *',
+  'اسم الـ{}...': 'Name...',
   'سعر التكلفة (اختياري)': 'Cost price (optional)',
   'الباركود (اختياري)': 'Barcode (optional)',
   'توليد باركود تلقائي': 'Generate a barcode',

@@ -3,7 +3,7 @@ export const texts: Record<string, string> = {
   'لخصم العربون ({}) اختر في هذه الفاتورة العميل':
     'To take the deposit ({}) off this invoice, choose the customer',
   'خصم العربون المدفوع ({})': 'Take the deposit off ({})',
-  'يدفع العميل الباقي {}': 'The customer pays the remaining {}, and their account is even again',
+  'يدفع العميل الباقي {}': 'The customer pays the remaining {}',
   'يبقى العربون رصيداً للعميل ويُحصَّل الإجمالي كاملاً':
     'The deposit stays on the customer’s account, and the full total is collected',
 

@@ -27,7 +27,7 @@ export const texts: Record<string, string> = {
   'إتمام البيع عبر الشبكة بنقرة واحدة': 'Complete the sale by card with one press',
   'الدفع عبر بنكك وإدخال آخر 4 أرقام للإشعار': 'Pay by Bankak and enter the last 4 digits of the notice',
 
-  'امسح الباركود أو ابحث بالاسم...': 'Scan a barcode or search by name...',
+  'امسح الباركود أو ابحث بالاسم...': 'Scan or search...',
   'بحث بالاسم أو الباركود...': 'Search by name or barcode...',
   'بحث بالاسم...': 'Search by name...',
   'مسح الباركود بالكاميرا': 'Scan barcode with the camera',

@@ -34,7 +34,7 @@ export const texts: Record<string, string> = {
 
   // Editor
   'المعلومات الأساسية': 'Basics',
-  'كما يظهر على الفاتورة': 'As it stands on the invoice',
+  'مثال: {} جديد': 'Example: new item',
   'الاسم العلمي / المادة الفعالة': 'Scientific name / active ingredient',
   الأسعار: 'Prices',
   'أدنى كمية جملة': 'Least wholesale quantity',
@@ -72,7 +72,7 @@ export const texts: Record<string, string> = {
   '{} والألوان': '{} and colors',
   'سيتم إنشاء {} منتج': '{} {1:product|products} will be made',
   'اختر الألوان ثم {} — يُنشأ منتج مستقل لكل تركيبة بباركود فريد':
-    'Choose colors, then {} — each combination becomes a product with a barcode of its own',
+    'Choose colors, then sizes — each combination becomes a product with a barcode of its own',
   'اختر {} — يُنشأ صنف مستقل بسعره الخاص لكل خيار (اتركها فارغة إذا كان الصنف بخيار واحد)':
     'Choose {} — each becomes an item with a price of its own (leave empty for an item without choices)',
   'إضافة لون مخصص': 'Add a color',

@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useRef } from 'react'
-import { useBusinessLabel, useBusinessType } from '#src/access/use-access.ts'
+import { useBusinessType, useProductWord } from '#src/access/use-access.ts'
 import { useMoney } from '#src/core/app-store.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { drawBarcodes } from '#src/domain/catalogue/auto-barcode.ts'
@@ -34,7 +34,7 @@ const serviceTypes = ['hospital', 'restaurant', 'cafe', 'shisha_lounge']
 export function QuickBulkEntryDialog({ onClose }: { onClose: () => void }) {
   const api = useApi()
   const money = useMoney()
-  const term = useBusinessLabel()('product', 'صنف')
+  const term = useProductWord()
   const sellsServices = serviceTypes.includes(useBusinessType().id)
   const features = useProductFeatures()
   const { units, serviceItems, serviceLabel } = useProductFormOptions()

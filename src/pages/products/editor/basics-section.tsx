@@ -1,3 +1,4 @@
+import { useProductWord } from '#src/access/use-access.ts'
 import { CategoryField } from '#src/domain/catalogue/category-field.tsx'
 import { GenerateBarcode } from '#src/domain/catalogue/generate-barcode.tsx'
 import { ExtensionSlot } from '#src/extensions/slot-host.tsx'
@@ -9,6 +10,7 @@ import type { ProductEditorState } from './use-product-editor.ts'
 
 export function BasicsSection({ editor }: { editor: ProductEditorState }) {
   const { form, features, product } = editor
+  const term = useProductWord()
   const hasExtras = useHasSlot('product.formExtra')
   return (
     <Card className="flex flex-col gap-3 p-4">
@@ -18,7 +20,7 @@ export function BasicsSection({ editor }: { editor: ProductEditorState }) {
           autoFocus
           autoComplete="off"
           label="اسم المنتج"
-          placeholder="كما يظهر على الفاتورة"
+          placeholder={`مثال: ${term} جديد`}
           className="xl:col-span-2"
           {...form.field('name')}
         />
