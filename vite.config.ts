@@ -24,7 +24,8 @@ type ModuleInfo = (id: string) => Rolldown.ModuleInfo | null
 /**
  * A cheap till takes longer for a hundred small files than for what stands in them. These three hold all that it runs up
  * to the first scan, but for the till's own page: the way to the sign-in, the frame round every page, and what the till
- * shares with other pages. None uses a later one.
+ * shares with other pages. None uses a later one. What extensions add to a payment and its receipt comes with them: a
+ * line that is cut right after the till has opened would else leave it out.
  */
 function tillFiles(): Rolldown.CodeSplittingGroup[] {
   let files: Map<string, string> | undefined
@@ -54,7 +55,7 @@ function filesOfTill(getModuleInfo: ModuleInfo): Map<string, string> {
   const start = usedBy('shell/main.tsx')
   const login = usedBy('auth/login/login-page.tsx')
   const shell = usedBy('shell/routes/authenticated-routes.tsx', 'shell/boot/open-store.ts')
-  const till = usedBy('pages/pos/pos-page.tsx')
+  const till = usedBy('pages/pos/pos-page.tsx', ...tillParts())
   const fileOf = (id: string) => {
     if (start.has(id) || (login.has(id) && shell.has(id))) return 'start'
     return shell.has(id) ? 'shell' : 'screens'
@@ -65,6 +66,16 @@ function filesOfTill(getModuleInfo: ModuleInfo): Map<string, string> {
     [...start, ...shell, ...till].filter((id) => !isElsewhere(id)).map((id) => [id, fileOf(id)] as const),
   )
 }
+
+/** What capabilities and add-ons have in the till and on its receipts. */
+const tillParts = () =>
+  ['capabilities', 'addons'].flatMap((home) =>
+    readdirSync(fileURLToPath(new URL(`src/${home}`, import.meta.url)), { recursive: true, encoding: 'utf8' })
+      .filter(
+        (name) => /[\\/](receipt\.ts|slots[\\/]pos-[^\\/]+\.tsx)$/.test(name) && !name.includes('.test.'),
+      )
+      .map((name) => `${home}/${name}`),
+  )
 
 /** Builds `/service-worker.js` after the page, with the list of the page's files. There is none in development. */
 function serviceWorker(): Plugin {

@@ -44,7 +44,7 @@ export function extensionNavEntries(system: NavEntry['system']): NavEntry[] {
   return allManifests().flatMap(({ nav }) => nav.filter((entry) => entry.system === system))
 }
 
-/** Has the till's own slots ready before somebody pays: a line that is cut meanwhile would else take them away. */
+/** Has the till's slots ready before somebody pays, with their English: that isn't in the till's own files. */
 export function fetchTillSlots(state: ExtensionState): void {
   for (const { slots } of enabledManifests(state)) {
     for (const [slot, load] of Object.entries(slots)) {

@@ -61,7 +61,8 @@ function SlotContribution<Name extends SlotName>({
   fallback,
   readiness,
 }: ExtensionSlotProps<Name> & { manifest: ExtensionManifest }) {
-  const Contribution = slotComponentFor(manifest, name)
+  // The same for as long as it is drawn, whatever became of others.
+  const [Contribution] = useState(() => slotComponentFor(manifest, name))
   const report = useCallback(
     (part: string, state: ContributionState | null) =>
       readiness?.report(slotOwner(name, manifest), part, state),
@@ -188,7 +189,13 @@ export function slotComponentFor<Name extends SlotName>(
   if (!component) {
     const load = manifest.slots[name]
     if (!load) throw new Error(`لا مساهمة للوحدة ${manifest.key} في الفتحة ${name}`)
-    component = lazy(load as () => Promise<{ default: ComponentType<SlotProps<never>> }>)
+    component = lazy(() =>
+      (load as () => Promise<{ default: ComponentType<SlotProps<never>> }>)().catch((failure) => {
+        // Whoever opens its place next asks again: the line may be back.
+        slotComponentCache.delete(cacheKey)
+        throw failure
+      }),
+    )
     slotComponentCache.set(cacheKey, component)
   }
   return component as ComponentType<SlotProps<Name>>

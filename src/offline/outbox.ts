@@ -38,10 +38,11 @@ export type OutboxFlush = {
   lastError: string | null
 }
 
-const postedListeners: ((op: OutboxOp) => void)[] = []
+type PostedListener = (op: OutboxOp) => Promise<unknown>
+const postedListeners: PostedListener[] = []
 
-/** The listener hears of each document that the server has taken. */
-export const onPosted = (listener: (op: OutboxOp) => void): void => void postedListeners.push(listener)
+/** The listener hears of each document that the server has taken, before it leaves the outbox, and never fails. */
+export const onPosted = (listener: PostedListener): void => void postedListeners.push(listener)
 
 /** Keeps a document that could not be sent. Resolves once it is on the disk. */
 export async function enqueueOutboxOp(input: NewOutboxOp): Promise<OutboxOp> {
@@ -155,9 +156,9 @@ async function postAll(
     await db.ops_queue.update(op.id, { status: 'posting' })
     const outcome = isByWord ? await postByWord(api, op, host) : await postOne(api, op, host)
     if (outcome.kind === 'posted') {
+      for (const listener of postedListeners) await listener(op)
       await db.ops_queue.delete(op.id)
       result.synced += 1
-      for (const listener of postedListeners) listener(op)
       continue
     }
     const { error } = outcome

@@ -17,16 +17,42 @@ export const emptyFlush: FlushResult = {
   lastError: null,
 }
 
+type Sale = QueuedSale['sale']
+
+/** Kinds of documents that are paid as a whole, and offered for payment until the server's list says so. */
+const paidAsWhole = ['repair', 'appointment', 'preorder']
+
+/**
+ * The documents of these kinds that a sale pays: the one that handed its cart over, and the one that its `meta` names. Where a
+ * list stands there, it alone counts, as on the server.
+ */
+export function documentsPaid({ paid_documents: noted, source_document: source, meta }: Sale): string[] {
+  if (noted) return noted as string[]
+  const named = (meta ?? {}) as Record<string, unknown>
+  const { kind: from, id: handedOver } = (source ?? {}) as Partial<Record<'kind' | 'id', unknown>>
+  return paidAsWhole
+    .flatMap((kind) => named[`${kind}_ids`] ?? [from === kind && handedOver, named[`${kind}_id`]])
+    .filter((id) => typeof id === 'string')
+}
+
 /** So many of its goods a sale names in the queue's list. */
 export const namedGoods = 4
 
-/** What stays of a sale once the server has it: what the queue's list shows of it, and nothing of whom it was for. */
+/**
+ * What stays of a sale once the server has it: what the queue's list shows of it, and which documents it paid. Nothing of whom
+ * it was for.
+ */
 export function postedSale({ sale, items, ...queued }: QueuedSale): QueuedSale {
+  const paid = documentsPaid(sale)
   const named = items.filter((item) => item.product_name).slice(0, namedGoods)
   return {
     ...queued,
     status: 'synced',
-    sale: { total: sale.total, payment_method: sale.payment_method },
+    sale: {
+      total: sale.total,
+      payment_method: sale.payment_method,
+      ...(paid.length > 0 && { paid_documents: paid }),
+    },
     items: items.map((item) => (named.includes(item) ? { product_name: item.product_name } : {})),
     lastError: null,
     lastErrorCode: null,

@@ -94,7 +94,8 @@ test('the arrows lead from a name into its matches, and Enter adds the one that 
   await page.keyboard.press('ArrowDown')
   await expect(page.locator('[data-entry]:focus')).toContainText('حليب')
   await page.keyboard.press('Enter')
-  // The next name begins anew.
-  await page.keyboard.type('te')
-  await expect(search).toHaveValue('te')
+  // The next name begins anew, in Arabic too: `keyboard.type` would send those letters without their keys.
+  const keys = await page.context().newCDPSession(page)
+  for (const key of 'شاي') await keys.send('Input.dispatchKeyEvent', { type: 'keyDown', key, text: key })
+  await expect(search).toHaveValue('شاي')
 })

@@ -14,6 +14,8 @@ test('a week of offers: made by the owner, given by the till with and without a 
   page,
   browser,
 }) => {
+  // Two people and a reload: on a busy machine that takes longer than others.
+  test.slow()
   const { store, product } = shop
   const office = await (await browser.newContext({ locale: 'ar-SA' })).newPage()
   await office.goto(`${store.address}/${store.slug}pos/promotions`)
@@ -41,7 +43,10 @@ test('a week of offers: made by the owner, given by the till with and without a 
 
   await withAgent(page, { url: '' }, { printTransport: 'browser', openCashDrawer: false })
   await shop.openOn(page)
+  // Until they have come for the first time, the till can't know of any.
+  const offers = page.waitForResponse(/\/rest\/v1\/promotions\?/)
   await page.goto(`${store.address}/${store.slug}pos/pos`)
+  await (await offers).finished()
   await expect(page.getByRole('textbox', { name: 'بحث', exact: true })).toBeFocused()
   await page.waitForFunction(() => window.till)
 

@@ -56,15 +56,16 @@ test.describe('at the real screen each customer pays once', () => {
  * it has the cash that lay in its drawer, and a right count finds nothing missing.
  */
 test.describe('each sale counts in the drawer that has its money', () => {
-  // Each has three browsers and servers of its own, and takes many minutes: DRAWER_DAYS=1 npm test -- journeys random-days
-  test.skip(!process.env.DRAWER_DAYS, 'runs by itself')
   test.slow()
-  for (let seed = 1; seed <= 3; seed += 1) {
+  // Half a day. So many whole ones, of a minute each, run with: DRAWER_DAYS=20 npm test -- journeys random-days
+  const wholeDays = Number(process.env.DRAWER_DAYS ?? 0)
+  const shifts = wholeDays > 0 ? 4 : 2
+  for (let seed = 1; seed <= Math.max(wholeDays, 1); seed += 1) {
     test(`day ${seed}`, async ({ shop }) => {
       const { store, gateway } = shop
       const people = [1, 2, 3].map(() => store.as('cashier', { pos: true, shifts: true }))
       const days = (await Promise.all(people)).map((person, till) =>
-        newDrawerDay(shop, person, seed * 10 + till),
+        newDrawerDay(shop, person, seed * 10 + till, shifts),
       )
       try {
         await Promise.all(days.map((day) => day.work()))
@@ -80,6 +81,7 @@ test.describe('each sale counts in the drawer that has its money', () => {
             })),
           ),
         )
+        expect(days.flatMap(({ drawers }) => drawers.filter(({ missing }) => missing !== 0))).toEqual([])
         expect(await faultsInBooks(store.id)).toEqual([])
       } finally {
         await Promise.all(days.map((day) => day.end()))

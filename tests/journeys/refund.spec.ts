@@ -123,7 +123,8 @@ test('a return takes five keys, and in an exchange every scan is one of the new 
   await store.owner.rpc('open_shift', { p_opening: 500 })
   const { invoice_number: number } = await sell(store.owner, saleOf([{ product: milk, quantity: 3 }]))
   await signIn(page, store)
-  await expect(page.getByRole('textbox', { name: 'بحث', exact: true })).toBeVisible()
+  // Drawn first, the till hears its keys a moment later.
+  await expect(page.getByRole('textbox', { name: 'بحث', exact: true })).toBeFocused()
   const dialog = page.getByRole('dialog')
   const quantity = dialog.getByLabel('الكمية المرتجعة')
 

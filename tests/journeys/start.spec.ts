@@ -1,7 +1,9 @@
 import { expect, type Page, test } from '@playwright/test'
 import { testServer } from '#tests/harness/run.ts'
+import { scan } from '#tests/harness/scanner.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
+import { newProduct } from '#tests/harness/till.ts'
 
 const till = (store: TestStore, page = '/pos') => `${store.address}/${store.slug}pos${page}`
 
@@ -116,6 +118,24 @@ test('a till that was switched to English stays English without a line', async (
 
 test.describe('without a copy on the device', () => {
   test.use({ serviceWorkers: 'block' })
+
+  test('a till whose line goes as soon as it stands has all of a payment', async ({ page, context }) => {
+    const store = await newStore({ type: 'electronics' })
+    const laptop = await newProduct(store, { barcode: '6281000000017', warranty_months: 24 })
+    // A computer that never comes to rest.
+    await page.addInitScript(() => {
+      window.requestIdleCallback = () => 0
+    })
+    await page.goto(till(store))
+    await signIn(page, store)
+    await page.getByRole('textbox', { name: 'بحث', exact: true }).focus()
+    await scan(page, '6281000000017')
+    await expect(page.locator('[data-line]')).toContainText(laptop.name)
+    await context.setOffline(true)
+    await page.keyboard.press('F2')
+    await expect(page.getByRole('dialog')).toContainText('ضمان:')
+    await expect(page.getByText('تعذّر تشغيل')).toBeHidden()
+  })
 
   test('a page that was never loaded opens as soon as it can be had', async ({ page, context }) => {
     const store = await newStore()

@@ -127,7 +127,7 @@ const columns: DataTableColumn<Appointment>[] = [
 /** What can be done with an appointment, as buttons for its row. */
 function useRowActions(edit: (appointment: Appointment) => void) {
   const api = useApi()
-  const sold = useSoldHere('appointment')
+  const sold = useSoldHere()
   const navigate = useNavigate()
   const [billing, setBilling] = useState<string | null>(null)
   const bill = useAction({

@@ -45,7 +45,7 @@ export default function PreordersPage() {
   const { filter } = list.filters
   const query = usePreorders({ filter, page: list.page, pageSize: list.pageSize })
   const due = usePreordersDue({ p_from: null, p_to: null })
-  const sold = useSoldHere('preorder')
+  const sold = useSoldHere()
   const sum = (key: 'orders' | 'overdue') => (due.data ?? []).reduce((total, day) => total + day[key], 0)
   const both = {
     isRefetching: query.isRefetching,

@@ -45,7 +45,7 @@ export default function RepairsPage() {
   const counts = useRepairOpenSummary(customerId).data
   const { visibleStatuses } = useRepairSettings()
   const technicians = useTechnicianNames()
-  const sold = useSoldHere('repair')
+  const sold = useSoldHere()
   const [dialog, setDialog] = useState<OpenDialog>(() => (params.get('new') === '1' ? { kind: 'new' } : null))
 
   function close(): void {

@@ -71,7 +71,7 @@ export function RepairDetailDialog({ ticket: listed, onClose, onEdit }: RepairDe
   const items = useRepairItems(ticket.id)
   const now = useNow()
   // One whose sale waits on this device is handed over, though the server doesn't know yet.
-  const isSoldHere = useSoldHere('repair').includes(ticket.id)
+  const isSoldHere = useSoldHere().includes(ticket.id)
   const isOpen = isOpenRepairStatus(ticket.status) && !isSoldHere
   const isOverdue = isOpen && isRepairOverdue(ticket, now)
   const technician = useTechnicianName(ticket.technician_user_id)

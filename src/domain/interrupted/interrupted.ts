@@ -40,6 +40,9 @@ export async function tellInterrupted(api: ApiClient): Promise<void> {
   await settleAll(api, engine, entries, isStillHere)
 }
 
+const askAgainMs = 20_000
+let askingAgain: ReturnType<typeof setTimeout> | undefined
+
 const settleAll = serial(
   async (
     api: ApiClient,
@@ -47,7 +50,10 @@ const settleAll = serial(
     entries: readonly UnreadPosting[],
     isStillHere: () => boolean,
   ): Promise<void> => {
-    for (const { tenantId, id, kind } of entries) {
+    clearTimeout(askingAgain)
+    const unknown: UnreadPosting[] = []
+    for (const one of entries) {
+      const { tenantId, id, kind } = one
       const known = findingOf(id)
       // A sale that waited here when it was told may have its final number by now.
       const isSettled = known && known.state !== 'unknown' && !known.sold?.pending
@@ -61,7 +67,12 @@ const settleAll = serial(
         return undefined
       })
       if (finding === null) hide(id)
-      else if (finding && isStillHere()) tell(id, finding)
+      else if (finding && finding.state !== 'unknown' && isStillHere()) tell(id, finding)
+      else if (kinds[kind]?.settle) unknown.push(one)
+    }
+    // A line that comes back asks by itself; a server in trouble behind one that holds has to be asked again.
+    if (unknown.length > 0 && !engine.isOffline && isStillHere()) {
+      askingAgain = setTimeout(() => void settleAll(api, engine, unknown, isStillHere), askAgainMs)
     }
   },
 )

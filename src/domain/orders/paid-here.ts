@@ -1,7 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
+import { useAppStore, useOnline } from '#src/core/app-store.ts'
 import { round4 } from '#src/core/rounding.ts'
+import type { QueuedSale } from '#src/core/sync-status.ts'
+import { isOfflineDbAvailable, openOfflineDb } from '#src/offline/database.ts'
+import { documentsPaid } from '#src/offline/queued-sale.ts'
 import type { FoodOrderPayload } from '../sales/food-order.ts'
-import type { SourceDocument } from '../sales/sale-payload.ts'
 import { readQueuedWork } from '../shifts/queued-figures.ts'
 import { crumb, dishesInLine } from './sold-dishes.ts'
 
@@ -26,26 +29,32 @@ export async function readPaidHere(): Promise<PaidHere> {
 }
 
 /**
- * The documents of a kind whose sale waits on this device: nobody may be asked to pay them again. A sale names the one that
- * handed its cart over, and those that it pays beside it in its `meta`.
+ * The documents that this device has sold, for lists that don't say so yet: nobody may be asked to pay them again. That is so
+ * while the sale waits here, and in a list that was read before it went out: soon renewed with a line, never without one.
  */
-export function useSoldHere(kind: string): readonly string[] {
+export function useSoldHere(): readonly string[] {
+  const online = useOnline()
   const { data = [] } = useQuery({
-    queryKey: ['pos-food-tables', 'sold-here', kind],
-    queryFn: async () => {
-      const { sales } = await readQueuedWork()
-      return sales.flatMap(({ sale, status }) => {
-        if (status === 'synced') return []
-        const source = sale.source_document as SourceDocument | null | undefined
-        const named = (sale.meta as Record<string, unknown> | null | undefined)?.[`${kind}_id`]
-        return [source?.kind === kind && source.id, named].filter((id) => typeof id === 'string')
-      })
-    },
+    queryKey: ['pos-food-tables', 'sold-here', { online }],
+    queryFn: () => readSoldHere(online),
     networkMode: 'always',
     staleTime: 0,
   })
   return data
 }
+
+async function readSoldHere(online: boolean): Promise<string[]> {
+  const tenantId = useAppStore.getState().tenant?.id
+  if (!tenantId || !isOfflineDbAvailable()) return []
+  const db = await openOfflineDb()
+  const sales = await db.sale_queue.where('tenantId').equals(tenantId).toArray()
+  const isListed = ({ syncedAt }: QueuedSale) =>
+    online && syncedAt !== null && Date.now() - Date.parse(syncedAt) > listAge
+  return sales.flatMap((sold) => (isListed(sold) ? [] : documentsPaid(sold.sale)))
+}
+
+/** Milliseconds after which a page reads its list again when it is opened. */
+const listAge = 60_000
 
 const nothing: PaidHere = new Map()
 

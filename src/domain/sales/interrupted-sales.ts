@@ -1,7 +1,7 @@
 import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import type { SyncEngine } from '#src/core/sync-status.ts'
-import { failureMessage, withinTime } from '#src/offline/failures.ts'
+import { classifySyncError, failureMessage, withinTime } from '#src/offline/failures.ts'
 import { browserHost } from '#src/offline/host.ts'
 import { type Finding, journal } from '#src/offline/journal.ts'
 import { cartStore } from '../cart/cart-store.ts'
@@ -56,7 +56,8 @@ async function outcomeOf(api: ApiClient, engine: SyncEngine, entry: SaleEntry): 
   try {
     return sold(entry, await postOnline(api, entry))
   } catch (error) {
-    if (isUndecided(error)) return unknownSale(entry)
+    // A server in trouble has looked at nothing, and may have had the sale since the first try.
+    if (isUndecided(error) || classifySyncError(error) === 'transient') return unknownSale(entry)
     const refusal = failureMessage(error)
     await journal.write({ ...entry, refusal })
     return refused(entry, refusal)

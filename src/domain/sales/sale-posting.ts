@@ -128,8 +128,8 @@ export const salePostingApi = {
     }
     const { shift_id: shiftId, offline_synced: isQueued } = sale
     if (posted.shiftId && isQueued) {
-      // At once: the line may be gone before newer figures come. Those that hold it already say so.
-      void countInDrawer(api, posted.shiftId, sale)
+      // Before it leaves the queue: the line may be gone before newer figures come. Those that hold it already say so.
+      await countInDrawer(api, posted.shiftId, sale)
     } else if (posted.shiftId && !posted.duplicate) {
       const { shiftId: drawer } = posted
       whenIdle(() => countInDrawer(api, drawer, sale))
@@ -155,5 +155,5 @@ async function countInDrawer(api: ApiClient, shiftId: string, sale: Record<strin
   const id = String(sale.id)
   const sent = await countMoved(shiftId, movedBySale(id, sale))
   endDocument(id)
-  if (sent >= manySales) await renewShiftFigures(api, shiftId)
+  if (sent >= manySales) void renewShiftFigures(api, shiftId)
 }

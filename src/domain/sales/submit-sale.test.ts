@@ -205,6 +205,20 @@ describe('a page that dies with a sale on its way', () => {
     expect(await told()).toEqual([])
   })
 
+  it('never calls it refused while the server is in trouble, and asks again', async () => {
+    await dieOnTheWay()
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    rpc.mockRejectedValueOnce(new ApiError('خطأ في الخادم', 500))
+    await tellInterrupted(api)
+    expect(interruptedStore.getState().told).toMatchObject([{ state: 'unknown' }])
+    expect(cartStore.getState().items).toEqual([])
+    vi.runOnlyPendingTimers()
+    vi.useRealTimers()
+    await vi.waitFor(() =>
+      expect(interruptedStore.getState().told).toMatchObject([{ sold: { invoiceNumber: 'INV-7' } }]),
+    )
+  })
+
   it('sends the sale of somebody else as one that has happened, in their name', async () => {
     await dieOnTheWay()
     signInAs('huda')

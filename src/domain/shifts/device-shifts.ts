@@ -68,7 +68,10 @@ export const keepShift = (shift: Shift): Promise<void> =>
 export const endShift = (shift: Shift, ended: KnownShift['ended']): Promise<void> =>
   change(shift.id, (known) => ({ since: [], shift, ...known, ended }), { durable: true })
 
-/** The documents of this device that are in the server's figures: `sent` before these were asked for, or still waiting. */
+/**
+ * The documents of this device that are in the server's figures: `sent` before these were asked for, or still waiting. `sent`
+ * also holds the shifts that had been closed here by then.
+ */
 export type InFigures = { sent: readonly string[]; counted: readonly string[] }
 
 const notIn =
@@ -125,7 +128,9 @@ export async function keepShifts(
       await db.kv.bulkPut(
         rows.map((row, index) => {
           const known = before[index]?.value as KnownShift | undefined
-          const ended = closing.has(row.id) ? known?.ended : undefined
+          // Closed here while the server was being asked: its answer is older.
+          const isNewer = closing.has(row.id) || !figures.sent.includes(row.id)
+          const ended = isNewer ? known?.ended : undefined
           // Its figures are those of the row.
           const since = known?.since.filter(notIn(figures)) ?? []
           const value: KnownShift = { shift: row, counted: figures.counted, since, ended }
@@ -158,9 +163,26 @@ export async function forgetOpenShifts(userId: string, waiting: readonly OutboxO
   await db.kv.bulkDelete(gone.map(({ shift }) => prefixOf(storeId()) + shift.id))
 }
 
-/** Documents that this device has sent since the last figures of its shifts. */
-export const sentSince = async (): Promise<string[]> =>
-  (await readKnownShifts()).flatMap(({ since }) => since.map(({ id }) => id))
+/** What waits here, and what this device has `sent` since the last figures of its shifts: of one moment. */
+export async function readWaitingAndSent(): Promise<{ work: QueuedWork; sent: string[] }> {
+  const { known, work } = await readDevice()
+  const sent = known.flatMap(({ shift, ended, since }) => [
+    ...since.map(({ id }) => id),
+    ...(ended ? [shift.id] : []),
+  ])
+  return { work, sent }
+}
+
+/** In one step: a document that is posted between two readings would be in both of them, or in neither. */
+async function readDevice(tenantId?: string): Promise<{ known: KnownShift[]; work: QueuedWork }> {
+  const read = async () => {
+    const [known, work] = await Promise.all([readKnownShifts(), readQueuedWork(tenantId)])
+    return { known, work }
+  }
+  if (!isOfflineDbAvailable()) return read()
+  const db = await openOfflineDb()
+  return db.transaction('r', db.kv, db.sale_queue, db.ops_queue, read)
+}
 
 /** Newest first; none when they cannot be read. */
 async function readKnownShifts(): Promise<KnownShift[]> {
@@ -207,17 +229,19 @@ function rowOf(known: KnownShift): Shift {
 }
 
 /** Every shift that this device knows, with what waits here. */
-export async function shownShifts(work?: QueuedWork): Promise<ListedShift[]> {
-  const [known, queued] = await Promise.all([readKnownShifts(), work ?? readQueuedWork()])
+export async function shownShifts(): Promise<ListedShift[]> {
+  const { known, work: queued } = await readDevice()
   const waiting = new Set(queued.ops.map((op) => (op.kind === 'shift_close' ? closedShiftId(op) : op.id)))
   const rows = known.flatMap((one) => {
     // Its opening waits here, and says the same; its closing is added by the list.
     if (queued.ops.some((op) => op.kind === 'shift_open' && op.id === one.shift.id)) return []
     return rowOf(waiting.has(one.shift.id) ? { ...one, ended: undefined } : one)
   })
-  const counted = known.flatMap((one) => one.counted ?? [])
-  return shiftsWithQueued(rows, withoutDocuments(queued, counted))
+  return shiftsWithQueued(rows, withoutDocuments(queued, known.flatMap(countedIn)))
 }
+
+/** Documents that `figuresOf` holds, though some of them may still stand in the queue. */
+const countedIn = ({ counted = [], since }: KnownShift) => [...counted, ...since.map(({ id }) => id)]
 
 /** The shift that this user has open, as far as this device knows; also one that waits here. */
 export async function readRunningShift(userId: string | undefined): Promise<CurrentShift | null> {
@@ -234,9 +258,16 @@ export async function hasWaitingWork(shift: Shift): Promise<boolean> {
 }
 
 /** What should be in the drawer, without the server: its last figures, and what has happened here since. */
-export async function localShiftStats(shift: Shift, tenantId?: string): Promise<ShiftLiveStats> {
-  const [known, work] = await Promise.all([readKnownShifts(), readQueuedWork(tenantId)])
+export async function localShiftStats(shift: ListedShift, tenantId?: string): Promise<ShiftLiveStats> {
+  const { known, work } = await readDevice(tenantId)
   const own = known.find((one) => one.shift.id === shift.id)
-  const { sales, ops } = withoutDocuments(work, own?.counted ?? [])
-  return shiftStatsWithQueues(shift, sales, ops, own && figuresOf(own))
+  const { sales, ops } = withoutDocuments(work, own ? countedIn(own) : [])
+  return shiftStatsWithQueues(shift, sales, ops, own ? figuresOf(own) : baseShiftStats(withoutQueued(shift)))
+}
+
+/** A listed shift has the queue's documents in its figures already. */
+function withoutQueued({ posted, ...shift }: ListedShift): Shift {
+  if (posted !== null) return posted ?? shift
+  const { opening_balance: expected_balance } = shift
+  return { ...shift, ...noCash, total_sales: 0, total_refunds: 0, total_expenses: 0, expected_balance }
 }

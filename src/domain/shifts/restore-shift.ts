@@ -1,9 +1,8 @@
 import type { ApiClient } from '#src/core/api-client.ts'
 import { type CurrentShift, useAppStore } from '#src/core/app-store.ts'
 import { isConnectivityError } from '#src/offline/failures.ts'
-import { forgetOpenShifts, keepShifts, readRunningShift, sentSince } from './device-shifts.ts'
+import { forgetOpenShifts, keepShifts, readRunningShift, readWaitingAndSent } from './device-shifts.ts'
 import { takeUpClosings } from './interrupted-closings.ts'
-import { readQueuedWork } from './queued-figures.ts'
 import { isShiftOpen, toCurrentShift } from './shift.ts'
 import { renewShiftFigures } from './shift-figures.ts'
 import { closedShiftId } from './shift-list.ts'
@@ -28,7 +27,10 @@ export async function recallShift(): Promise<CurrentShift | null> {
 export async function restoreCurrentShift(api: ApiClient): Promise<CurrentShift | null> {
   const userId = useAppStore.getState().session?.user.id
   // First: a closing that is posted meanwhile would be in neither answer.
-  const [{ ops }, sent] = await Promise.all([readQueuedWork(), sentSince()])
+  const {
+    work: { ops },
+    sent,
+  } = await readWaitingAndSent()
   try {
     const running = await shiftsApi.current(api)
     if (running && isShiftOpen(running)) {

@@ -1,6 +1,6 @@
 import type { ApiClient } from '#src/core/api-client.ts'
-import { documentsUnderway, keepFigures, localShiftStats, sentSince } from './device-shifts.ts'
-import { type QueuedWork, readQueuedWork, shiftStatsWithQueues, withoutDocuments } from './queued-figures.ts'
+import { documentsUnderway, keepFigures, localShiftStats, readWaitingAndSent } from './device-shifts.ts'
+import { type QueuedWork, shiftStatsWithQueues, withoutDocuments } from './queued-figures.ts'
 import type { Shift, ShiftFigures, ShiftLiveStats } from './shift.ts'
 import { readLiveStats } from './shifts.ts'
 
@@ -11,7 +11,7 @@ async function liveFigures(
   tries = 3,
 ): Promise<{ stats: ShiftLiveStats; work: QueuedWork }> {
   const underway = documentsUnderway()
-  const [work, sent] = await Promise.all([readQueuedWork(), sentSince()])
+  const { work, sent } = await readWaitingAndSent()
   const waiting = [...work.sales, ...work.ops].map(({ id }) => id)
   const { stats, counted } = await readLiveStats(api, shiftId, [...new Set([...waiting, ...underway.ids])])
   // What was sent meanwhile may be in these figures or not.

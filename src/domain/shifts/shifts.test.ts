@@ -1,5 +1,5 @@
 import 'fake-indexeddb/auto'
-import { beforeEach, describe, expect, it } from 'vitest'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
@@ -152,6 +152,35 @@ describe('without a connection', () => {
     reachable = false
     for (let round = 0; round < 3; round += 1) listed = await shiftsApi.list(api)
     expect(listed).toEqual([expect.objectContaining({ total_sales: 30, expected_balance: 180 })])
+  })
+
+  it('a right count is right, also when the page was killed before it had written the shift down', async () => {
+    const { id } = await openShift(api, 50)
+    const db = await openOfflineDb()
+    await db.kv.delete(`store:shift:${id}`)
+    await db.sale_queue.put(sale({ shiftId: id, sale: { total: 30 } }))
+    const [listed] = await shiftsApi.list(api)
+    expect(listed).toMatchObject({ id, total_sales: 30 })
+    const closed = await closeShift(api, { shift: listed as Shift, closing: 80, notes: null })
+    expect(closed).toMatchObject({ total_sales: 30, difference: 0 })
+  })
+
+  it('a list that was asked for before a closing does not open the shift again', async () => {
+    reachable = true
+    await shiftsApi.list(api)
+    const answer = Promise.withResolvers<unknown>()
+    vi.spyOn(api, 'rpc').mockReturnValueOnce(answer.promise)
+    const listing = shiftsApi.list(api)
+    await vi.waitFor(() => expect(api.rpc).toHaveBeenCalled())
+    useAppStore.setState({ online: false })
+    await closeShift(api, { shift: own, closing: 150, notes: null })
+    // Posted, and the line is gone before anything was read again.
+    await (await openOfflineDb()).ops_queue.clear()
+    answer.resolve([own])
+    await listing
+    reachable = false
+    expect(await shiftsApi.list(api)).toMatchObject([{ id: own.id, status: 'closed' }])
+    expect(await openShift(api, 20)).toMatchObject({ opening_balance: 20 })
   })
 
   it('says so when there is nothing to show', async () => {

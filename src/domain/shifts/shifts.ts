@@ -4,8 +4,14 @@ import { optionalText } from '#src/core/record-fields.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcObject } from '#src/core/rpc.ts'
 import { isConnectivityError } from '#src/offline/failures.ts'
-import { documentsUnderway, hasListedShifts, keepShifts, sentSince, shownShifts } from './device-shifts.ts'
-import { type QueuedWork, readQueuedWork, withoutDocuments } from './queued-figures.ts'
+import {
+  documentsUnderway,
+  hasListedShifts,
+  keepShifts,
+  readWaitingAndSent,
+  shownShifts,
+} from './device-shifts.ts'
+import { type QueuedWork, withoutDocuments } from './queued-figures.ts'
 import { isShiftOpen, type Shift, type ShiftLiveStats, shift, shiftLiveStats } from './shift.ts'
 import { type ListedShift, shiftsWithQueued } from './shift-list.ts'
 
@@ -19,18 +25,22 @@ export const shiftsApi = {
    * With what still waits on this device. While the server is out of reach, what this device knows serves; it fails only
    * when there is nothing at all to show.
    */
-  async list(api: ApiClient, limit = 200, offset = 0): Promise<ListedShift[]> {
+  async list(api: ApiClient, limit = 200, offset = 0, tries = 3): Promise<ListedShift[]> {
     // First: what is posted meanwhile would be counted nowhere.
-    const [work, sent] = await Promise.all([readQueuedWork(), sentSince()])
+    const underway = documentsUnderway()
+    const { work, sent } = await readWaitingAndSent()
     try {
       const reply = await api.rpc('shifts_list', { p_limit: limit, p_offset: offset })
       const rows = validateRows(shift, Array.isArray(reply) ? reply : [])
-      const counted = await countedOf(api, rows, work)
+      const counted = await countedOf(api, rows, work, underway.ids)
+      // What was sent meanwhile may be in these rows or not.
+      if (documentsUnderway().begun !== underway.begun && tries > 1)
+        return shiftsApi.list(api, limit, offset, tries - 1)
       await keepShifts(rows, work.ops, { sent, counted })
       return shiftsWithQueued(rows, withoutDocuments(work, counted))
     } catch (error) {
       if (!isConnectivityError(error)) throw error
-      const listed = await shownShifts(work)
+      const listed = await shownShifts()
       if (listed.length === 0 && !(await hasListedShifts())) throw error
       return listed
     }
@@ -81,10 +91,13 @@ export async function readLiveStats(
 }
 
 /** What waits here and is in the server's figures already. */
-async function countedOf(api: ApiClient, rows: readonly Shift[], work: QueuedWork): Promise<string[]> {
-  const waiting = [
-    ...new Set([...work.sales, ...work.ops].map(({ id }) => id).concat(documentsUnderway().ids)),
-  ]
+async function countedOf(
+  api: ApiClient,
+  rows: readonly Shift[],
+  work: QueuedWork,
+  underway: readonly string[],
+): Promise<string[]> {
+  const waiting = [...new Set([...work.sales, ...work.ops].map(({ id }) => id).concat(underway))]
   const asked = rows.find(isShiftOpen) ?? rows[0]
   if (waiting.length === 0 || !asked) return []
   return readLiveStats(api, asked.id, waiting).then(

@@ -26,8 +26,9 @@ export function registerOfflineParts(): void {
     loadSalesPage: () => loadPage('/sales'),
   })
   // Until the server's next figures hold it.
-  onPosted((op) => {
-    if (op.shiftId) void countMoved(op.shiftId, movedByDocument(op))
+  onPosted(async (op) => {
+    const isDocument = op.kind !== 'shift_open' && op.kind !== 'shift_close'
+    if (op.shiftId && isDocument) await countMoved(op.shiftId, movedByDocument(op))
   })
   registerBackOfficeReads(async () => (await import('./back-office-reads.ts')).backOfficeReads)
 }

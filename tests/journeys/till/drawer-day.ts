@@ -12,14 +12,20 @@ const minute = 60_000
 /** How far the device's clock lies behind: a little, which nobody corrects, or more than a day. */
 const lags = [0, -7 * minute, 7 * minute, 26 * 60 * minute, -26 * 60 * minute]
 
-/** What a cashier remembers of a drawer: each has another sum to begin with, and each customer pays another one. */
-export type Drawer = { opening: number; sales: number[] }
+/**
+ * What a cashier remembers of a drawer: each has another sum to begin with, and each customer pays another one. `missing` is
+ * what the till said of a right count.
+ */
+export type Drawer = { opening: number; sales: number[]; missing: number }
+
+/** Of a closing: what the count lacks. */
+type Answer = { difference?: number | null }
 
 /**
  * A day at one till that is out of luck. Its cashier believes what the till says, and puts money into the drawer of the
  * moment: when a sale went through, or when the till tells that it did.
  */
-export function newDrawerDay(shop: Shop, person: ApiClient, seed: number) {
+export function newDrawerDay(shop: Shop, person: ApiClient, seed: number, shifts: number) {
   const random = seeded(seed)
   const pick = <T>(list: readonly T[]) => list[Math.floor(random() * list.length)] as T
   const browser = installedBrowser()
@@ -69,11 +75,17 @@ export function newDrawerDay(shop: Shop, person: ApiClient, seed: number) {
   async function press<Name extends 'sell' | 'openShift' | 'closeShift'>(
     name: Name,
     ...given: Parameters<Till[Name]>
-  ): Promise<object | undefined> {
+  ): Promise<Answer | null | undefined> {
     const answer = page.evaluate(
       async ([button, values]) => {
-        const run = window.till?.[button] as ((...values: unknown[]) => Promise<object | null>) | undefined
-        return (await run?.(...values).catch(() => undefined)) ?? undefined
+        const till = window.till as Record<string, (...values: unknown[]) => Promise<Answer>> | undefined
+        try {
+          return await till?.[button]?.(...values)
+        } catch (error) {
+          // A refusal is told to the cashier, who presses again; anything else is a fault.
+          if ((error as Error).name === 'ApiError') return undefined
+          throw error
+        }
       },
       [name, given as unknown[]] as const,
     )
@@ -93,7 +105,7 @@ export function newDrawerDay(shop: Shop, person: ApiClient, seed: number) {
   async function openDrawer(opening: number): Promise<Drawer> {
     const isOpen = () => page.evaluate((sum) => window.till?.shift()?.openingCash === sum, opening)
     while (!(await press('openShift', opening)) && !(await isOpen()));
-    const drawer: Drawer = { opening, sales: [] }
+    const drawer: Drawer = { opening, sales: [], missing: 0 }
     drawers.push(drawer)
     return drawer
   }
@@ -107,10 +119,14 @@ export function newDrawerDay(shop: Shop, person: ApiClient, seed: number) {
     drawer.sales.push(sum)
   }
 
-  async function count({ opening, sales }: Drawer): Promise<void> {
-    const cash = sales.reduce((total, sum) => total + sum, opening)
+  async function count(drawer: Drawer): Promise<void> {
+    const cash = drawer.sales.reduce((total, sum) => total + sum, drawer.opening)
     const isClosed = () => page.evaluate(async () => (await window.till?.openDrawer()) === undefined)
-    while (!(await press('closeShift', cash)) && !(await isClosed()));
+    for (;;) {
+      const closed = await press('closeShift', cash)
+      drawer.missing = closed?.difference ?? 0
+      if (closed || (await isClosed())) return
+    }
   }
 
   return {
@@ -121,7 +137,7 @@ export function newDrawerDay(shop: Shop, person: ApiClient, seed: number) {
       await page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated')
       await start()
       let customers = 0
-      for (let shift = 1; shift <= 4; shift += 1) {
+      for (let shift = 1; shift <= shifts; shift += 1) {
         await mishap()
         const drawer = await openDrawer(100 + shift)
         for (let left = 1 + Math.floor(random() * 4); left > 0; left -= 1) {

@@ -34,6 +34,9 @@ export const tillWith = (api: ApiClient) => ({
     const product = await posProductLookup.byBarcode(api, barcode)
     if (!product) throw new Error(`No product has the barcode ${barcode}`)
     const cart = cartStore.getState()
+    // What was refused still lies in the cart: pressed again, it is the same sale.
+    const [refused] = cart.items
+    if (refused?.productId === product.id && refused.quantity === quantity) return
     cart.clear()
     const refusal = cart.addItem(product, { qty: quantity })
     if (refusal) throw new Error(refusal)

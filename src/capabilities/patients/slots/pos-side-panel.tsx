@@ -102,7 +102,7 @@ function PatientChoice({ ctx }: SlotProps<'pos.sidePanel'>) {
 function ChosenPatient({ ctx }: SlotProps<'pos.sidePanel'>) {
   const { patient, visits: noted } = useCartPatient()
   const billed = new Set(visitsInCart(noted, ctx.cart).map(({ id }) => id))
-  const sold = useSoldHere('appointment')
+  const sold = useSoldHere()
   const visits = (useBillableToday().data ?? []).filter(
     ({ id, patient_id }) => patient_id === patient?.id && !sold.includes(id),
   )

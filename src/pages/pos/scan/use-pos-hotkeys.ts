@@ -21,6 +21,8 @@ export function usePosHotkeys({ inputRef, entry, actions }: Hotkeys): void {
     if (event.ctrlKey || event.altKey || event.metaKey || event.isComposing) return
     const target = event.target as Element
     if (document.activeElement === inputRef.current || target.matches('input, textarea, select')) return
+    // From a match the next name goes on in the search box, whatever its letters.
+    if (target.matches('[data-entry]') && /^\p{L}$/u.test(event.key)) return inputRef.current?.focus()
     const { text, isUsed } = searchStore.getState()
     const isEnd = event.key === 'Enter' && text.trim() !== ''
     // On a match that the arrows have come to, Enter adds it, unless something was typed or scanned since.

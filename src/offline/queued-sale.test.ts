@@ -1,0 +1,24 @@
+import { expect, it } from 'vitest'
+import type { QueuedSale } from '#src/core/sync-status.ts'
+import { documentsPaid, postedSale } from './queued-sale.ts'
+
+it.each([
+  ['the document that handed the cart over', { source_document: { kind: 'repair', id: 't1' } }, ['t1']],
+  [
+    'a visit beside it',
+    { source_document: { kind: 'preorder', id: 'p1' }, meta: { appointment_id: 'a1' } },
+    ['a1', 'p1'],
+  ],
+  [
+    'all visits that are listed, and no other',
+    {
+      source_document: { kind: 'appointment', id: 'a1' },
+      meta: { appointment_id: 'a3', appointment_ids: ['a2', 'a3'] },
+    },
+    ['a2', 'a3'],
+  ],
+  ['no document that may be sold again', { source_document: { kind: 'prescription', id: 'r1' } }, []],
+])('a sale pays %s, also once it is posted', (_case, sale, paid) => {
+  expect(documentsPaid(sale)).toEqual(paid)
+  expect(documentsPaid(postedSale({ sale, items: [] } as unknown as QueuedSale).sale)).toEqual(paid)
+})
