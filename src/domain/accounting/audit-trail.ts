@@ -2,6 +2,7 @@ import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { numberOrZero, optionalText, textOr } from '#src/core/record-fields.ts'
 import { rpcRows } from '#src/core/rpc.ts'
+import { activityActionLabel } from '../activity/activity-actions.ts'
 import { isUuid } from '../is-uuid.ts'
 
 const auditTrailEvent = z.object({
@@ -147,7 +148,7 @@ const labelsByStart: readonly (readonly [start: string, label: string])[] = [
 
 export function auditActionLabel(action: string): string {
   if (Object.hasOwn(auditActionLabels, action)) return auditActionLabels[action] ?? action
-  return labelsByStart.find(([start]) => action.startsWith(start))?.[1] ?? action
+  return labelsByStart.find(([start]) => action.startsWith(start))?.[1] ?? activityActionLabel(action)
 }
 
 const auditEntityLabels: Readonly<Record<string, string>> = {
