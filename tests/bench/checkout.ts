@@ -22,7 +22,8 @@ export async function bench(): Promise<Array<{ name: string; value: string; aim?
     const page = await context.newPage()
     await page.goto(`${address}/${store.slug}pos/pos`)
     await signIn(page, { ...store, address })
-    await page.waitForFunction(() => window.till)
+    // Its 20,000 products are on the device by then.
+    await page.waitForFunction(() => window.till, undefined, { timeout: 120_000 })
     await page.evaluate(() => window.till?.copyCatalogue())
     const devTools = await context.newCDPSession(page)
     await devTools.send('Emulation.setCPUThrottlingRate', { rate: 4 })

@@ -22,7 +22,7 @@ export async function bench(): Promise<Array<{ name: string; value: string; aim?
     const page = await context.newPage()
     await page.goto(`${address}/${store.slug}pos/shifts`)
     await signIn(page, { ...store, address })
-    await page.waitForFunction(() => window.till)
+    await page.waitForFunction(() => window.till, undefined, { timeout: 120_000 })
     await context.setOffline(true)
     const sale = await page.evaluate(
       async ([code, count]) => {

@@ -75,10 +75,10 @@ async function openTill(browser: Browser, store: TestStore): Promise<Page> {
   ).newPage()
   await page.goto(`${store.address}/${store.slug}pos/pos`)
   await signIn(page, store)
-  await page.waitForFunction(() => window.till)
+  await page.waitForFunction(() => window.till, undefined, { timeout: 120_000 })
   // The copy of the catalogue is on the device, and the list comes from it.
   await page.reload()
-  await page.waitForFunction(() => window.till)
+  await page.waitForFunction(() => window.till, undefined, { timeout: 120_000 })
   await page.getByText('صنف رقم 0', { exact: true }).waitFor()
   await watch(page, 'main')
   return page
