@@ -311,7 +311,8 @@ describe('a discount', () => {
     const source = { source_document: { kind: 'quotation', id: quotation?.id } }
     await expect(sellOff({})).rejects.toMatchObject(refused('sale_refused'))
     await sellOff({}, source)
-    await expect(sellOff({}, source)).rejects.toMatchObject(refused('sale_refused'))
+    // It may have been changed since the cart took it over.
+    await expect(sellOff({}, source)).rejects.toThrow(/عرض السعر .* من جديد/)
 
     const clerk = await shop.as('cashier', { pos: true, quotations: true })
     await expect(clerk.insert('quotations', quote)).rejects.toMatchObject({ code: 'approval_needed' })

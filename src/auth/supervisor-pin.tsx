@@ -77,6 +77,8 @@ export type ApprovalRequest = {
   action: string
   actionLabel: string
   details?: string
+  /** Why the server asks. */
+  reason?: string | undefined
   sum?: ApprovedSum
 }
 
@@ -95,6 +97,7 @@ function PinDialog({
   action,
   actionLabel,
   details,
+  reason,
   sum,
   onClose,
   onApproved,
@@ -163,6 +166,7 @@ function PinDialog({
         <div className="rounded-lg bg-surface-variant px-3.5 py-2.5">
           <p className="font-bold">{actionLabel}</p>
           {details && <p className="text-secondary text-sm">{details}</p>}
+          {reason && <p className="mt-1 text-secondary text-sm">{reason}</p>}
         </div>
         {error && <Notice kind="danger">{error}</Notice>}
         <TextField
@@ -228,6 +232,7 @@ export function useSupervisorApproval(): {
       action={request.action}
       actionLabel={request.actionLabel}
       details={request.details}
+      reason={request.reason}
       sum={request.sum}
       onClose={() => settle(false)}
       onApproved={() => settle(true)}

@@ -22,3 +22,14 @@ it.each([
   expect(documentsPaid(sale)).toEqual(paid)
   expect(documentsPaid(postedSale({ sale, items: [] } as unknown as QueuedSale).sale)).toEqual(paid)
 })
+
+it('a posted sale still names the dishes that it paid, and nothing else of its order', () => {
+  const dishes = [{ id: 'tea', pieces: 2 }]
+  const seen = { table_id: 't1', items: [{ id: 'soup', dish: 'p1 بلا ملح', quantity: 1 }] }
+  const posted = postedSale({
+    sale: { food_order: { customer_name: 'سعد', seen } },
+    items: [{ quantity: 2, unit_price: 5, meta: { dishes, note: 'لسعد' } }],
+  } as unknown as QueuedSale)
+  expect(posted.sale.food_order).toEqual({ seen: { items: [{ id: 'soup', quantity: 1 }] } })
+  expect(posted.items).toEqual([{ quantity: 2, meta: { dishes } }])
+})

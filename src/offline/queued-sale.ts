@@ -35,12 +35,26 @@ export function documentsPaid({ paid_documents: noted, source_document: source, 
     .filter((id) => typeof id === 'string')
 }
 
+/** The pieces of restaurant orders that a sale pays stand in its order as its till had seen it, or in `meta` of its lines. */
+function withDishesAlone({ food_order }: Sale): Sale {
+  if (!food_order) return {}
+  const { seen } = food_order as { seen?: { items?: readonly { id: string; quantity: number }[] } | null }
+  return {
+    food_order: { seen: { items: (seen?.items ?? []).map(({ id, quantity }) => ({ id, quantity })) } },
+  }
+}
+
+function dishesOfLine({ quantity, free_qty, meta }: Sale): Sale {
+  const { dishes } = (meta ?? {}) as { dishes?: unknown }
+  return dishes ? { quantity, free_qty, meta: { dishes } } : {}
+}
+
 /** So many of its goods a sale names in the queue's list. */
 export const namedGoods = 4
 
 /**
- * What stays of a sale once the server has it: what the queue's list shows of it, and which documents it paid. Nothing of whom
- * it was for.
+ * What stays of a sale once the server has it: what the queue's list shows of it, and which documents and dishes it paid. Nothing
+ * of whom it was for.
  */
 export function postedSale({ sale, items, ...queued }: QueuedSale): QueuedSale {
   const paid = documentsPaid(sale)
@@ -52,8 +66,12 @@ export function postedSale({ sale, items, ...queued }: QueuedSale): QueuedSale {
       total: sale.total,
       payment_method: sale.payment_method,
       ...(paid.length > 0 && { paid_documents: paid }),
+      ...withDishesAlone(sale),
     },
-    items: items.map((item) => (named.includes(item) ? { product_name: item.product_name } : {})),
+    items: items.map((item) => ({
+      ...(named.includes(item) && { product_name: item.product_name }),
+      ...dishesOfLine(item),
+    })),
     lastError: null,
     lastErrorCode: null,
     nextAttemptAt: null,

@@ -145,12 +145,40 @@ test('a ticket that was paid elsewhere is asked about, and the till goes on', as
   const source_document = { kind: 'repair', id: String(ticket?.id) }
   await sell(store.owner, saleOf([{ product: screen, quantity: 1 }], { source_document }))
 
-  await page.getByRole('button', { name: 'نقدي فوري' }).click()
+  // However long the answer takes, and the cashier after it, the payment doesn't come up beside the question.
+  await page.route('**/rpc/post_sale', async (route) => {
+    await page.waitForTimeout(1_500)
+    await route.continue()
+  })
+  const pay = page.getByRole('button', { name: 'نقدي فوري' })
+  await pay.click()
+  await expect(pay).toHaveAttribute('aria-busy', 'true')
   await expect(dialog).toContainText('مستند أُغلق من مكان آخر')
-  // Longer than a cashier wonders whether the press counted.
   await page.waitForTimeout(1_500)
   await expect(dialog).toHaveCount(1)
   await dialog.getByRole('button', { name: 'إخراجه وبيع الباقي' }).click()
   await expect(dialog).toHaveCount(0)
   await expect(page.locator('[data-line]')).toHaveCount(0)
+})
+
+test('a ticket that was paid is offered to nobody when the line goes afterwards', async ({ page }) => {
+  const store = await newStore({ type: 'electronics' })
+  const screen = await newProduct(store, { name: 'شاشة هاتف', sell_price: 200 })
+  const ticket = { ticket_number: 'RPR-000001', device: 'هاتف سعد' }
+  const [{ id } = { id: '' }] = (await store.owner.insert('repair_orders', ticket)) as { id: string }[]
+  const part = { product_id: screen.id, product_name: screen.name, qty: 1, unit_price: 200 }
+  await store.owner.insert('repair_order_items', { repair_id: id, ...part })
+  await signIn(page, store)
+  const tickets = page.getByRole('link', { name: /الصيانة/ }).first()
+  const card = page.getByRole('listitem').filter({ hasText: 'هاتف سعد' })
+  await tickets.click()
+  await card.click()
+  await page.getByRole('dialog').getByRole('button', { name: 'تسليم وفوترة' }).click()
+  await page.getByRole('button', { name: 'نقدي فوري' }).click()
+  await expect(page.getByText(/تم تسليم التذكرة RPR/)).toBeVisible()
+  await page.waitForTimeout(2_000)
+  await page.context().setOffline(true)
+  await tickets.click()
+  await expect(page.getByText('لا توجد تذاكر')).toBeVisible()
+  await expect(card).toHaveCount(0)
 })

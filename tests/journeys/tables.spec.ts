@@ -23,13 +23,20 @@ test('a bill that was paid while the line is down is offered to nobody again', a
   await page.getByRole('button', { name: 'نقدي فوري' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'تم (Enter)' }).click()
   await orders.click()
-  await expect(page.getByRole('button', { name: /^1 .*خالية/ })).toBeVisible()
+  const free = page.getByRole('button', { name: /^1 .*خالية/ })
+  await expect(free).toBeVisible()
 
+  // The line is back just long enough for the sale, and no list is read.
+  await page.route(/\/rest\/v1\/orders/, () => undefined)
   await context.setOffline(false)
   const settled = () => store.owner.select('orders', { select: 'status,order_items(paid_qty,status)' })
   await expect
     .poll(settled, { timeout: 30_000 })
     .toEqual([{ status: 'closed', order_items: [{ paid_qty: 1, status: 'preparing' }] }])
+  await context.setOffline(true)
+  await page.getByRole('link', { name: 'نقطة البيع' }).first().click()
+  await orders.click()
+  await expect(free).toBeVisible()
 })
 
 test('a table eats in two courses, and three guests split the bill while one more dish comes', async ({

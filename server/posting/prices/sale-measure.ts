@@ -64,6 +64,8 @@ export interface SaleMeasure {
 }
 
 export const missingApproval = 'الخصم اليدوي يحتاج صلاحية أو موافقة مشرف'
+const missingOrChanged =
+  'الخصم اليدوي يحتاج صلاحية أو موافقة مشرف — إن عُدّل عرض السعر بعد أن أخذته السلة فخذه إليها من جديد'
 export const wrongSums = 'مبالغ الفاتورة لا تتطابق مع بنودها — أعد احتسابها ثم حاول مجدداً'
 
 type Line = MeasuredLine & {
@@ -249,7 +251,10 @@ function objectionTo(
     if (given === 0) return { reason: wrongSums, fault: wrongSums, code: 'sale_refused' }
     // The till asks a supervisor for this sum and sends the sale again.
     const details = { needs_approval: round4(given + leftOpen(sale, smallChange)) }
-    return { reason: missingApproval, fault: missingApproval, code: 'sale_refused', details }
+    // Of all documents, quotations alone bring discounts of lines along.
+    const isQuoted = sale.source_document?.kind === 'quotation' && lines.some(({ typed }) => typed > 0)
+    const reason = isQuoted ? missingOrChanged : missingApproval
+    return { reason, fault: missingApproval, code: 'sale_refused', details }
   }
   const details = {
     lines: found.map(({ correction }) => correction),

@@ -7,7 +7,7 @@ import { parseNumber } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { kitchenTicketHtml } from '#src/domain/orders/kitchen-ticket.ts'
 import type { OrderBill } from '#src/domain/orders/order-bill.ts'
-import { usePaidHere, withPaidHere } from '#src/domain/orders/paid-here.ts'
+import { asPaidHere, usePaidHere } from '#src/domain/orders/paid-here.ts'
 import {
   courseLabel,
   type DineOrder,
@@ -66,7 +66,7 @@ export function OrderDetailDialog({ orderId, onClose, onShow }: OrderDetailDialo
   return (
     <LoadedOrder
       key={order.id}
-      order={withPaidHere([order], paid)[0] ?? order}
+      order={asPaidHere(order, paid, query.dataUpdatedAt)}
       onClose={onClose}
       onShow={onShow}
     />

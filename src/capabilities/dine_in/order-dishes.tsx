@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useMoney } from '#src/core/app-store.ts'
 import { formatQty } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
@@ -62,20 +62,27 @@ export function OrderDishes({ order, isOpen, unanswered, onFire }: OrderDishesPr
   const [dialog, setDialog] = useState<OpenDialog>(null)
   const close = () => setDialog(null)
 
+  const lastDish = useRef({ pressed: '', seen: '' })
+  const pick = () => {
+    const { pressed } = lastDish.current
+    if (order.order_items.some(({ id }) => id === pressed)) lastDish.current.seen = pressed
+    setDialog({ kind: 'pick' })
+  }
+
   const change = useAction({
-    // A new dish is called by the press: sent again after a lost answer, it is cooked once.
-    call: ({ add = [], ...changes }: OrderChanges, key) =>
-      diningService.change(
-        api,
-        order.id,
-        { ...changes, add: add.map((dish) => ({ id: key, ...dish })) },
-        key,
-      ),
+    // A new dish is called by the press: sent again after a lost answer, it is cooked once. Whoever has `seen` in the order what
+    // that press did means one more.
+    call: ({ seen: _, add = [], ...changes }: OrderChanges & { seen?: string | number }, key) => {
+      if (add.length > 0) lastDish.current.pressed = key
+      const dishes = add.map((dish) => ({ id: key, ...dish }))
+      return diningService.change(api, order.id, { ...changes, add: dishes }, key)
+    },
     refresh: orderQueries,
     onDone: close,
   })
   const add = (product: PickerProduct, choices: readonly ModifierChoice[] = [], notes = '') =>
     void change.run({
+      seen: lastDish.current.seen,
       add: [
         {
           product_id: product.id,
@@ -105,7 +112,7 @@ export function OrderDishes({ order, isOpen, unanswered, onFire }: OrderDishesPr
                   setCourse(lastCourse)
                 }}
               />
-              <Button variant="primary" icon="add" onClick={() => setDialog({ kind: 'pick' })}>
+              <Button variant="primary" icon="add" onClick={pick}>
                 إضافة صنف
               </Button>
             </span>
@@ -137,7 +144,7 @@ export function OrderDishes({ order, isOpen, unanswered, onFire }: OrderDishesPr
                   isOpen={isOpen}
                   busy={change.busy}
                   hasOptions={item.product_id !== null && dishes.has(item.product_id)}
-                  onStep={(by) => void change.run({ change: [{ id: item.id, by }] })}
+                  onStep={(by) => void change.run({ seen: item.quantity, change: [{ id: item.id, by }] })}
                   onOptions={() => setDialog({ kind: 'change', item })}
                   onNote={() => setDialog({ kind: 'note', item })}
                   onRemove={() => void change.run({ remove: [item.id] })}

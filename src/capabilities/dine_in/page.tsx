@@ -54,7 +54,7 @@ export default function DineOrdersPage() {
   const query = useOpenOrders()
   const history = useOrderHistory()
   const paid = usePaidHere()
-  const orders = withPaidHere(query.data ?? [], paid)
+  const orders = withPaidHere(query.data ?? [], paid, query.dataUpdatedAt)
   const byTable = ordersByTable(orders)
   const close = () => setDialog(null)
   const show = (order: Pick<DineOrder, 'id'>) => setDialog({ kind: 'order', id: order.id })

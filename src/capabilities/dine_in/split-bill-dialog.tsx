@@ -45,10 +45,8 @@ export function SplitBillDialog({ order, onClose }: { order: DineOrder; onClose:
       ? { mode: 'items', itemIds }
       : null
   const lines = choice ? linesOfChoice(order, choice) : []
-  const rest = bill(
-    order,
-    items.map((item) => ({ item, quantity: openPieces(item) })),
-  ).due
+  // Offers look at each invoice alone: a part may cost more than its share of the whole.
+  const { due } = bill(order, lines)
 
   const toTill = useAction({
     call: async (wanted: SplitChoice) => {
@@ -76,9 +74,7 @@ export function SplitBillDialog({ order, onClose }: { order: DineOrder; onClose:
       title={`تقسيم فاتورة الطلب ${order.order_number}`}
       footer={
         <>
-          <DialogSums
-            total={<SummaryRow bold label="هذه الفاتورة:" value={money.format(bill(order, lines).due)} />}
-          />
+          <DialogSums total={<SummaryRow bold label="هذه الفاتورة:" value={money.format(due)} />} />
           <Button onClick={onClose}>إلغاء</Button>
           <Button
             variant="primary"
@@ -126,7 +122,7 @@ export function SplitBillDialog({ order, onClose }: { order: DineOrder; onClose:
               />
               {fixedParts === 0 && (
                 <span className="text-secondary">
-                  <span>كل فاتورة ≈</span> <b className="num">{money.format(rest / parts)}</b>
+                  <span>كل فاتورة ≈</span> <b className="num">{money.format(due)}</b>
                 </span>
               )}
             </div>

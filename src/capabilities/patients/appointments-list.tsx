@@ -4,7 +4,7 @@ import { allDatesRange, type DateRange, dateRangeLabel } from '#src/core/date-pr
 import { formatDate, formatTime } from '#src/core/dates.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { withDoctorTitle } from '#src/domain/clinic/doctors.ts'
-import { ensureCustomerForPatient } from '#src/domain/clinic/patients.ts'
+import { ensureCustomerForPatient, patientCalled } from '#src/domain/clinic/patients.ts'
 import { useSoldHere } from '#src/domain/orders/paid-here.ts'
 import { Button } from '#src/ui/button.tsx'
 import { FilterBar } from '#src/ui/card.tsx'
@@ -134,8 +134,9 @@ function useRowActions(edit: (appointment: Appointment) => void) {
     async call(appointment: Appointment) {
       setBilling(appointment.id)
       // Without a customer of their own the patient is billed all the same.
-      const { patient_id: id, patient_name: name } = appointment
-      const customerId = await ensureCustomerForPatient(api, id, name).catch((failure) => {
+      const { patient_id: id, patient_name: name, patients: linked } = appointment
+      const named = name ? patientCalled(id, name, linked?.customer_id) : null
+      const customerId = await ensureCustomerForPatient(api, id, named).catch((failure) => {
         toast.error(failure)
         return null
       })

@@ -42,6 +42,7 @@ const appointment = tillAppointment.extend({
   notes: optionalText,
   sales: z.object({ invoice_number: optionalText }).nullish(),
   products: z.object({ name: textOr('') }).nullish(),
+  patients: z.object({ customer_id: optionalText }).nullish(),
   created_at: z.string(),
 })
 export type Appointment = z.output<typeof appointment>
@@ -65,7 +66,7 @@ export const isBillableAppointment = ({ status, sale_id }: Pick<Appointment, 'st
   (status === 'scheduled' || status === 'arrived') && sale_id === null
 
 const appointments = tableCrud('appointments', appointment)
-const select = '*,sales(invoice_number),products(name)'
+const select = '*,sales(invoice_number),products(name),patients(customer_id)'
 
 const record = (api: ApiClient, action: string, entityId: string, details: string) =>
   recordVisit(api, { action, entity: 'appointments', entityId, details })

@@ -5,7 +5,7 @@ import { formatDate } from '#src/core/dates.ts'
 import { withEnglish } from '#src/core/language/language.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { withDoctorTitle } from '#src/domain/clinic/doctors.ts'
-import { ensureCustomerForPatient } from '#src/domain/clinic/patients.ts'
+import { ensureCustomerForPatient, patientCalled } from '#src/domain/clinic/patients.ts'
 import { usePosTaxSettings } from '#src/domain/settings/pos-settings.ts'
 import { Button } from '#src/ui/button.tsx'
 import { FilterBar } from '#src/ui/card.tsx'
@@ -191,9 +191,11 @@ function useRowActions(open: (dialog: OpenDialog) => void, print: ReturnType<typ
     async call(rx: Prescription) {
       setDispensing(rx.id)
       // Without a customer of their own the patient gets their medicines all the same.
+      const { patient_id: id, patient_name: name, patients: linked } = rx
+      const named = id && name ? patientCalled(id, name, linked?.customer_id) : null
       const customerId =
-        rx.patient_id &&
-        (await ensureCustomerForPatient(api, rx.patient_id).catch((failure) => {
+        id &&
+        (await ensureCustomerForPatient(api, id, named).catch((failure) => {
           toast.error(failure)
           return null
         }))

@@ -41,6 +41,7 @@ const prescription = z.object({
   updated_at: optionalText,
   dispensed_at: optionalText,
   sales: z.object({ invoice_number: optionalText }).nullish(),
+  patients: z.object({ customer_id: optionalText }).nullish(),
 })
 export type Prescription = z.output<typeof prescription>
 
@@ -81,7 +82,7 @@ export function validatePrescription({ patient_id, patient_name, items }: Prescr
 
 export type PrescriptionFilter = { status: PrescriptionStatus | 'all'; search: string; date: DateRange }
 
-const select = '*,sales(invoice_number)'
+const select = '*,sales(invoice_number),patients(customer_id)'
 const prescriptions = tableCrud('prescriptions', prescription)
 const { table } = prescriptions
 

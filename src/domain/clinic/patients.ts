@@ -31,8 +31,9 @@ export const patientFace = z.object({
 })
 export type PatientFace = z.output<typeof patientFace>
 
-/** One of whom a document has kept no more than the name. */
-export const patientCalled = (id: string, name: string): PatientFace => patientFace.parse({ id, name })
+/** One of whom a document has kept no more than the name, and perhaps their customer. */
+export const patientCalled = (id: string, name: string, customerId: string | null = null): PatientFace =>
+  patientFace.parse({ id, name, customer_id: customerId })
 
 const table = 'patients'
 const select = Object.keys(patientFace.shape).join(',')
@@ -109,12 +110,12 @@ export const patientByCustomer = (api: ApiClient, customerId: string): Promise<P
 
 /**
  * Whom a patient's sales are made out to; a customer of their own is made when there is none yet. Without a line that one
- * waits on the device, also for somebody of whom it knows the `name` alone.
+ * waits on the device, also for somebody whom it knows only as the document has `named` them.
  */
 export async function ensureCustomerForPatient(
   api: ApiClient,
   patientId: string,
-  name: string | null = null,
+  named: PatientFace | null = null,
 ): Promise<string> {
   const filters = { id: `eq.${patientId}` }
   try {
@@ -128,9 +129,9 @@ export async function ensureCustomerForPatient(
     return customerId
   } catch (failure) {
     if (!isConnectivityError(failure)) throw failure
-    const patient = known().find(({ id }) => id === patientId) ?? (name && patientCalled(patientId, name))
+    const patient = known().find(({ id }) => id === patientId) ?? named
     if (!patient) throw failure
-    return patient.customer_id ?? keepOwnCustomer(patient)
+    return patient.customer_id ?? named?.customer_id ?? keepOwnCustomer(patient)
   }
 }
 

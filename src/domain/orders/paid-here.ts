@@ -5,27 +5,35 @@ import type { QueuedSale } from '#src/core/sync-status.ts'
 import { isOfflineDbAvailable, openOfflineDb } from '#src/offline/database.ts'
 import { documentsPaid } from '#src/offline/queued-sale.ts'
 import type { FoodOrderPayload } from '../sales/food-order.ts'
-import { readQueuedWork } from '../shifts/queued-figures.ts'
 import { crumb, dishesInLine } from './sold-dishes.ts'
 
-/** Pieces of dishes, by their id, that this device has sold and the server doesn't know of yet. */
-export type PaidHere = ReadonlyMap<string, number>
+/** Pieces of a dish that this device has sold, and when the server got them, in milliseconds. */
+export type PaidDish = { id: string; pieces: number; sentAt: number | null }
 
-export async function readPaidHere(): Promise<PaidHere> {
-  const paid = new Map<string, number>()
-  const add = (id: string, pieces: number) => paid.set(id, (paid.get(id) ?? 0) + pieces)
-  const { sales } = await readQueuedWork()
-  for (const { sale, items, status } of sales) {
-    if (status === 'synced') continue
+export const readPaidHere = async (): Promise<PaidDish[]> =>
+  (await salesOfDevice()).flatMap(({ sale, items, syncedAt }) => {
+    const sentAt = syncedAt === null ? null : Date.parse(syncedAt)
     const order = sale.food_order as FoodOrderPayload | undefined
-    for (const dish of order?.seen?.items ?? []) add(dish.id, dish.quantity)
-    if (order) continue
-    for (const line of items as { quantity?: number; free_qty?: number; meta?: Record<string, unknown> }[]) {
-      const pieces = (line.quantity ?? 0) + (line.free_qty ?? 0)
-      for (const dish of dishesInLine(line.meta, pieces)) add(dish.id, dish.pieces)
-    }
+    const dishes = order
+      ? (order.seen?.items ?? []).map(({ id, quantity }) => ({ id, pieces: quantity }))
+      : (items as SoldLine[]).flatMap(({ quantity = 0, free_qty = 0, meta }) =>
+          dishesInLine(meta, quantity + free_qty),
+        )
+    return dishes.map(({ id, pieces }) => ({ id, pieces, sentAt }))
+  })
+
+type SoldLine = { quantity?: number; free_qty?: number; meta?: Record<string, unknown> }
+
+async function salesOfDevice(): Promise<QueuedSale[]> {
+  const tenantId = useAppStore.getState().tenant?.id
+  if (!tenantId || !isOfflineDbAvailable()) return []
+  try {
+    const db = await openOfflineDb()
+    return await db.sale_queue.where('tenantId').equals(tenantId).toArray()
+  } catch (failure) {
+    console.warn('What this device has sold could not be read', failure)
+    return []
   }
-  return paid
 }
 
 /**
@@ -44,48 +52,56 @@ export function useSoldHere(): readonly string[] {
 }
 
 async function readSoldHere(online: boolean): Promise<string[]> {
-  const tenantId = useAppStore.getState().tenant?.id
-  if (!tenantId || !isOfflineDbAvailable()) return []
-  const db = await openOfflineDb()
-  const sales = await db.sale_queue.where('tenantId').equals(tenantId).toArray()
   const isListed = ({ syncedAt }: QueuedSale) =>
     online && syncedAt !== null && Date.now() - Date.parse(syncedAt) > listAge
-  return sales.flatMap((sold) => (isListed(sold) ? [] : documentsPaid(sold.sale)))
+  return (await salesOfDevice()).flatMap((sold) => (isListed(sold) ? [] : documentsPaid(sold.sale)))
 }
 
 /** Milliseconds after which a page reads its list again when it is opened. */
 const listAge = 60_000
 
-const nothing: PaidHere = new Map()
+const nothing: readonly PaidDish[] = []
 
-export function usePaidHere(enabled = true): PaidHere {
+export function usePaidHere(enabled = true): readonly PaidDish[] {
+  const online = useOnline()
   const { data = nothing } = useQuery({
-    queryKey: ['pos-food-tables', 'paid-here'],
+    queryKey: ['pos-food-tables', 'paid-dishes', { online }],
     queryFn: readPaidHere,
     enabled,
     networkMode: 'always',
+    staleTime: 0,
   })
   return data
 }
 
 type Dish = { id: string; product_id: string | null; quantity: number; paid_qty: number }
 
-/** The orders as they are once the server has these sales: what is paid here isn't offered again. */
+/**
+ * An order as it is once the server has these sales. One that was read after the server got a sale has its pieces already, and
+ * nobody may take them off twice.
+ */
+export function asPaidHere<Item extends Dish, Order extends { order_items: readonly Item[] }>(
+  order: Order,
+  paid: readonly PaidDish[],
+  readAt: number,
+): Order {
+  const unread = paid.filter(({ sentAt }) => sentAt === null || sentAt >= readAt)
+  const order_items = order.order_items.map((item) => {
+    const pieces = unread.reduce((sum, dish) => sum + (dish.id === item.id ? dish.pieces : 0), 0)
+    return pieces > 0 ? { ...item, paid_qty: Math.min(item.quantity, round4(item.paid_qty + pieces)) } : item
+  })
+  return { ...order, order_items }
+}
+
+/** The same of a list of open orders: what is paid here isn't offered again. */
 export const withPaidHere = <Item extends Dish, Order extends { order_items: readonly Item[] }>(
   orders: readonly Order[],
-  paid: PaidHere,
+  paid: readonly PaidDish[],
+  readAt: number,
 ): Order[] =>
-  paid.size === 0
-    ? [...orders]
-    : orders.flatMap((order) => {
-        const items = order.order_items.map((item) => {
-          const pieces = paid.get(item.id)
-          return pieces
-            ? { ...item, paid_qty: Math.min(item.quantity, round4(item.paid_qty + pieces)) }
-            : item
-        })
-        const isPaid =
-          items.some((item) => paid.has(item.id)) &&
-          items.every((item) => !item.product_id || item.quantity - item.paid_qty <= crumb)
-        return isPaid ? [] : { ...order, order_items: items }
-      })
+  orders.flatMap((listed) => {
+    const order = asPaidHere<Item, Order>(listed, paid, readAt)
+    const isPaidHere = order.order_items.some((item, place) => item !== listed.order_items[place])
+    const isOpen = order.order_items.some((item) => item.product_id && item.quantity - item.paid_qty > crumb)
+    return isPaidHere && !isOpen ? [] : order
+  })

@@ -17,6 +17,9 @@ export default function CheckoutDoctorPicker({ ctx }: SlotProps<'pos.checkoutExt
   const doctors = query.data ?? []
   const doctorId = words(values.doctor_id)
   const named = words(values.doctor_name)
+  // Newer than the device's list, or no longer there: the visit names them all the same.
+  const isListed = doctors.some(({ id }) => id === doctorId)
+  const isOther = !isListed && doctorId !== '' && named !== ''
   const isMissing = warnAtCheckout && !doctorId && cart.some(({ isService }) => isService)
 
   const report = useSlotReport()
@@ -38,7 +41,7 @@ export default function CheckoutDoctorPicker({ ctx }: SlotProps<'pos.checkoutExt
           <select
             aria-label="الطبيب المعالج"
             className="field ms-auto min-w-0 max-w-72 flex-1"
-            value={doctors.some(({ id }) => id === doctorId) ? doctorId : ''}
+            value={isListed || isOther ? doctorId : ''}
             onChange={({ target }) => choose(target.value)}
           >
             <option value="">{query.data?.length === 0 ? 'لا أطباء نشطون' : 'بلا طبيب'}</option>
@@ -47,6 +50,11 @@ export default function CheckoutDoctorPicker({ ctx }: SlotProps<'pos.checkoutExt
                 {doctorText(doctor)}
               </option>
             ))}
+            {isOther && (
+              <option value={doctorId} translate="no">
+                {named}
+              </option>
+            )}
           </select>
         )}
       </div>

@@ -51,7 +51,7 @@ function PatientChoice({ ctx }: SlotProps<'pos.sidePanel'>) {
     networkMode: 'always',
   })
   const choose = useAction({
-    call: ({ id, name }: PatientFace) => ensureCustomerForPatient(api, id, name),
+    call: (patient: PatientFace) => ensureCustomerForPatient(api, patient.id, patient),
     success: (_customerId, { name }) => `تم تحديد المريض «${name}» لهذه الفاتورة`,
     onDone(customerId, { id, name }) {
       ctx.setCustomer(customerId)

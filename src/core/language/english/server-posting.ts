@@ -46,6 +46,8 @@ export const texts: Record<string, string> = {
   'مبالغ الفاتورة لا تتطابق مع بنودها — أعد احتسابها ثم حاول مجدداً':
     'The invoice amounts do not match its items — recalculate and try again',
   'الخصم اليدوي يحتاج صلاحية أو موافقة مشرف': 'A manual discount needs permission or a supervisor’s approval',
+  'الخصم اليدوي يحتاج صلاحية أو موافقة مشرف — إن عُدّل عرض السعر بعد أن أخذته السلة فخذه إليها من جديد':
+    'A manual discount needs permission or a supervisor’s approval — if the quotation was changed after it went into the cart, load it again',
   'يجب اختيار العميل للبيع الآجل': 'Choose a customer for a credit sale',
   'تجاوز سقف الدين: {} + {} = {} > الحد {}': 'Credit limit exceeded: {} + {} = {} > limit {}',
   'رصيد نقاط الولاء لا يكفي': 'Not enough loyalty points',

@@ -5,6 +5,7 @@ import { cartGross, cartQuantity } from '#src/domain/cart/totals.ts'
 import { EmptyState } from '#src/ui/states.tsx'
 import { OpenChoices } from '../catalogue/open-choices.tsx'
 import { FoodOrderBar } from '../food/food-order-bar.tsx'
+import { useTill } from '../layout/till-store.ts'
 import { usePosLook } from '../layout/use-pos-look.ts'
 import { CartCards } from './cart-cards.tsx'
 import { CartTable } from './cart-table.tsx'
@@ -28,6 +29,8 @@ export function CartPanel({ showGrandTotal, dense, mobileCards = false }: CartPa
   const selectedRow = useCart((cart) => cart.selectedRow)
   const { density } = usePosLook()
   const { narrow: touch } = useViewport()
+  // What is taken out now would be sold all the same; what is scanned is the next customer's.
+  const isOnItsWay = useTill((till) => till.payingAtOnce !== null)
   const panelRef = useRef<HTMLElement>(null)
   const narrow = useIsNarrow(panelRef)
   const [prompt, setPrompt] = useState<{ kind: PromptKind; lineId: string } | null>(null)
@@ -37,7 +40,7 @@ export function CartPanel({ showGrandTotal, dense, mobileCards = false }: CartPa
   const list = { items, lastId, actions, selectedId: items[selectedRow ?? -1]?.lineId }
   const prompted = prompt && items.find((line) => line.lineId === prompt.lineId)
   return (
-    <section ref={panelRef} className="flex min-h-0 flex-1 flex-col">
+    <section ref={panelRef} inert={isOnItsWay} className="flex min-h-0 flex-1 flex-col inert:opacity-60">
       <FoodOrderBar dense={dense || mobileCards} />
       {items.length === 0 ? (
         <EmptyCart />

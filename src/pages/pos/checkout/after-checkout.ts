@@ -8,6 +8,7 @@ import type { TaxRate } from '#src/domain/catalogue/records.ts'
 import { zatcaService } from '#src/domain/einvoice/zatca-service.ts'
 import type { ReceiptOptions } from '#src/domain/sales/receipt-options.ts'
 import { receiptTemplateDefaults } from '#src/domain/sales/receipt-template.ts'
+import { renewListsOf } from '#src/domain/sales/renew-lists.ts'
 import { salesApi } from '#src/domain/sales/sales.ts'
 import { printSale } from '#src/print/print-sale.ts'
 import { readSaleReceipt } from '#src/print/reprint-sale.ts'
@@ -32,13 +33,14 @@ export function afterCheckout(
   sold: SoldCheckout,
   { taxRates, receiptOptions }: ReceiptSources,
 ): void {
-  const { customer, figures, form, outcome, userId } = sold
+  const { customer, figures, form, outcome, source, userId } = sold
   const { pending, reconciliationPending, saleId } = outcome
   const isSigned = !pending && !reconciliationPending && saleId !== ''
   const paper = { saleId, userId, pending, isSigned, receipt: receiptOfCheckout(sold, taxRates) }
   const isPrinted = useDevicePrefs.getState().autoPrint
   if (isPrinted) unprintedReceipts.keep(paper)
   whenIdle(() => {
+    if (source && !pending) void renewListsOf(source.id)
     // Without paper the sale is signed all the same.
     const done = isPrinted ? printPaper(api, paper, receiptOptions) : signatureOf(api, paper)
     void done.then(

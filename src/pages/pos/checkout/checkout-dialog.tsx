@@ -8,6 +8,7 @@ import { Modal } from '#src/ui/modal.tsx'
 import { Notice, OfflineNotice } from '#src/ui/notice.tsx'
 import { DialogSums } from '#src/ui/summary.tsx'
 import { TillButton } from '#src/ui/till-button.tsx'
+import { useUnsaved } from '#src/ui/unsaved.ts'
 import { tillStore } from '../layout/till-store.ts'
 import { SerialPickerDialog } from '../pickers/serial-picker.tsx'
 import { Adjustments } from './adjustments.tsx'
@@ -40,7 +41,7 @@ export function CheckoutDialog({ open, ...rest }: CheckoutDialogProps) {
 }
 
 /** Milliseconds after which a cashier wonders whether the press counted. */
-const patience = 1_000
+const patience = 300
 
 function Checkout({ onClose, onDone, ...opening }: Omit<CheckoutDialogProps, 'open'>) {
   const [sold, setSold] = useState<SoldCheckout | null>(null)
@@ -55,17 +56,23 @@ function Checkout({ onClose, onDone, ...opening }: Omit<CheckoutDialogProps, 'op
       needsChangeScreen(sale) || (isHidden && sale.figures.partyAmount > 0) ? setSold(sale) : end(sale),
     onTakenOut: onClose,
   })
-  const { form, serialRequest, gateModal, isReady, isAsked, submitCheckout } = checkout
+  const { form, serialRequest, gateModal, isReady, isSubmitting, submitCheckout } = checkout
   // The digits of a bank transfer have to be typed by somebody.
   const [isHidden, setHidden] = useState(opening.autoConfirm === true && form.method !== 'bankak')
   const [rungUp] = useState(checkout.items)
-  const [isPaying, setPaying] = useState(false)
+  // Until it is known whether the cart is sold, its button alone says so: an answer that takes long may bring a question.
+  const paying = isHidden && !sold ? form.method : null
   useEffect(() => {
-    // The dialog must not lie down on a question.
-    if (!isPaying || isAsked) return
-    const show = setTimeout(() => setHidden(false), patience)
-    return () => clearTimeout(show)
-  }, [isPaying, isAsked])
+    if (!paying) return
+    const show = setTimeout(() => tillStore.setState({ payingAtOnce: paying }), patience)
+    return () => {
+      clearTimeout(show)
+      tillStore.setState({ payingAtOnce: null })
+    }
+  }, [paying])
+
+  // Behind the screen, too: its outcome must find somebody.
+  useUnsaved({ busy: isSubmitting })
 
   const slots = useSlotWait(paymentSlots, {
     active: isHidden && !sold,
@@ -75,9 +82,7 @@ function Checkout({ onClose, onDone, ...opening }: Omit<CheckoutDialogProps, 'op
       const isMixed = linesAddedSince(rungUp, checkout.items).length > 0
       const isClear = outcome === 'ready' && !checkout.isCustomerLost && !isMixed
       if (!isClear) return setHidden(false)
-      setPaying(true)
       void submitCheckout().then((isSold) => {
-        setPaying(false)
         if (!isSold) setHidden(false)
       })
     },

@@ -103,12 +103,13 @@ export async function sellCart({
   const small = rules.isWholesale && cartStore.getState().items.find(isBelowMinimum)
   if (small) throw new CheckoutRefusal(minimumRefusal(small))
 
-  const approve = async (amount: number): Promise<boolean> => {
+  const approve = async (amount: number, reason?: string): Promise<boolean> => {
     if (isDiscountApproved(amount)) return true
     const isApproved = await ask.approval({
       action: 'pos_invoice_discount',
       actionLabel: 'اعتماد خصم على الفاتورة',
       details: `خصم فاتورة بقيمة ${money.format(amount)}`,
+      reason,
       sum: { documentId: cartStore.getState().saleId, amount },
     })
     if (isApproved) noteApprovedDiscount(amount)
@@ -139,7 +140,7 @@ export async function sellCart({
   const sale = saleOfCheckout(confirmed)
   const sold = await send(api, sale).catch(async (error) => {
     const given = sumToApprove(error)
-    if (given !== null) return (await approve(given)) ? send(api, sale) : null
+    if (given !== null) return (await approve(given, error.message)) ? send(api, sale) : null
     const documents = paidElsewhere(error)
     if (documents.length === 0) throw error
     if (await ask.confirm(takeOutQuestion(error.message))) {

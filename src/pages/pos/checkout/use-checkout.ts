@@ -80,7 +80,6 @@ export function useCheckout({
   const { requestApproval, gateModal } = useSupervisorApproval()
   const [serialRequest, setSerialRequest] = useState<SerialRequest | null>(null)
   const [isSubmitting, setSubmitting] = useState(false)
-  const [isAsked, setAsked] = useState(false)
   const [unsure, setUnsure] = useState<UnsureSale | null>(null)
   const running = useRef(false)
   const isReady = !taxRates.isLoading && !isPricing
@@ -98,17 +97,6 @@ export function useCheckout({
       }),
     )
 
-  function asking<Question extends unknown[], Answer>(ask: (...question: Question) => Promise<Answer>) {
-    return async (...question: Question): Promise<Answer> => {
-      setAsked(true)
-      try {
-        return await ask(...question)
-      } finally {
-        setAsked(false)
-      }
-    }
-  }
-
   /** Answers whether the cart was sold. */
   async function submitCheckout(): Promise<boolean> {
     if (running.current || !isReady) return false
@@ -121,11 +109,7 @@ export function useCheckout({
         form,
         customer,
         rules,
-        ask: {
-          confirm: asking(confirmDialog),
-          approval: asking(requestApproval),
-          serials: asking(pickSerials),
-        },
+        ask: { confirm: confirmDialog, approval: requestApproval, serials: pickSerials },
         onTakenOut,
         onSold(sale) {
           onSold(sale)
@@ -164,8 +148,6 @@ export function useCheckout({
     /** Also in the moment before the screen shows it. */
     isUnderWay: () => running.current,
     unsure,
-    /** A question about this payment waits for the cashier. */
-    isAsked,
     submitCheckout,
     serialRequest,
     gateModal,

@@ -53,7 +53,7 @@ function Bar({ dense, kitchen, dineIn }: { dense: boolean; kitchen: boolean; din
   const order = useCart((cart) => cart.foodOrder)
   const isEmpty = useCart((cart) => cart.items.length === 0)
   const isSent = useCart(isInKitchen)
-  const { data } = useQuery({
+  const { data, dataUpdatedAt } = useQuery({
     queryKey: ['pos-food-tables'],
     queryFn: () => loadFoodTables(api),
     staleTime: 15_000,
@@ -140,7 +140,7 @@ function Bar({ dense, kitchen, dineIn }: { dense: boolean; kitchen: boolean; din
       {dineIn && order.orderType === 'dine_in' && (
         <TableRow
           tables={tables}
-          ordersOn={(id) => withPaidHere(data?.byTable.get(id) ?? [], paid)}
+          ordersOn={(id) => withPaidHere(data?.byTable.get(id) ?? [], paid, dataUpdatedAt)}
           sending={send.busy}
           onSendAndClear={kitchen && !isSent && !isEmpty ? () => sendOrder(true) : null}
           onKeep={isSent ? keepOnTable : null}

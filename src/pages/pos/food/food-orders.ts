@@ -229,16 +229,21 @@ export async function chooseTable(
 
 const closedElsewhere = (number: string | null) => `الطلب ${number} أُغلق أو دُمج من جهاز آخر`
 
-/** Puts an open order of a table into the till. */
+async function presentOrder(api: ApiClient, { id, order_number }: DineOrder): Promise<DineOrder> {
+  const present = await openOrder(api, id)
+  if (!present) throw new Error(closedElsewhere(order_number))
+  const [order] = withPaidHere([present], await readPaidHere(), Date.now())
+  if (!order) throw new Error(`الطلب ${order_number} مدفوع على هذا الجهاز، وفاتورته بانتظار المزامنة`)
+  return order
+}
+
+/** Puts an open order of a table into the till; `listed` is it as the till shows it, without what was paid here. */
 export async function recallTableOrder(api: ApiClient, listed: DineOrder, tableName: string): Promise<void> {
   // The list may be some seconds old, and the order paid elsewhere. Without a line the list has to do.
-  const present = await openOrder(api, listed.id).catch((error) => {
+  const order = await presentOrder(api, listed).catch((error) => {
     if (isConnectivityError(error)) return listed
     throw error
   })
-  if (!present) throw new Error(closedElsewhere(listed.order_number))
-  const [order] = withPaidHere([present], await readPaidHere())
-  if (!order) throw new Error(`الطلب ${listed.order_number} مدفوع على هذا الجهاز، وفاتورته بانتظار المزامنة`)
   const { lines, seen } = await linesOf(api, order.order_items)
 
   if (cartStore.getState().items.length > 0) leaveCart(api)

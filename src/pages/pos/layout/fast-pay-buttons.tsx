@@ -3,6 +3,7 @@ import { useDevicePrefs } from '#src/core/device-prefs.ts'
 import { useCart } from '#src/domain/cart/cart-store.ts'
 import type { PaymentMethod } from '#src/domain/sales/sale-payload.ts'
 import { Button } from '#src/ui/button.tsx'
+import { useTill } from './till-store.ts'
 
 interface FastPayButtonsProps {
   onPay: (method: PaymentMethod) => void
@@ -13,12 +14,19 @@ interface FastPayButtonsProps {
 export function FastPayButtons({ onPay, className }: FastPayButtonsProps) {
   const wanted = useDevicePrefs((prefs) => prefs.fastPayButtons)
   const isEmpty = useCart((cart) => cart.items.length === 0)
+  const paying = useTill((till) => till.payingAtOnce)
   const { isSudan } = useCountry()
   if (!wanted) return null
   const common = { disabled: isEmpty, className }
   return (
     <>
-      <Button {...common} icon="bolt" title="إتمام البيع نقداً بنقرة واحدة" onClick={() => onPay('cash')}>
+      <Button
+        {...common}
+        icon="bolt"
+        loading={paying === 'cash'}
+        title="إتمام البيع نقداً بنقرة واحدة"
+        onClick={() => onPay('cash')}
+      >
         نقدي فوري
       </Button>
       {isSudan ? (
@@ -34,6 +42,7 @@ export function FastPayButtons({ onPay, className }: FastPayButtonsProps) {
         <Button
           {...common}
           icon="credit_card"
+          loading={paying === 'card'}
           title="إتمام البيع عبر الشبكة بنقرة واحدة"
           onClick={() => onPay('card')}
         >

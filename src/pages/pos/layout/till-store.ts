@@ -10,6 +10,8 @@ export type TillState = {
   checkout: { initialMethod: PaymentMethod; autoConfirm: boolean }
   /** Of the payment that waits until the promotions have seen this cart and this customer. */
   paymentReadiness: SlotReadiness | null
+  /** How the cart is being paid with one press, once that takes long enough to be seen. */
+  payingAtOnce: PaymentMethod | null
   categoryId: string | null
   /** What the dialog that defines and sells a product begins with. */
   quickProduct: { barcode: string; name: string } | null
@@ -23,6 +25,7 @@ const atFirst: TillState = {
   dialog: null,
   checkout: { initialMethod: 'cash', autoConfirm: false },
   paymentReadiness: null,
+  payingAtOnce: null,
   categoryId: null,
   quickProduct: null,
   cameraOpen: false,
