@@ -11,6 +11,7 @@ import { Button } from '#src/ui/button.tsx'
 import { classNames } from '#src/ui/class-names.ts'
 import { Icon } from '#src/ui/icon.tsx'
 import { Modal } from '#src/ui/modal.tsx'
+import { Name } from '#src/ui/name.tsx'
 import { Badge, Notice } from '#src/ui/notice.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { toneMark } from '#src/ui/tones.ts'
@@ -203,7 +204,7 @@ function StaffAttribution({ staff }: { staff: readonly StaffPendingCounts[] }) {
             data-testid={`offline-staff-row-${userId}`}
             className="flex flex-wrap items-center justify-between gap-2 text-sm"
           >
-            <span>{actorName}</span>
+            <Name written>{actorName}</Name>
             <span className="flex flex-wrap gap-1">
               {salesCount > 0 && <Badge tone="warning">فواتير: {salesCount}</Badge>}
               {opsCount > 0 && <Badge tone="warning">سندات/مصروفات: {opsCount}</Badge>}

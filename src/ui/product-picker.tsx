@@ -167,7 +167,7 @@ function PickList<Product extends PickerProduct>({
       className="flex min-h-12 w-full items-center gap-3 rounded-lg px-2 py-1.5 text-start text-sm -outline-offset-2 hover:bg-surface-variant"
     >
       <span className="min-w-0 flex-1">
-        <span className="block truncate font-bold">{product.name}</span>
+        <Name className="block font-bold">{product.name}</Name>
         {product.barcode && (
           <span className="num block w-fit text-2xs text-secondary">{product.barcode}</span>
         )}

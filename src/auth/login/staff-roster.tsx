@@ -5,6 +5,7 @@ import { scheduleVaultSave } from '#src/offline/recovery-vault.ts'
 import { Spinner } from '#src/ui/button.tsx'
 import { confirmDialog } from '#src/ui/confirm.tsx'
 import { Icon } from '#src/ui/icon.tsx'
+import { Name } from '#src/ui/name.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { hideBiometricStaff, unhideBiometricStaff } from '../biometric-staff.ts'
 import { isolated, staffInitial } from './login-rules.ts'
@@ -124,7 +125,7 @@ function StaffCard({ card, signIn }: { card: BiometricStaffRecord; signIn: SignI
         {isolated(staffInitial(card))}
       </span>
       <span className="min-w-0 flex-1">
-        <span className="block truncate font-bold">{card.displayName}</span>
+        <Name className="block font-bold">{card.displayName}</Name>
         <span className="flex gap-1.5 text-secondary text-xs">
           <span className="shrink-0">{roleLabel(card.role)}</span>
           {card.email && (

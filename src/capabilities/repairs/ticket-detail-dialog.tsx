@@ -16,6 +16,7 @@ import { depositLeft } from '#src/domain/customers/customer-payments.ts'
 import { usePaidOnThisDevice } from '#src/domain/customers/use-customers.ts'
 import { useSoldHere } from '#src/domain/orders/paid-here.ts'
 import { SoldHere } from '#src/domain/orders/sold-here.tsx'
+import { TaxNote } from '#src/domain/reports/blocks.tsx'
 import { salesApi } from '#src/domain/sales/sales.ts'
 import { Button } from '#src/ui/button.tsx'
 import { InfoRow, SectionHeading } from '#src/ui/card.tsx'
@@ -310,7 +311,7 @@ function Assessment({ ticket }: { ticket: RepairTicket }) {
       </p>
       <p className="flex flex-wrap gap-x-6 text-sm">
         <span>
-          التقدير: <b className="num">{money.format(ticket.estimate)}</b>
+          التقدير: <b className="num">{money.format(ticket.estimate)}</b> <TaxNote />
         </span>
         <span>
           {heldOf(ticket) === ticket.deposit ? 'العربون:' : 'باقي العربون:'}{' '}

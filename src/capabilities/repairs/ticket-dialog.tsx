@@ -4,6 +4,7 @@ import { withEnglish } from '#src/core/language/language.ts'
 import { parseNumber } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { presentTime } from '#src/core/server-clock.ts'
+import { useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
 import { CustomerOrNameFields } from '#src/domain/customers/customer-or-name.tsx'
 import { DateTimeField } from '#src/ui/date-time-field.tsx'
 import { SelectField, TextAreaField, TextField, ToggleSwitch } from '#src/ui/fields.tsx'
@@ -27,6 +28,7 @@ export interface RepairTicketDialogProps {
 /** Takes a device in, or changes what was written down of it. */
 export function RepairTicketDialog({ existing, prefill, onSaved, onClose }: RepairTicketDialogProps) {
   const api = useApi()
+  const { beforeTax } = useTaxWords()
   const { promiseDays } = useRepairSettings()
   const technicians = useTechnicians()
   const known: Partial<RepairTicket> = existing ?? prefill ?? {}
@@ -148,7 +150,7 @@ export function RepairTicketDialog({ existing, prefill, onSaved, onClose }: Repa
           ]}
           {...form.field('technician')}
         />
-        <AmountField label="التقدير المبدئي" {...form.field('estimate')} />
+        <AmountField label="التقدير المبدئي" hint={beforeTax} {...form.field('estimate')} />
         <DateTimeField
           label="موعد الوعد بالتسليم"
           value={values.promisedAt}

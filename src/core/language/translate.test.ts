@@ -58,6 +58,12 @@ describe('one text', () => {
     ['an arrow turns with the direction', 'فاتورة ←', 'Invoice →'],
     ['an entry with an ending serves the text without it', 'تم الحفظ', 'Saved'],
     ['a lone comma is a comma', '،', ','],
+    ['commas between numbers are English ones', 'INV-1، INV-2', 'INV-1, INV-2'],
+    [
+      'a phrase behind a code and a dash keeps its own English',
+      'S — الرقم الضريبي',
+      'S — VAT Registration No.',
+    ],
     ['a lone question mark has no words', '؟', '؟'],
     ['text that is not Arabic stays', 'SKU-1', 'SKU-1'],
     ['unknown text stays as it was, doubled spaces included', 'كلام  مجهول', 'كلام  مجهول'],

@@ -105,7 +105,8 @@ export function translateChildren(value: unknown, depth: number): unknown {
 /** The English of one whole text of the interface, or the text itself where there is none. */
 export function translateUiText(text: string): string {
   if (text === '' || text.length > longestText || !containsArabic(text)) return text
-  if (text === '،') return ','
+  // A list of numbers has no words, but its commas are read all the same.
+  if (!/\p{L}/u.test(text.replace(/[^\u0600-\u06FF]/g, ''))) return text.replaceAll('،', ',')
   return remembered(text, () => translateWholeText(text))
 }
 
@@ -194,7 +195,7 @@ export function translatePhrase(text: string): string {
     const match = pattern.exec(phrase)
     if (match) return produce(match[0], match[1] ?? '', translateSubPhrase)
   }
-  return fromTemplates(phrase) ?? wordByWord(phrase) ?? text
+  return fromTemplates(phrase) ?? partByPart(phrase) ?? wordByWord(phrase) ?? text
 }
 
 export function translateSubPhrase(text: string): string | undefined {
@@ -245,6 +246,14 @@ function fillTemplate(template: Template, values: RegExpExecArray): string {
       return (piece.count ? countedNoun(trimmed, true) : undefined) ?? lookUp(trimmed) ?? value
     })
     .join('')
+}
+
+/** "O — خارج النطاق": what stands on each side of a dash or dot has its own English. */
+function partByPart(phrase: string): string | undefined {
+  const parts = phrase.split(/( [—·•] )/)
+  if (parts.length === 1) return undefined
+  const translated = parts.map((part) => (containsArabic(part) ? lookUp(part) : part))
+  return translated.includes(undefined) ? undefined : translated.join('')
 }
 
 /** The share of a phrase's Arabic words that must be known before their English may stand for it. */

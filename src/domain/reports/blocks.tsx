@@ -3,6 +3,7 @@ import { useMoney } from '#src/core/app-store.ts'
 import { useCountry } from '#src/core/current-country.ts'
 import type { IconName } from '#src/core/icon-names.ts'
 import { useViewport } from '#src/core/use-viewport.ts'
+import { useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
 import { Card } from '#src/ui/card.tsx'
 import { BarChart, ShareList } from '#src/ui/charts.tsx'
 import { classNames } from '#src/ui/class-names.ts'
@@ -28,6 +29,12 @@ export function BlockCard({
       {children}
     </Card>
   )
+}
+
+/** Says once for all amounts of a card whether the tax is in them: the `action` of its title. */
+export function TaxNote({ in: word = 'beforeTax' }: { in?: keyof ReturnType<typeof useTaxWords> }) {
+  const note = useTaxWords()[word]
+  return note ? <span className="shrink-0 font-normal text-hint text-xs">{note}</span> : null
 }
 
 const columns = {
@@ -61,10 +68,11 @@ export interface StatTileProps {
   label: ReactNode
   value: ReactNode
   tone?: Tone
+  hint?: ReactNode
 }
 
 /** One figure of several inside a card. */
-export function StatTile({ icon, label, value, tone: kind = 'primary' }: StatTileProps) {
+export function StatTile({ icon, label, value, tone: kind = 'primary', hint }: StatTileProps) {
   const tone = toneOfFigure(kind, value)
   return (
     <div
@@ -78,7 +86,10 @@ export function StatTile({ icon, label, value, tone: kind = 'primary' }: StatTil
         <Icon name={icon} size={14} className={toneMark[tone]} />
         <span className="min-w-0">{label}</span>
       </span>
-      <b className={classNames('num mt-auto truncate text-start text-base', toneInk[tone])}>{value}</b>
+      <b className={classNames('num mt-auto max-w-full self-start truncate text-base', toneInk[tone])}>
+        {value}
+      </b>
+      {hint}
     </div>
   )
 }
@@ -87,7 +98,7 @@ export function WeekSales({ days }: { days: readonly { label: string; value: num
   const money = useMoney()
   const label = 'مبيعات آخر 7 أيام'
   return (
-    <BlockCard title={label}>
+    <BlockCard title={label} action={<TaxNote />}>
       {days.every(({ value }) => value === 0) ? (
         <NothingYet>لا توجد بيانات</NothingYet>
       ) : (
@@ -115,7 +126,7 @@ export function PaymentMix({ cash, card, credit, sales, invoices }: PaymentMixPr
   const { isSudan } = useCountry()
   const label = 'المبيعات حسب طريقة الدفع'
   return (
-    <BlockCard title={label}>
+    <BlockCard title={label} action={<TaxNote in="withTax" />}>
       <ShareList
         label={label}
         rows={[
@@ -128,7 +139,11 @@ export function PaymentMix({ cash, card, credit, sales, invoices }: PaymentMixPr
       <SummaryRow
         bold
         className="mt-auto border-border border-t pt-2"
-        label="متوسط الفاتورة"
+        label={
+          <>
+            متوسط الفاتورة <TaxNote />
+          </>
+        }
         value={invoices > 0 ? money.format(sales / invoices) : '0.00'}
       />
     </BlockCard>
@@ -142,11 +157,12 @@ export interface BestSellersProps {
   measure: (index: number) => number
   format: (value: number) => string
   note?: (index: number) => ReactNode
+  action?: ReactNode
 }
 
-export function BestSellers({ title, products, measure, format, note }: BestSellersProps) {
+export function BestSellers({ title, products, measure, format, note, action }: BestSellersProps) {
   return (
-    <BlockCard title={title}>
+    <BlockCard title={title} action={action}>
       {products.length === 0 ? (
         <NothingYet>لا توجد بيانات</NothingYet>
       ) : (

@@ -5,6 +5,7 @@ import { Button } from '#src/ui/button.tsx'
 import { ExportButton } from '#src/ui/export-button.tsx'
 import { ListBody, type ListBodyProps } from '#src/ui/list-body.tsx'
 import { Modal } from '#src/ui/modal.tsx'
+import { Name } from '#src/ui/name.tsx'
 import { RecordTitle } from '#src/ui/record-title.tsx'
 import { DialogSums, SummaryRow } from '#src/ui/summary.tsx'
 import { useAction } from '#src/ui/use-action.ts'
@@ -92,7 +93,16 @@ export function StatementDialog({
         empty={empty}
         columns={[
           { key: 'date', header: 'التاريخ', ltr: true, cell: (row) => formatDate(row.entry_date) },
-          { key: 'what', header: 'البيان', minWidth: '11rem', cell: (row) => row.description },
+          {
+            key: 'what',
+            header: 'البيان',
+            minWidth: '11rem',
+            cell: (row) => (
+              <Name written className="whitespace-normal">
+                {row.description}
+              </Name>
+            ),
+          },
           {
             key: 'debit',
             header: paper.debit,
@@ -119,7 +129,9 @@ export function StatementDialog({
         card={(row) => (
           <div className="flex items-center gap-3 text-sm">
             <div className="min-w-0 flex-1">
-              {row.description}
+              <Name written className="whitespace-normal">
+                {row.description}
+              </Name>
               <span className="num block w-fit text-secondary text-xs">{formatDate(row.entry_date)}</span>
             </div>
             <span className="text-end">

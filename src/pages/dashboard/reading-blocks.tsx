@@ -4,7 +4,7 @@ import { useAppStore, useMoney } from '#src/core/app-store.ts'
 import type { DateRange } from '#src/core/date-presets.ts'
 import { formatQtyCompact } from '#src/core/numbers.ts'
 import { loyaltySettings } from '#src/domain/customers/loyalty.ts'
-import { StatTile } from '#src/domain/reports/blocks.tsx'
+import { StatTile, TaxNote } from '#src/domain/reports/blocks.tsx'
 import {
   type AgingTotals,
   agingBuckets,
@@ -39,7 +39,14 @@ export function HourlySalesCard({ period }: { period: DateRange }) {
   return (
     <QueryCard
       title={label}
-      action={peak !== null && <Badge tone="warning">الذروة: {hourText(peak)}</Badge>}
+      action={
+        peak !== null && (
+          <span className="flex shrink-0 items-center gap-2">
+            <TaxNote />
+            <Badge tone="warning">الذروة: {hourText(peak)}</Badge>
+          </span>
+        )
+      }
       query={query}
       empty={() => peak === null && 'لا مبيعات في هذه الفترة'}
     >
@@ -100,7 +107,9 @@ export function AgingBucketsCard() {
                 return (
                   <div key={bucket} className="rounded-lg border border-border px-3 py-2">
                     <dt className="text-2xs text-secondary">{label}</dt>
-                    <dd className={classNames('num block truncate text-start font-bold', amountInk[tone])}>
+                    <dd
+                      className={classNames('num block w-fit max-w-full truncate font-bold', amountInk[tone])}
+                    >
                       {money.format(totals[bucket])}
                     </dd>
                     <ProgressBar height={3} value={totals[bucket] / totals.total} tone={tone} />

@@ -10,6 +10,7 @@ import {
   BlockCard,
   NothingYet,
   StatTile,
+  TaxNote,
   timesText,
 } from '#src/domain/reports/blocks.tsx'
 import type { DashboardSummary } from '#src/domain/reports/dashboard.ts'
@@ -98,6 +99,7 @@ function WhatNeedsYou({ summary: { low_stock_count: low, pending_po_count: order
 export function RefundFigures({ summary }: SummaryProps) {
   const money = useMoney()
   const { phone } = useViewport()
+  const { beforeTax } = useTaxWords()
   const difference = exchangeDifference(summary)
   const figures: { icon: IconName; label: string; value: string; tone: KpiCardProps['tone'] }[] = [
     { icon: 'undo', label: 'المرتجعات النقدية', value: money.format(summary.today_refunds), tone: 'danger' },
@@ -118,13 +120,21 @@ export function RefundFigures({ summary }: SummaryProps) {
   return phone ? (
     <Card className="px-3.5 py-2">
       {figures.map(({ icon, ...figure }) => (
-        <SummaryRow key={icon} {...figure} />
+        <SummaryRow
+          key={icon}
+          {...figure}
+          label={
+            <>
+              {figure.label} <TaxNote />
+            </>
+          }
+        />
       ))}
     </Card>
   ) : (
     <div className="grid grid-cols-3 gap-2.5">
       {figures.map((figure) => (
-        <KpiCard key={figure.icon} {...figure} />
+        <KpiCard key={figure.icon} {...figure} hint={beforeTax} />
       ))}
     </div>
   )
@@ -161,7 +171,7 @@ export function Balances({ summary }: SummaryProps) {
 export function AllTimeCard({ summary }: SummaryProps) {
   const money = useMoney()
   return (
-    <BlockCard title="الإحصائيات الكلية">
+    <BlockCard title="الإحصائيات الكلية" action={<TaxNote />}>
       <div className="grid grid-cols-2 gap-2 sm:grid-cols-3 lg:grid-cols-5">
         <StatTile icon="trendingUp" label="إجمالي المبيعات" value={money.format(summary.all_sales)} />
         <StatTile
@@ -254,7 +264,7 @@ export function MonthCompareCard({ summary }: SummaryProps) {
     { label: 'الشهر السابق', bar: 'السابق', value: previous, fill: 'bg-border-strong' },
   ]
   return (
-    <BlockCard title="مقارنة شهرية">
+    <BlockCard title="مقارنة شهرية" action={<TaxNote />}>
       {months.map(({ label, value, fill }) => (
         <p key={label} className="flex items-center gap-2 text-sm">
           <span aria-hidden className={classNames('size-2.5 rounded-full', fill)} />

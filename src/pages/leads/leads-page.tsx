@@ -24,7 +24,7 @@ import { SearchInput } from '#src/ui/search-input.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import { LeadFormDialog } from './lead-form-dialog.tsx'
-import { isLeadConverted, isLeadOverdue, type Lead, leadStatuses, leadsApi } from './leads.ts'
+import { isLeadConverted, isLeadOverdue, type Lead, leadSources, leadStatuses, leadsApi } from './leads.ts'
 import { failureText, leadQueries, useDueLeads, useLeadStatusCounts, useLeads } from './use-leads.ts'
 
 /** Chances of a sale, followed up until they are customers or lost. */
@@ -56,7 +56,7 @@ export default function LeadsPage() {
     { key: 'name', header: 'الاسم', cell: ({ name }) => <Name className="font-semibold">{name}</Name> },
     { key: 'company', header: 'الشركة', cell: ({ company }) => <Name>{company}</Name> },
     { key: 'phone', header: 'الهاتف', ltr: true, cell: ({ phone }) => phone },
-    { key: 'source', header: 'المصدر', cell: ({ source }) => source },
+    { key: 'source', header: 'المصدر', cell: sourceOf },
     { key: 'status', header: 'الحالة', cell: (lead) => <Badge {...leadStatuses.badge(lead.status)} /> },
     { key: 'followUp', header: 'المتابعة القادمة', cell: (lead) => <FollowUp lead={lead} /> },
     {
@@ -133,7 +133,7 @@ export default function LeadsPage() {
               <div className="flex min-w-0 gap-2 text-secondary text-xs">
                 {lead.company && <Name>{lead.company}</Name>}
                 {lead.phone && <span className="num">{lead.phone}</span>}
-                {lead.source && <span className="truncate">مصدر: {lead.source}</span>}
+                {lead.source && <span className="truncate">مصدر: {sourceOf(lead)}</span>}
               </div>
               <div className="flex flex-wrap gap-x-3 text-xs">
                 {lead.expected_value > 0 && (
@@ -294,3 +294,7 @@ const leadsExport = (leads: readonly Lead[], status: string, money: MoneyFormatt
     '',
   ],
 })
+
+/** One that the form proposes has its English; any other is somebody's own word. */
+const sourceOf = ({ source }: Lead) =>
+  leadSources.some((proposed) => proposed === source) ? source : source && <Name>{source}</Name>

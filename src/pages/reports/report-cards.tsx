@@ -1,6 +1,13 @@
 import { useMoney } from '#src/core/app-store.ts'
 import { useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
-import { BestSellers, BlockCard, NothingYet, StatTile, timesText } from '#src/domain/reports/blocks.tsx'
+import {
+  BestSellers,
+  BlockCard,
+  NothingYet,
+  StatTile,
+  TaxNote,
+  timesText,
+} from '#src/domain/reports/blocks.tsx'
 import {
   lastSaleAgoText,
   profitBreakdown,
@@ -44,7 +51,7 @@ export function ReportProfitLossCard({ overview }: CardProps) {
   const verdict = netProfit >= 0 ? 'success' : 'danger'
   const exchangeLoss = overview.exchanges - overview.exchangeSales
   return (
-    <BlockCard title="حساب الأرباح والخسائر">
+    <BlockCard title="حساب الأرباح والخسائر" action={<TaxNote />}>
       <div>
         <SummaryRow label="إجمالي المبيعات" value={money.format(netSales)} />
         <SummaryRow sub label="تكلفة البضاعة المباعة" value={minus(overview.cogs)} />
@@ -98,7 +105,7 @@ export function ReportCategoryDonut({ overview: { catData } }: CardProps) {
   const money = useMoney()
   const title = 'المبيعات حسب القسم'
   return (
-    <BlockCard title={title}>
+    <BlockCard title={title} action={<TaxNote />}>
       {catData.reduce((sum, { value }) => sum + value, 0) <= 0 ? (
         <NothingYet>لا توجد بيانات</NothingYet>
       ) : (
@@ -121,6 +128,7 @@ export function ReportTopProductsCard({ overview: { topProducts } }: CardProps) 
   return (
     <BestSellers
       title="الأكثر مبيعاً"
+      action={<TaxNote />}
       products={topProducts}
       measure={(index) => topProducts[index]?.amt ?? 0}
       format={(value) => money.format(value)}
@@ -180,7 +188,7 @@ export function ReportChannelsCard({ overview }: CardProps) {
   const money = useMoney()
   const title = 'قنوات البيع — جملة / تجزئة'
   return (
-    <BlockCard title={title}>
+    <BlockCard title={title} action={<TaxNote />}>
       {overview.wholesaleSales + overview.retailSales <= 0 ? (
         <NothingYet>لا مبيعات في هذه الفترة</NothingYet>
       ) : (

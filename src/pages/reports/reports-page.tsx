@@ -43,7 +43,7 @@ export default function ReportsPage() {
   const { isSudan } = useCountry()
   const { narrow } = useViewport()
   const { logo } = usePrintedStore()
-  const { beforeTax } = useTaxWords()
+  const tax = useTaxWords()
   const caption = dateRangeLabel(period)
   const refetch = () => void query.refetch()
 
@@ -57,7 +57,7 @@ export default function ReportsPage() {
           money,
           caption,
           sellsWholesale,
-          beforeTax,
+          tax,
           logo,
         }),
       )
@@ -93,7 +93,7 @@ export default function ReportsPage() {
                   rows: reportSummaryRows(overview, {
                     money,
                     sellsWholesale,
-                    beforeTax,
+                    tax,
                     cardSalesLabel: isSudan ? 'مبيعات بنكك' : 'مبيعات شبكة',
                   }),
                 }

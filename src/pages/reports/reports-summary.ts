@@ -21,19 +21,24 @@ export interface SummaryRowOptions {
   money: MoneyFormatter
   sellsWholesale: boolean
   cardSalesLabel?: string
-  /** What the sales say of their tax. */
-  beforeTax?: string | undefined
+  tax?: TaxWords | undefined
 }
+
+/** What sales say of their tax, as `useTaxWords` has it. */
+export type TaxWords = { withTax?: string; beforeTax?: string }
+
+const taxed = (label: string, words: string | undefined) => (words ? `${label} (${words})` : label)
 
 /** The lines of the period, for the exported table and for paper. */
 export function reportSummaryRows(
   overview: ReportOverview,
-  { money, sellsWholesale, cardSalesLabel = 'مبيعات شبكة', beforeTax }: SummaryRowOptions,
+  { money, sellsWholesale, cardSalesLabel = 'مبيعات شبكة', tax = {} }: SummaryRowOptions,
 ): [label: string, value: string][] {
   const profit = profitBreakdown(overview)
+  const { withTax, beforeTax } = tax
   const amount = (label: string, value: number): [string, string] => [label, money.format(value)]
   return [
-    amount(beforeTax ? `المبيعات (${beforeTax})` : 'المبيعات', profit.netSales),
+    amount(taxed('المبيعات', beforeTax), profit.netSales),
     ['عدد الفواتير', String(overview.invoiceCount)],
     amount('التكلفة', overview.cogs),
     amount('إجمالي الربح', profit.grossProfit),
@@ -49,13 +54,13 @@ export function reportSummaryRows(
     amount('المشتريات', overview.purchases),
     amount('الضريبة', overview.tax),
     amount('الخصومات', overview.discounts),
-    amount('مبيعات نقدية', overview.cashSales),
-    amount(cardSalesLabel, overview.cardSales),
-    amount('مبيعات آجل/أخرى', overview.creditSales),
+    amount(taxed('مبيعات نقدية', withTax), overview.cashSales),
+    amount(taxed(cardSalesLabel, withTax), overview.cardSales),
+    amount(taxed('مبيعات آجل/أخرى', withTax), overview.creditSales),
     ...(sellsWholesale
       ? [
-          amount(`مبيعات الجملة (${overview.wholesaleCount})`, overview.wholesaleSales),
-          amount(`مبيعات التجزئة (${overview.retailCount})`, overview.retailSales),
+          amount(taxed(`مبيعات الجملة (${overview.wholesaleCount})`, beforeTax), overview.wholesaleSales),
+          amount(taxed(`مبيعات التجزئة (${overview.retailCount})`, beforeTax), overview.retailSales),
         ]
       : []),
     amount('قيمة البضاعة الراكدة', overview.stagnantValue),
@@ -75,37 +80,38 @@ export interface ReportsSummary {
   /** Names the period. */
   caption: string
   sellsWholesale: boolean
-  beforeTax?: string | undefined
+  tax?: TaxWords | undefined
   logo?: PrintedStore['logo']
 }
 
 /** The whole period on paper: the lines of the summary beside what sold, and below them who and what stood behind it. */
 // untranslated: reports are Arabic documents, whatever the language of the screen
 export function buildReportsSummaryHtml(report: ReportsSummary, now: Date = new Date()): string {
-  const { overview, details, money, caption, sellsWholesale, beforeTax, logo } = report
+  const { overview, details, money, caption, sellsWholesale, tax, logo } = report
   const amount = (value: number) => money.format(value)
   const whole = (value: number) => String(Math.round(value))
   const sum = <Column extends string>(rows: readonly Record<Column, number>[], column: Column) =>
     amount(rows.reduce((all, row) => all + row[column], 0))
   const title = 'ملخص التقارير'
   const total = 'الإجمالي'
+  const sales = taxed('المبيعات', tax?.beforeTax)
   const store = { name: details.businessName, taxNumber: details.taxNumber ?? undefined, logo }
 
   const beside: PrintedTable[] = [
     {
       heading: 'الأكثر مبيعاً',
-      columns: ['الصنف', 'الكمية', 'المبيعات'],
+      columns: ['الصنف', 'الكمية', sales],
       rows: overview.topProducts.map((row) => [row.pn, whole(row.qty), amount(row.amt)]),
     },
     {
       heading: 'المبيعات حسب القسم',
-      columns: ['القسم', 'المبيعات'],
+      columns: ['القسم', sales],
       rows: overview.catData.map((row) => [row.label, amount(row.value)]),
       totals: [total, sum(overview.catData, 'value')],
     },
     {
       heading: 'مبيعات آخر 7 أيام',
-      columns: ['اليوم', 'المبيعات'],
+      columns: ['اليوم', sales],
       rows: overview.weekData.map((row) => [row.label, amount(row.value)]),
       totals: [total, sum(overview.weekData, 'value')],
     },
@@ -113,7 +119,7 @@ export function buildReportsSummaryHtml(report: ReportsSummary, now: Date = new 
   const below: PrintedTable[] = [
     {
       heading: 'أعلى العملاء',
-      columns: ['العميل', 'الفواتير', 'المبيعات', 'الرصيد'],
+      columns: ['العميل', 'الفواتير', sales, 'الرصيد'],
       rows: details.topCustomers.map((row) => [
         row.name,
         String(row.cnt),
@@ -156,7 +162,7 @@ export function buildReportsSummaryHtml(report: ReportsSummary, now: Date = new 
     },
     {
       heading: 'ملخص الورديات',
-      columns: ['الموظف', 'المبيعات', 'المرتجعات', 'المصروفات', 'الفرق'],
+      columns: ['الموظف', taxed('المبيعات', tax?.withTax), 'المرتجعات', 'المصروفات', 'الفرق'],
       rows: details.shiftsSummary.map((row) => [
         row.display_name,
         amount(row.total_sales),
@@ -205,7 +211,7 @@ section { break-inside: avoid; }`,
     body: `${documentHead(store, `<h1>${title}</h1><p>${figures(`الفترة: ${caption}`)}</p>`)}
 <div class="pair">
 <div class="lines">${sections([
-      { heading: 'الملخص', rows: reportSummaryRows(overview, { money, sellsWholesale, beforeTax }) },
+      { heading: 'الملخص', rows: reportSummaryRows(overview, { money, sellsWholesale, tax }) },
     ])}</div>
 <div>${sections(beside)}</div>
 </div>

@@ -95,7 +95,7 @@ function BankChoice({ banks, shown, onChoose }: BankChoiceProps) {
         onChange={(event) => onChoose(event.target.value)}
         options={banks.map(({ code, name, balance }) => ({
           value: code,
-          label: `${code} ${shippedName(name)} — ${money.format(balance)}`,
+          label: `${code} ${shippedName(name)} — \u2066${money.format(balance)}\u2069`,
         }))}
       />
     </FilterBar>

@@ -167,13 +167,12 @@ export default function ExpensesPage() {
           className="min-w-44 flex-1 md:max-w-72"
         />
         <SelectField
+          names
           aria-label="فلتر الفئة"
-          value={filter.category}
-          onChange={(event) => list.setFilter('category', event.target.value)}
-          options={[
-            { value: 'all', label: 'كل الفئات' },
-            ...categories.map((name) => ({ value: name, label: shippedName(name) })),
-          ]}
+          placeholder="كل الفئات"
+          value={filter.category === 'all' ? '' : filter.category}
+          onChange={(event) => list.setFilter('category', event.target.value || 'all')}
+          options={categories.map((name) => ({ value: name, label: shippedName(name) }))}
         />
         <IconButton icon="settings" title="إدارة الفئات" onClick={() => setDialog('categories')} />
         <DateRangePicker dense value={filter.range} onChange={(next) => list.setFilter('range', next)} />

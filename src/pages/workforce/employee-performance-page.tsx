@@ -8,6 +8,7 @@ import { type DateRange, dateRangeLabel } from '#src/core/date-presets.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
 import { formatQtyCompact } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
+import { useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
 import { hrFilterStore, monthLabel } from '#src/domain/workforce/hr-period.ts'
 import {
   type StaffAudit,
@@ -184,16 +185,25 @@ function AutoDeductCard({ isOn }: { isOn: boolean }) {
 
 function AuditFigures({ audit, seesPay }: { audit: StaffAudit; seesPay: boolean }) {
   const money = useMoney()
+  const { beforeTax } = useTaxWords()
   const { totals, employees, period } = audit
   const unsettled = totals.shortage_unsettled_total
   const present = employees.filter(passes.present).length
   return (
-    <section aria-label="الأرقام" className="grid grid-cols-2 gap-2.5 md:grid-cols-3 lg:grid-cols-5">
+    <section
+      aria-label="الأرقام"
+      className="grid grid-cols-2 gap-2.5 md:grid-cols-3 lg:grid-cols-5 max-md:[&>:last-child:nth-child(odd)]:col-span-2"
+    >
       <StatCard
         icon="trending_up"
         label="صافي مبيعات الفريق"
         value={money.format(totals.net_sales)}
-        sub={`${totals.sales_count} فاتورة • مرتجع ${money.format(totals.refund_total)}`}
+        sub={
+          <>
+            {beforeTax && <span className="block">{beforeTax}</span>}
+            {`${totals.sales_count} فاتورة • مرتجع ${money.format(totals.refund_total)}`}
+          </>
+        }
       />
       <StatCard
         icon="payments"

@@ -1,6 +1,7 @@
 import { useId } from 'react'
 import { useMoney } from '#src/core/app-store.ts'
 import type { DateRange } from '#src/core/date-presets.ts'
+import { TaxNote } from '#src/domain/reports/blocks.tsx'
 import { minutesText } from '#src/domain/workforce/minutes-text.ts'
 import type { StaffAudit, StaffAuditEmployee } from '#src/domain/workforce/staff-audit.ts'
 import { classNames } from '#src/ui/class-names.ts'
@@ -88,7 +89,11 @@ export function StaffAuditRow(props: StaffAuditRowProps) {
       </button>
       <dl className="grid grid-cols-2 gap-x-4 gap-y-2 px-3 pb-3 sm:grid-cols-3 lg:grid-cols-6">
         <FigureCell
-          label="المبيعات"
+          label={
+            <>
+              المبيعات <TaxNote in="withTax" />
+            </>
+          }
           count={`${employee.sales_count} فاتورة`}
           value={money.format(employee.sales_total)}
         />

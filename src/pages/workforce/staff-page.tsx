@@ -112,7 +112,10 @@ function StaffFigures({ staff, openShifts, stats }: StaffFiguresProps) {
   const missing = stats?.shortage_total ?? 0
   const unsettled = stats?.shortage_unsettled_total ?? 0
   return (
-    <section aria-label="الأرقام" className="grid grid-cols-2 gap-2.5 md:grid-cols-3 lg:grid-cols-5">
+    <section
+      aria-label="الأرقام"
+      className="grid grid-cols-2 gap-2.5 md:grid-cols-3 lg:grid-cols-5 max-md:[&>:last-child:nth-child(odd)]:col-span-2"
+    >
       <StatCard icon="badge" label="إجمالي الموظفين" value={staff?.length ?? '…'} />
       <StatCard icon="shield" label="المديرون" value={count('admin', 'manager')} />
       <StatCard

@@ -1,6 +1,6 @@
 import { Link } from 'react-router'
 import { useMoney } from '#src/core/app-store.ts'
-import { StatTile } from '#src/domain/reports/blocks.tsx'
+import { StatTile, TaxNote } from '#src/domain/reports/blocks.tsx'
 import type { SlotProps } from '#src/extensions/slots.ts'
 import { classNames } from '#src/ui/class-names.ts'
 import { QueryCard } from '#src/ui/query-card.tsx'
@@ -31,6 +31,7 @@ export default function DineInDashboardCard({ ctx }: SlotProps<'dashboard.cards'
               label="متوسط الفاتورة اليوم"
               value={money.format(avgTicket)}
               tone="success"
+              hint={<TaxNote />}
             />
           </div>
           <p className="text-end text-secondary text-xs">{`${closedToday} طلب مغلق`}</p>

@@ -2,7 +2,7 @@ import { useMoney } from '#src/core/app-store.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
 import { formatQtyCompact } from '#src/core/numbers.ts'
 import { orderTypes } from '#src/domain/orders/records.ts'
-import { BlockPair } from '#src/domain/reports/blocks.tsx'
+import { BlockPair, TaxNote } from '#src/domain/reports/blocks.tsx'
 import { rangeToRpc } from '#src/domain/reports/period-context.ts'
 import type { SlotProps } from '#src/extensions/slots.ts'
 import type { ExportTable } from '#src/ui/csv.ts'
@@ -26,10 +26,13 @@ export default function DineInReports({ ctx: { range } }: SlotProps<'reports.ent
       <QueryCard
         title={`دوران الطاولات — ${range.label}`}
         action={
-          <ExportButton
-            disabled={!tables.data?.length}
-            payload={() => tables.data && tablesExport(tables.data, range.label, money)}
-          />
+          <span className="flex shrink-0 items-center gap-2">
+            <TaxNote />
+            <ExportButton
+              disabled={!tables.data?.length}
+              payload={() => tables.data && tablesExport(tables.data, range.label, money)}
+            />
+          </span>
         }
         query={tables}
       >
@@ -77,7 +80,7 @@ export default function DineInReports({ ctx: { range } }: SlotProps<'reports.ent
           />
         )}
       </QueryCard>
-      <QueryCard title={`أنواع الطلب — ${range.label}`} query={types}>
+      <QueryCard title={`أنواع الطلب — ${range.label}`} action={<TaxNote />} query={types}>
         {(rows) => (
           <>
             <DataTable

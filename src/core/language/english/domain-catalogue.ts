@@ -1,5 +1,5 @@
 export const texts: Record<string, string> = {
-  'قبل الضريبة': 'Before VAT',
+  'قبل الضريبة': 'excl. VAT',
   'شامل الضريبة': 'incl. VAT',
   'الأسعار هنا قبل الضريبة، والكاشير يضيفها عند البيع.':
     'Prices here are before VAT; the till adds it when you sell.',

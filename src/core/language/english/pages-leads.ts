@@ -18,6 +18,7 @@ export const texts: Record<string, string> = {
   'متابعات اليوم': 'Follow up today',
 
   'مصدر: {}': 'Source: {}',
+  'مصدر:': 'Source:',
   'قيمة متوقعة': 'Expected',
   'القيمة المتوقعة': 'Expected value',
   'المتابعة القادمة': 'Next follow-up',

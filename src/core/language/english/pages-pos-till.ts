@@ -2,7 +2,7 @@ export const texts: Record<string, string> = {
   'الخصم: {} من {} — مجموع خصومات السلة: {}': 'Discount: {} of {} — all discounts of this cart: {}',
   'بعد عربون {}': 'after deposit of {}',
   'شامل الضريبة': 'incl. VAT',
-  'قبل الضريبة': 'Before VAT',
+  'قبل الضريبة': 'excl. VAT',
   'فاتورة بيع': 'Sale',
   'ساعة خاطئة': 'Wrong clock',
   'ساعة هذا الجهاز لا توافق ساعة الخادم — صحّحها':
@@ -28,7 +28,7 @@ export const texts: Record<string, string> = {
   'الدفع عبر بنكك وإدخال آخر 4 أرقام للإشعار': 'Pay by Bankak and enter the last 4 digits of the notice',
 
   'امسح الباركود أو ابحث بالاسم...': 'Scan or search...',
-  'بحث بالاسم أو الباركود...': 'Search by name or barcode...',
+  'بحث بالاسم أو الباركود...': 'Name or barcode...',
   'بحث بالاسم...': 'Search by name...',
   'مسح الباركود بالكاميرا': 'Scan barcode with the camera',
   'إضافة صنف سريع': 'Quick new item',

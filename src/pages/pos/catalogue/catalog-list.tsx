@@ -66,7 +66,7 @@ const ProductListRow = memo(function ProductListRow(props: ProductProps) {
     <div className={row}>
       <button {...productButton(props)} className={button}>
         {look.pictures && <ProductPicture product={product} className="size-[2.5em] rounded-md" />}
-        <span className="flex max-h-[2.67em] min-w-0 flex-1 flex-col overflow-hidden leading-[1.33]">
+        <span className="-mb-[0.16em] flex max-h-[2.83em] min-w-0 flex-1 flex-col overflow-hidden pb-[0.16em] leading-[1.33]">
           {/* The end of a name often tells two products apart: the barcode gives way to it. */}
           <span className="flex shrink-0 items-start gap-1">
             <Name className={classNames(twoLines, 'font-semibold')}>{product.name}</Name>

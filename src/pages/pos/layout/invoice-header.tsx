@@ -7,6 +7,8 @@ import { useClockLag } from '#src/core/use-clock-lag.ts'
 import { useViewport } from '#src/core/use-viewport.ts'
 import { heldSalesStore } from '#src/domain/sales/held-sales.ts'
 import { Button } from '#src/ui/button.tsx'
+import { classNames } from '#src/ui/class-names.ts'
+import { Name } from '#src/ui/name.tsx'
 import { Badge } from '#src/ui/notice.tsx'
 import { OfflineBadge } from './offline-badge.tsx'
 import { ActionsSlot, wideStrip } from './pos-action-strip.tsx'
@@ -25,11 +27,19 @@ export function InvoiceHeader({ actions, cashierName }: { actions: TillActions; 
       <Badge tone="primary" className="px-3 py-1 text-xs">
         فاتورة بيع
       </Badge>
-      {!short && <Fact label="التاريخ">{formatDate(new Date(openedAt + lag))}</Fact>}
+      {!short && (
+        <Fact label="التاريخ" isFigure>
+          {formatDate(new Date(openedAt + lag))}
+        </Fact>
+      )}
       <Fact label={withEnglish('الكاشير', 'Cashier')}>
-        <bdi>{cashierName}</bdi>
+        <Name>{cashierName}</Name>
       </Fact>
-      {!short && <Fact label="العملة">{symbol}</Fact>}
+      {!short && (
+        <Fact label="العملة" isFigure>
+          {symbol}
+        </Fact>
+      )}
       <OfflineBadge onOpen={() => actions.openDialog('connection')} />
       <span className="ms-auto flex shrink-0 items-center gap-1.5">
         {w < wideStrip && (
@@ -57,11 +67,19 @@ export function InvoiceHeader({ actions, cashierName }: { actions: TillActions; 
   )
 }
 
-function Fact({ label, children }: { label: string; children: ReactNode }) {
+type FactProps = { label: string; isFigure?: boolean; children: ReactNode }
+
+/** Where room is short the name gives way: half a date says nothing. */
+function Fact({ label, isFigure = false, children }: FactProps) {
   return (
-    <span className="flex min-w-0 items-baseline gap-1.5 whitespace-nowrap">
+    <span
+      className={classNames(
+        'flex items-baseline gap-1.5 whitespace-nowrap',
+        isFigure ? 'shrink-0' : 'min-w-0',
+      )}
+    >
       <span className="text-secondary">{label}</span>
-      <span className="num min-w-0 truncate font-bold">{children}</span>
+      <span className={classNames('font-bold', isFigure ? 'num' : 'flex min-w-0')}>{children}</span>
     </span>
   )
 }

@@ -15,13 +15,9 @@ export function ProductCard({ product, actions }: { product: ProductRecord; acti
       <ProductPicture product={product} className="size-11 rounded-lg" />
       <div className="min-w-0 flex-1">
         <Name className="font-semibold">{name}</Name>
-        <div className="flex flex-wrap items-center gap-x-1.5 text-secondary text-xs">
+        <div className="flex flex-wrap items-center gap-x-2.5 text-secondary text-xs">
           {barcode && <span className="num">{barcode}</span>}
-          {category_name && (
-            <span className="flex min-w-0 gap-1">
-              • <Name>{category_name}</Name>
-            </span>
-          )}
+          {category_name && <Name>{category_name}</Name>}
           <ProductBadges product={product} />
         </div>
       </div>
