@@ -19,8 +19,11 @@ export interface Db {
   ): Promise<Row | undefined>
   /** The first column of the first row, or undefined. */
   value<Value>(sql: TemplateStringsArray, ...values: unknown[]): Promise<Value | undefined>
-  /** For statements that a program composes; `text` must never hold anything from outside. */
-  query<Row extends object>(text: string, values?: unknown[]): Promise<Row[]>
+  /**
+   * For statements that a program composes; `text` must never hold anything from outside. One that is always the same has a
+   * `name`, and is planned once for each connection.
+   */
+  query<Row extends object>(text: string, values?: unknown[], name?: string): Promise<Row[]>
   /**
    * Leaves `step` for the end of the transaction, for locks that everybody wants: it must send its statements without
    * waiting for any of them, and they leave in one packet with the commit.
@@ -329,8 +332,8 @@ function dbOf(client: pg.ClientBase, unlockEarly: () => void): Db {
     (await client.query<Row>({ ...statementOf(sql), values })).rows
   const last: (() => Promise<unknown>)[] = []
   return {
-    query: async <Row extends object>(text: string, values: unknown[] = []) =>
-      (await client.query<Row>(text, values)).rows,
+    query: async <Row extends object>(text: string, values: unknown[] = [], name = '') =>
+      (await client.query<Row>({ text, values, name })).rows,
     rows: (sql, ...values) => tagged(sql, values),
     row: async <Row extends object>(sql: TemplateStringsArray, ...values: unknown[]) =>
       (await tagged<Row>(sql, values))[0],

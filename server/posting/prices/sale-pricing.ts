@@ -98,7 +98,7 @@ export async function priceRows(
   const chosen = lines.flatMap(({ meta }) => chosenOptions(meta?.modifiers))
   const options = [...new Set(chosen.map((choice) => choice.option_id))]
   const [found, changes] = await Promise.all([
-    db.query<PriceRows>(statement, [products, options, customerId, withPromotions, since]),
+    db.query<PriceRows>(statement, [products, options, customerId, withPromotions, since], 'price_rows'),
     since === null
       ? []
       : db.rows<PriceChange>`
