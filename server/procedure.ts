@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { z } from 'zod'
 import { type Caller, holds, type Right, storeItself } from './caller.ts'
 import type { Database, Db } from './database/connection.ts'
@@ -121,6 +122,8 @@ export async function callProcedure(
 
 const inTurn = fairLine(1, 1)
 const awaited = new Map<string, Promise<Buffer<ArrayBuffer>>>()
+/** After a copy its store waits as long as that took: tills that fetch together leave half of the server to others. */
+const rests = new Map<string, Promise<void>>()
 
 /** Whoever comes before a copy begins shares it. One that is under way may lack what they have just written. */
 function nextCopy(
@@ -131,21 +134,35 @@ function nextCopy(
 ): Promise<Buffer<ArrayBuffer>> {
   const known = awaited.get(key)
   if (known) return known
-  const next = inTurn(storeId, () => {
-    awaited.delete(key)
-    return copy(async (statements) => {
-      const rows = statements.map((): Buffer[] => [])
-      const readings = statements.map((text, place) => ({
-        text,
-        values: [],
-        onRow: (bytes: Buffer) => void rows[place]?.push(bytes),
-      }))
-      await database.read(storeItself(storeId), readings)
-      return rows
-    })
-  })
+  const next = (rests.get(key) ?? Promise.resolve()).then(() =>
+    inTurn(storeId, async () => {
+      awaited.delete(key)
+      const began = performance.now()
+      const made = await copy((statements) => readJson(database, storeId, statements))
+      const rest = sleep(performance.now() - began, undefined, { ref: false }).then(
+        () => void rests.delete(key),
+      )
+      rests.set(key, rest)
+      return made
+    }),
+  )
   awaited.set(key, next)
   return next
+}
+
+async function readJson(
+  database: Database,
+  storeId: string,
+  statements: readonly string[],
+): Promise<Buffer[][]> {
+  const rows = statements.map((): Buffer[] => [])
+  const readings = statements.map((text, place) => ({
+    text,
+    values: [],
+    onRow: (bytes: Buffer) => void rows[place]?.push(bytes),
+  }))
+  await database.read(storeItself(storeId), readings)
+  return rows
 }
 
 const told = new Set<string>()
