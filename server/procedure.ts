@@ -122,7 +122,7 @@ export async function callProcedure(
 
 const inTurn = fairLine(1, 1)
 const awaited = new Map<string, Promise<Buffer<ArrayBuffer>>>()
-/** After a copy its store waits as long as that took: tills that fetch together leave half of the server to others. */
+/** After a copy its store waits twice as long as that took: tills that fetch together leave most of the server to others. */
 const rests = new Map<string, Promise<void>>()
 
 /** Whoever comes before a copy begins shares it. One that is under way may lack what they have just written. */
@@ -139,7 +139,7 @@ function nextCopy(
       awaited.delete(key)
       const began = performance.now()
       const made = await copy((statements) => readJson(database, storeId, statements))
-      const rest = sleep(performance.now() - began, undefined, { ref: false }).then(
+      const rest = sleep(2 * (performance.now() - began), undefined, { ref: false }).then(
         () => void rests.delete(key),
       )
       rests.set(key, rest)
