@@ -107,26 +107,27 @@ export async function moveSold(
   draws: Goods['draws'],
   served: ReadonlySet<string>,
 ): Promise<StockAfter[]> {
-  const movements = (which: (draw: Goods['draws'][number]) => boolean) =>
-    draws.filter(which).map(({ productId, batchId, itemId, quantity }) => {
-      return { productId, branchId, batchId, lineId: itemId, quantity: -quantity }
-    })
-  const isServed = ({ itemId }: { itemId: string }) => served.has(itemId)
+  const move = (from: MovementSource, left: Goods['draws']) =>
+    moveStock(
+      db,
+      from,
+      left.map(({ productId, batchId, itemId, quantity }) => {
+        return { productId, branchId, batchId, lineId: itemId, quantity: -quantity }
+      }),
+    )
+  const whole = draws.filter((draw) => !draw.isUsedUp)
   const happened = { ...source, alreadyHappened: true }
-  const sold = await moveStock(
-    db,
+  const sold = await move(
     source,
-    movements((draw) => !draw.isUsedUp && !isServed(draw)),
+    whole.filter(({ itemId }) => !served.has(itemId)),
   )
-  const eaten = await moveStock(
-    db,
+  const eaten = await move(
     happened,
-    movements((draw) => !draw.isUsedUp && isServed(draw)),
+    whole.filter(({ itemId }) => served.has(itemId)),
   )
-  const used = await moveStock(
-    db,
+  const used = await move(
     { ...happened, type: 'production' },
-    movements((draw) => draw.isUsedUp),
+    draws.filter((draw) => draw.isUsedUp),
   )
   return [...sold, ...eaten, ...used]
 }

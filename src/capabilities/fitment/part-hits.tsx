@@ -86,7 +86,7 @@ function PartHit({ hit, isInCart, onAdd }: { hit: FitmentProductHit; isInCart: b
           <bdi
             dir="ltr"
             translate="no"
-            className="block truncate text-right text-secondary text-xs in-[[dir=ltr]]:text-left"
+            className="block truncate text-left text-secondary text-xs rtl:text-right"
           >
             {numbers}
           </bdi>

@@ -76,7 +76,7 @@ const Preview = (texts: CatalogSeoTexts) => (
         {texts.seo_description_ar}
       </p>
     </div>
-    <div dir="ltr" className="min-w-0 text-left">
+    <div dir="ltr" className="min-w-0">
       <p className="font-bold">
         SEO (EN): <bdi>{texts.seo_title_en}</bdi>
       </p>
