@@ -74,7 +74,7 @@ export function PosSearchBox({
         onClear={onClear}
         className={classNames(
           // Only a text can be cleared; the style sheet knows first whether there is one.
-          'flex-1 [&>input:placeholder-shown~button]:hidden [&>input]:font-semibold [&>input]:placeholder:text-sm',
+          'flex-1 [&>input:placeholder-shown~button]:hidden [&>input:placeholder-shown]:pe-1 [&>input]:font-semibold [&>input]:placeholder:text-xs',
           dense ? '[&>input]:min-h-10' : '[&>input]:min-h-12',
           waiting && 'animate-pulse',
         )}
