@@ -15,6 +15,8 @@ export default defineConfig({
     target,
     // In kB: the first file holds React, its router and the way to the login screen.
     chunkSizeWarningLimit: 600,
+    // Those who wrote the libraries ask that their terms go along with them.
+    license: { fileName: 'licenses.txt' },
     rolldownOptions: { output: { codeSplitting: { groups: tillFiles() } } },
   },
 })
@@ -95,6 +97,7 @@ function serviceWorker(): Plugin {
           target,
           outDir: dir,
           emptyOutDir: false,
+          license: { fileName: 'service-worker-licenses.txt' },
           rolldownOptions: {
             input: fileURLToPath(new URL('src/service-worker.ts', import.meta.url)),
             output: { format: 'iife', entryFileNames: 'service-worker.js' },

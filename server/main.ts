@@ -62,7 +62,7 @@ async function start(settings: Settings, signal: AbortSignal): Promise<Running> 
     const isFirst = !settings.databaseUrl && (await storesOf(ready.database)).length === 0
     if (isFirst) console.log('Making the demonstration shop …')
     const people = isFirst ? await (await import('./seed/demo.ts')).seedDemo(ready.database) : []
-    listener.resolve(await requestListener(settings, ready.database, server))
+    listener.resolve(await requestListener(settings, ready.database, server, signal))
     if (!settings.databaseUrl) writeFileSync(portNote(settings), String(port))
     console.log(await welcome(ready.database, settings, port, people))
     if (lastPort && port !== lastPort && settings.port === undefined) {

@@ -51,6 +51,27 @@ it.each<[string, (database: Database, sql: string, gone?: AbortSignal) => Promis
   await database.close()
 })
 
+it('goes on when a newer server has added a column meanwhile', async () => {
+  const { databaseUrl } = testServer()
+  const database = openDatabase(databaseUrl, 12)
+  const owner = new pg.Client(connectionSettings(databaseUrl))
+  await owner.connect()
+  await owner.query('create table public.growing as select 1 as a; grant select on public.growing to public')
+  const read = () =>
+    database.platform((db) => db.row`select *, pg_sleep(0.05)::text as b from public.growing`)
+  // One on each connection.
+  const readAll = () => Promise.all(Array.from({ length: 6 }, read))
+  try {
+    await readAll()
+    await owner.query('alter table public.growing add column c int default 3')
+    expect(await readAll()).toEqual(Array(6).fill({ a: 1, b: '', c: 3 }))
+  } finally {
+    await owner.query('drop table public.growing')
+    await owner.end()
+    await database.close()
+  }
+})
+
 it('keeps the plans of the last statements, and no others', async () => {
   const database = openDatabase(testServer().databaseUrl, 1)
   const read = async (text: string, values: unknown[] = [], keepsPlan = true) => {

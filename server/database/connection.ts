@@ -229,6 +229,10 @@ const earlyCommit = `set local synchronous_commit = off; commit; select pg_logic
 
 const passing = new Set(['40001', '40P01', '55P03'])
 
+/** A newer server has added a column to a table that this connection has planned statements for. */
+const isOutdated = ({ code, routine }: pg.DatabaseError) =>
+  code === '0A000' && routine === 'RevalidateCachedQuery'
+
 async function transaction<Answer>(
   pool: pg.Pool,
   begin: string,
@@ -258,8 +262,14 @@ async function transaction<Answer>(
       await client.query('rollback').catch((failure: Error) => {
         broken = failure
       })
+      const failed = error as pg.DatabaseError
+      if (isOutdated(failed)) {
+        // Each try ends such a connection, until there is none left.
+        broken = failed
+        continue
+      }
       // Two postings met over the same rows: the database gave one of them up, which simply runs again.
-      if (attempt < 5 && passing.has((error as { code?: string }).code ?? '')) continue
+      if (attempt < 5 && passing.has(failed.code ?? '')) continue
       throw gone?.aborted ? callerGone() : error
     } finally {
       stopWaiting()

@@ -6,6 +6,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  rmdirSync,
   rmSync,
   statSync,
   writeFileSync,
@@ -38,14 +39,18 @@ afterAll(async () => {
 
 const processOf = (data: string) => readFileSync(join(data, 'postgres/postmaster.pid'), 'utf8').split('\n')[0]
 
-it('a copy that was taken while its database ran is a database of its own, also without its rights', async () => {
+it('a copy that was taken while its database ran is a database of its own, also without its rights and empty folders', async () => {
   expect(readdirSync(original).filter((name) => name.startsWith('postgres.'))).toEqual(['postgres.log'])
   const data = join(folder, 'copy')
   cpSync(original, data, { recursive: true, preserveTimestamps: true })
-  chmodSync(join(data, 'postgres'), 0o755)
+  const files = join(data, 'postgres')
+  chmodSync(files, 0o755)
+  const folders = readdirSync(files, { recursive: true, encoding: 'utf8' }).map((name) => join(files, name))
+  const isEmpty = (path: string) => statSync(path).isDirectory() && readdirSync(path).length === 0
+  for (const folder of folders.filter(isEmpty)) rmdirSync(folder)
   const copy = await startDatabase(data, { onLost })
   expect(processOf(data)).not.toBe(processOf(original))
-  expect(statSync(join(data, 'postgres')).mode & 0o777).toBe(0o700)
+  expect(statSync(files).mode & 0o777).toBe(0o700)
   await copy.stop()
   expect((await startDatabase(original, { onLost })).url).toBe(running.url)
 })
@@ -60,6 +65,17 @@ it('gives up on files that a power cut has damaged, and says what to do', async 
   const start = startDatabase(data, { onLost })
   await expect(start).rejects.toThrow(StartProblem)
   await expect(start).rejects.toThrow(/valid checkpoint record[\s\S]*put the last copy of .*damaged back/)
+})
+
+it('names a full disk, however long the statement that had no room', async () => {
+  const statement = `STATEMENT:  create table a (\n${'\tb int,\n'.repeat(200)}`
+  appendFileSync(
+    join(original, 'postgres.log'),
+    `PANIC:  could not write to file "pg_wal/xlogtemp.1": No space left on device\n${statement}`,
+  )
+  const problem = running.explain(new Error('Connection terminated unexpectedly')) as StartProblem
+  expect(problem.message).toMatch(/PANIC[\s\S]*The disk is full/)
+  expect(problem.message).not.toContain('b int')
 })
 
 it('ends a database again that it can not open', async () => {

@@ -192,12 +192,38 @@ function openCluster(dataFolder: string, mayMake = true): Cluster {
     port: undefined,
     isOurs: false,
   }
-  if (!existsSync(files)) createCluster(place)
+  if (existsSync(files)) makeFolders(place)
+  else createCluster(place)
   // A backup that root put back belongs to root.
-  else if (asRoot && statSync(files).uid === 0) handOver(files, place.owner)
+  if (asRoot && statSync(files).uid === 0) handOver(files, place.owner)
   // One that comes from a disk without rights has lost its own, and PostgreSQL refuses it.
   if (statSync(files).mode & 0o027) chmodSync(files, 0o700)
   return { ...place, password: readFileSync(join(files, passwordFile), 'utf8') }
+}
+
+/** Folders of PostgreSQL's that may be empty: some places for copies, such as object storage, keep none of those. */
+const mayBeEmpty = [
+  'pg_commit_ts',
+  'pg_dynshmem',
+  'pg_logical/mappings',
+  'pg_logical/snapshots',
+  'pg_notify',
+  'pg_replslot',
+  'pg_serial',
+  'pg_snapshots',
+  'pg_stat',
+  'pg_stat_tmp',
+  'pg_tblspc',
+  'pg_twophase',
+  'pg_wal/archive_status',
+  'pg_wal/summaries',
+]
+
+function makeFolders({ files, owner }: Pick<Cluster, 'files' | 'owner'>): void {
+  for (const folder of mayBeEmpty.map((name) => join(files, name)).filter((path) => !existsSync(path))) {
+    mkdirSync(folder, { mode: 0o700 })
+    if (owner.uid !== undefined) handOver(folder, owner)
+  }
 }
 
 function handOver(files: string, { uid = 0, gid = 0 }: Cluster['owner']): void {
@@ -349,13 +375,14 @@ const notReady = /(is starting up|not yet accepting connections|has not been yet
 
 function startFailure(cluster: Cluster, logged: number, error?: Error): StartProblem {
   const words = loggedSince(cluster, logged).trim().split('\n')
-  const last = words.filter((line) => !notReady.test(line)).slice(-10)
+  // After a tab a statement goes on, for hundreds of lines.
+  const said = words.filter((line) => !notReady.test(line) && !line.startsWith('\t'))
   const reason = error ? ` (${error.message})` : ''
-  const advice = /No space left/.test(reason + last)
+  const advice = /No space left/.test(reason + said)
     ? 'The disk is full: make room, then start again.'
     : `If its files are damaged, as after a power cut, put the last copy of ${dirname(cluster.files)} back.`
   return new StartProblem(
-    `The database does not start${reason}. The last lines of ${cluster.log}:\n\n${last.join('\n')}\n\n${advice}`,
+    `The database does not start${reason}. The last lines of ${cluster.log}:\n\n${said.slice(-10).join('\n')}\n\n${advice}`,
   )
 }
 

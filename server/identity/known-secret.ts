@@ -60,6 +60,12 @@ export async function takeNewSecret(database: Database, dataFolder: string): Pro
   await database.platform(async (db) => {
     await db.rows`delete from platform.totp_factors`
     await db.rows`delete from platform.supervisor_pins`
+    // Their tills sell on, without documents.
+    await db.rows`
+      insert into merchant_notifications (tenant_id, kind, source, severity, title, body)
+      select tenant_id, 'zatca_stopped', 'zatca', 'danger', 'توقفت الفوترة الإلكترونية',
+             'ضاع مفتاح الخادم، ومعه شهادة زاتكا لهذا المتجر — اربطها من جديد في الإعدادات'
+        from platform.einvoicing_units where certificate_id is not null`
     await db.rows`update platform.einvoicing_units set certificate_id = null, onboarded_at = null`
     // Signed, and never taken by the authority: it would want the password that is lost.
     const reason = [{ code: null, message: 'ضاع مفتاح التوقيع قبل إرسال المستند — أصدره من جديد' }]

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useId, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, useState } from 'react'
 import { getLanguage } from '#src/core/language/language.ts'
 import { type ChartScale, chartScale } from './chart-scale.ts'
 import { classNames } from './class-names.ts'
@@ -62,69 +62,12 @@ export function BarChart(props: ChartProps) {
   )
 }
 
-/** How something went over time. */
-export function LineChart(props: ChartProps) {
-  const { rows } = props
-  const fillId = useId()
-  const scale = chartScale(rows.map((row) => row.value))
-  const points = rows.map((row, index) => ({
-    x: ((index + 0.5) / rows.length) * 100,
-    y: ((scale.high - row.value) / (scale.high - scale.low)) * 100,
-  }))
-  const line = points.map(({ x, y }) => `${x.toFixed(2)},${y.toFixed(2)}`).join(' L')
-  const zero = ((scale.high / (scale.high - scale.low)) * 100).toFixed(2)
-  return (
-    <ChartFrame {...props} scale={scale}>
-      {(pointed) => (
-        <>
-          <svg
-            aria-hidden
-            viewBox="0 0 100 100"
-            preserveAspectRatio="none"
-            className="absolute inset-0 size-full overflow-visible rtl:-scale-x-100"
-          >
-            <defs>
-              <linearGradient id={fillId} x1="0" y1="0" x2="0" y2="1">
-                <stop offset="0" stopColor="var(--color-chart-2)" stopOpacity="0.28" />
-                <stop offset="1" stopColor="var(--color-chart-2)" stopOpacity="0.02" />
-              </linearGradient>
-            </defs>
-            <path
-              d={`M${points[0]?.x},${zero} L${line} L${points.at(-1)?.x},${zero}Z`}
-              fill={`url(#${fillId})`}
-            />
-            <path
-              d={`M${line}`}
-              fill="none"
-              stroke="var(--color-chart-2)"
-              strokeWidth="2.5"
-              strokeLinejoin="round"
-              strokeLinecap="round"
-              vectorEffect="non-scaling-stroke"
-            />
-          </svg>
-          {points.map(
-            ({ x, y }, index) =>
-              (index === pointed || (pointed === null && index === points.length - 1)) && (
-                <span
-                  key={rows[index]?.key}
-                  style={{ insetInlineStart: `${x}%`, top: `${y}%` }}
-                  className="absolute size-2.5 -translate-y-1/2 rounded-full border-2 border-surface bg-chart-2 ltr:-translate-x-1/2 rtl:translate-x-1/2"
-                />
-              ),
-          )}
-        </>
-      )}
-    </ChartFrame>
-  )
-}
-
 interface ChartFrameProps extends ChartProps {
   scale: ChartScale
   children: (pointed: number | null) => ReactNode
 }
 
-/** Axis, labels and the value under the pointer, the same round columns and lines. */
+/** Axis, labels and the value under the pointer. */
 function ChartFrame({ label, rows, format, height = 200, scale, children }: ChartFrameProps) {
   const [pointed, setPointed] = useState<number | null>(null)
   const row = pointed === null ? undefined : rows[pointed]

@@ -1,36 +1,25 @@
 import { expect, it } from 'vitest'
-import { printableDocument } from './printable-document.ts'
+import { documentHead, documentPage, printedTable } from './printable-document.ts'
 
-const store = { name: 'بقالة النور', logo: 'data:image/png;base64,AA', taxNumber: '300000000000003' }
-const now = new Date(2026, 11, 19, 14, 5)
-
-it('holds every row, the period, the sums, and whose it is', () => {
+it('holds every row, the totals, and whose it is', () => {
+  const store = { name: 'بقالة النور', logo: 'data:image/png;base64,AA', taxNumber: '300000000000003' }
   const rows = Array.from({ length: 700 }, (_, index) => [`صنف ${index}`, `${index}.00 ⃁`])
-  const html = printableDocument(
-    {
-      store,
-      title: 'أمر شراء',
-      subtitle: 'الفترة: 2026/12/01 – 2026/12/19',
-      tables: [
-        { columns: ['الصنف', 'السعر'], rows, totals: ['الإجمالي', '9.00 ⃁'] },
-        { heading: 'فارغ', rows: [] },
-      ],
-      sums: [['الإجمالي', '9.00 ⃁']],
-    },
-    now,
-  )
+  const table = printedTable({ columns: ['الصنف', 'السعر'], rows, totals: ['الإجمالي', '9.00 ⃁'] })
+  const html = documentPage({
+    title: 'أمر شراء <1>',
+    style: '@page { size: A5 }',
+    body: documentHead(store, '<h1>أمر شراء</h1>') + table,
+  })
   expect(html.match(/<tr>/g)).toHaveLength(702)
   for (const part of [
     'بقالة النور',
     'src="data:image/png;base64,AA"',
     '300000000000003',
-    '2026/12/01',
-    'class="sums"',
+    '<title>أمر شراء &lt;1&gt;</title>',
+    '@page { size: A5 }',
   ]) {
     expect(html).toContain(part)
   }
-  expect(html).toContain('2026/12/19 14:05')
-  expect(html).not.toContain('فارغ')
 })
 
 it.each([
@@ -41,6 +30,5 @@ it.each([
   ['قميص - 42', 'قميص - <bdi dir="ltr">42</bdi>'],
   ['5 قطع', '<bdi dir="ltr">5</bdi> قطع'],
 ])('prints %s in its order', (text, html) => {
-  const page = printableDocument({ store, title: 'ت', tables: [{ rows: [[text]] }] }, now)
-  expect(page).toContain(`<td>${html}</td>`)
+  expect(printedTable({ rows: [[text]] })).toContain(`<td>${html}</td>`)
 })

@@ -1,4 +1,3 @@
-import { formatDateTime } from '#src/core/dates.ts'
 import { markEnglishPhrases } from '#src/core/english-phrases.ts'
 import type { PrintedStore } from './printed-store.ts'
 import { documentFontFaces, escapeHtmlText } from './report-print.ts'
@@ -13,47 +12,7 @@ export interface PrintedTable {
   half?: boolean
 }
 
-export interface PrintableDocument {
-  /** From `usePrintedStore`. */
-  store: PrintedStore
-  title: string
-  /** The period, the filters. */
-  subtitle?: string
-  /** What stands above the tables: number, date, supplier. */
-  facts?: readonly (readonly [label: string, value: string])[]
-  /** Every row is printed, and heads are repeated on each page. A table without rows is left out. */
-  tables?: readonly PrintedTable[]
-  /** What the tables come to, at the end; the last one is the largest. */
-  sums?: readonly (readonly [label: string, value: string])[]
-  notes?: string
-  /** Lines over which people sign. */
-  signatures?: readonly string[]
-  /** As `A5 landscape`; otherwise the paper that the printer has. */
-  paper?: string
-  direction?: 'rtl' | 'ltr'
-}
-
-/** A complete page for `printDocumentHtml`: an order, a statement, a pay slip, a report. All texts are taken as texts. */
-// untranslated: documents for customers and authorities are Arabic, whatever the language of the screen
-export function printableDocument(document: PrintableDocument, now: Date = new Date()): string {
-  const { store, title, subtitle, facts = [], tables = [], sums = [], notes, signatures = [] } = document
-  const direction = document.direction ?? 'rtl'
-  const filled = tables.filter((table) => table.rows.length > 0)
-  return documentPage({
-    title,
-    direction,
-    style: `@page { margin: 10mm; ${document.paper ? `size: ${document.paper};` : ''} }`,
-    body: `${documentHead(store, `<h1>${htmlEscape(title)}</h1>${subtitle ? `<p>${figures(subtitle)}</p>` : ''}`)}
-${facts.length ? `<dl class="facts">${pairs(facts)}</dl>` : ''}
-<main>${filled.map(printedTable).join('\n')}</main>
-${sums.length ? `<dl class="sums">${pairs(sums)}</dl>` : ''}
-${notes ? `<p class="notes">${figures(notes)}</p>` : ''}
-${signatures.length ? `<div class="signatures">${signatures.map((name) => `<span>${htmlEscape(name)}</span>`).join('')}</div>` : ''}
-<footer>${figures(formatDateTime(now))}</footer>`,
-  })
-}
-
-/** A page in the look that all documents of the store share; `style` goes over it. */
+/** A complete page for `printDocumentHtml`, in the look that all documents of the store share; `style` goes over it. */
 export function documentPage({
   title,
   direction = 'rtl',
@@ -77,7 +36,7 @@ ${body}
 /** With a mark that keeps it beside a label that ends in English. */
 export const colon = ':&lrm;'
 
-/** Whose paper it is, and at the end of the line what it is, as HTML. */
+/** Whose paper it is, by `usePrintedStore`, and at the end of the line what it is, as HTML. */
 export function documentHead(store: PrintedStore, what: string, taxLabel = 'الرقم الضريبي'): string {
   return `<header>
 ${store.logo ? `<img src="${htmlEscape(store.logo)}" alt="">` : ''}
@@ -86,7 +45,7 @@ ${store.logo ? `<img src="${htmlEscape(store.logo)}" alt="">` : ''}
 </header>`
 }
 
-/** One table with its heading, as HTML, for documents that arrange their tables themselves. */
+/** One table with its heading, as HTML. */
 export function printedTable({ heading, columns, rows, totals, half }: PrintedTable): string {
   const line = (tag: 'th' | 'td', cells: readonly string[]) =>
     `<tr>${cells.map((cell) => `<${tag}>${figures(cell)}</${tag}>`).join('')}</tr>`
@@ -95,9 +54,6 @@ export function printedTable({ heading, columns, rows, totals, half }: PrintedTa
 <tbody>${rows.map((row) => line('td', row)).join('\n')}</tbody>
 ${totals ? `<tbody class="totals">${line('th', totals)}</tbody>` : ''}</table></section>`
 }
-
-const pairs = (list: readonly (readonly [string, string])[]) =>
-  list.map(([label, value]) => `<div><dt>${htmlEscape(label)}</dt><dd>${figures(value)}</dd></div>`).join('')
 
 /**
  * A text as HTML in which English words with their numbers, dates, amounts with their currency, and codes keep their order

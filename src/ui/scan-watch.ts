@@ -9,7 +9,7 @@ const scannerPace = 50
 /** Keys in one run that fingers don't reach at that pace. */
 const scannedKeys = 4
 /** Milliseconds after which fingers begin something new. */
-const pause = 250
+export const pause = 250
 /** Milliseconds after which a key belongs to no code that was begun: a radio link may stumble in the middle of one. */
 const longPause = 1_000
 

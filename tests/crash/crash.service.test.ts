@@ -4,7 +4,6 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, expect, it } from 'vitest'
 import { openDatabase } from '#server/database/connection.ts'
-import { freePort } from '#server/free-port.ts'
 import { zatcaService } from '#src/domain/einvoice/zatca-service.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { connectToAuthority } from '#tests/harness/e-invoicing.ts'
@@ -23,8 +22,9 @@ afterAll(async () => {
 })
 
 it('loses no sale that was answered and shows none half-done, whatever is killed', async () => {
-  const settings = { DATA_FOLDER: folder, PORT: String(await freePort()) }
+  const settings: Record<string, string> = { DATA_FOLDER: folder }
   server = await runServer(settings)
+  settings.PORT = new URL(server.origin).port
   const shop = await openShop(server)
   const product = await newProduct(shop, { stock_qty: opening })
   const sales: Posting[] = []

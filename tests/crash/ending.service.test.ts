@@ -3,7 +3,6 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, expect, it } from 'vitest'
-import { freePort } from '#server/free-port.ts'
 import { type RunningServer, runServer, visitDatabase } from '#tests/harness/server.ts'
 import { database, newStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell } from '#tests/harness/till.ts'
@@ -17,8 +16,9 @@ afterAll(async () => {
 })
 
 it('answers every sale that it posts before it ends', async () => {
-  const settings = { DATA_FOLDER: folder, PORT: String(await freePort()) }
+  const settings: Record<string, string> = { DATA_FOLDER: folder }
   server = await runServer(settings)
+  settings.PORT = new URL(server.origin).port
   const visit = await visitDatabase(folder)
   process.env.TEST_SERVER = JSON.stringify({ origin: server.origin, databaseUrl: visit.url })
   const shop = await newStore()

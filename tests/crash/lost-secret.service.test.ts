@@ -3,7 +3,6 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, it } from 'vitest'
 import { readyDatabase } from '#server/database/ready.ts'
-import { freePort } from '#server/free-port.ts'
 import { takeNewSecret } from '#server/identity/known-secret.ts'
 import { ApiClient } from '#src/core/api-client.ts'
 import { zatcaService } from '#src/domain/einvoice/zatca-service.ts'
@@ -22,8 +21,9 @@ afterAll(async () => {
 })
 
 it('starts under no other secret; when the right one is lost, the pages ask for what it opened', async () => {
-  const settings = { DATA_FOLDER: folder, PORT: String(await freePort()) }
+  const settings: Record<string, string> = { DATA_FOLDER: folder }
   server = await runServer(settings)
+  settings.PORT = new URL(server.origin).port
   const visit = await visitDatabase(folder)
   process.env.TEST_SERVER = JSON.stringify({ origin: server.origin, databaseUrl: visit.url })
   const shop = await newStore()
@@ -58,6 +58,8 @@ it('starts under no other secret; when the right one is lost, the pages ask for 
   server = await runServer(settings)
   const owner = await signIn(shop)
   expect((await zatcaService.statusSummary(owner)).onboarded).toBe(false)
+  const notices = await owner.select('merchant_notifications', { select: 'title' })
+  expect(notices).toEqual([{ title: 'توقفت الفوترة الإلكترونية' }])
   expect(await owner.rpc('has_supervisor_pin')).toBe(false)
   await zatcaService.onboard(owner, '123456')
   await owner.rpc('set_supervisor_pin', { p_user_id, p_pin: '4711' })

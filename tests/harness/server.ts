@@ -64,9 +64,25 @@ export interface RunningServer {
   end(signal: 'SIGTERM' | 'SIGKILL'): Promise<void>
 }
 
-/** Starts the server's program, or that of another checkout, and waits until it answers. */
+/** Starts the server's program, or that of another checkout, and waits until it answers. Without a `PORT` it finds one. */
 export async function runServer(settings: Record<string, string>, checkout = root): Promise<RunningServer> {
-  const port = settings.PORT ?? String(await freePort())
+  if (settings.PORT) return runAt(settings.PORT, settings, checkout)
+  for (;;) {
+    const port = String(await freePort())
+    try {
+      return await runAt(port, settings, checkout)
+    } catch (error) {
+      // Another program may take what was free a moment before.
+      if (!(error as Error).message.includes(`Port ${port} is taken`)) throw error
+    }
+  }
+}
+
+async function runAt(
+  port: string,
+  settings: Record<string, string>,
+  checkout: string,
+): Promise<RunningServer> {
   const server = spawn(join(checkout, 'node_modules/.bin/node'), [join(checkout, 'server/main.ts')], {
     env: {
       PATH: process.env.PATH,
@@ -88,23 +104,21 @@ export async function runServer(settings: Record<string, string>, checkout = roo
       if (process.env.SERVER_LOG) process.stderr.write(text)
     })
   }
-  const ended = new Promise<void>((resolve) => server.once('exit', () => resolve()))
-  const origin = `http://127.0.0.1:${port}`
-  while (!(await answers(origin))) {
-    if (server.exitCode !== null) throw new Error(`The server did not start:\n${said}`)
+  // By then all that it said has come.
+  const ended = new Promise<void>((resolve) => server.once('close', () => resolve()))
+  // Whoever else has the port would answer too.
+  while (!said.includes('Open http')) {
+    if (server.exitCode !== null) {
+      await ended
+      throw new Error(`The server did not start:\n${said}`)
+    }
     await sleep(10)
   }
   return {
-    origin,
+    origin: `http://127.0.0.1:${port}`,
     async end(signal) {
       server.kill(signal)
       await ended
     },
   }
 }
-
-const answers = (origin: string) =>
-  fetch(`${origin}/config.json`).then(
-    (reply) => reply.ok,
-    () => false,
-  )

@@ -84,6 +84,8 @@ test('one press pays, once the extensions have had their say', async ({ shop, pa
   await page.keyboard.press('F2')
   await dialog.getByRole('combobox', { name: 'العميل' }).fill('سالم')
   await page.getByRole('option', { name: /سالم/ }).click()
+  // The cart has his prices.
+  await expect(dialog.getByRole('button', { name: 'تأكيد البيع' })).toBeEnabled()
   await page.keyboard.press('Escape')
   await pay()
   await expect(cart).toBeHidden()

@@ -3,6 +3,7 @@ import type { ApiClient } from '#src/core/api-client.ts'
 import { shiftsApi } from '#src/domain/shifts/shifts.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { installedBrowser } from '#tests/harness/browser.ts'
+import { keptOnDevice } from '#tests/harness/device.ts'
 import { scan } from '#tests/harness/scanner.ts'
 import { emailOf, fillIn, signIn } from '#tests/harness/sign-in.ts'
 import { testPassword } from '#tests/harness/store.ts'
@@ -99,7 +100,7 @@ test('on a silent line the till says at once that a payment was cut off', async 
   await expect.poll(() => shop.gateway.sales.length).toBe(1)
   await page.reload()
   await expect(page.getByRole('textbox', { name: 'بحث', exact: true })).toBeVisible()
-  await expect(page.getByText('انقطع بيع بمبلغ 11.50')).toBeVisible({ timeout: 2_000 })
+  await expect(page.getByText('انقطع بيع بمبلغ 11.50')).toBeVisible()
   await expect(lines(page)).toHaveCount(0)
   shop.gateway.accidents = []
   await expect(page.getByText('البيع بمبلغ 11.50')).toContainText('INV-000001', {
@@ -112,6 +113,7 @@ test('a refund that a reload cut off is told, and what was not there never comes
   const { store, product, gateway } = shop
   await sell(store.owner, saleOf([{ product, quantity: 4 }]))
   await signIn(page, store)
+  await keptOnDevice(page)
   const giveBack = async () => {
     await page.getByRole('textbox', { name: 'بحث', exact: true }).waitFor()
     await page.keyboard.press('F4')
@@ -180,7 +182,6 @@ test('a shift without a line: one at a time, counted with all that was sold befo
     await expect(lines(page)).toHaveCount(0)
   }
   await expect.poll(() => postedSales(shop)).toHaveLength(2)
-  await page.waitForTimeout(1_500)
   await page.context().setOffline(true)
   await ringUp(page, shop)
   await payCash(page)

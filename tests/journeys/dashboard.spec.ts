@@ -1,4 +1,5 @@
 import { expect, test } from '@playwright/test'
+import { keptOnDevice } from '#tests/harness/device.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
 import { newStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell } from '#tests/harness/till.ts'
@@ -44,13 +45,13 @@ test('a new shop is led to its first sale, which its home page then shows', asyn
 
 test('a report that fails says so, and is there at the next try', async ({ page }) => {
   const store = await newStore()
-  const reports = `${store.address}/${store.slug}pos/reports`
-  await page.goto(reports)
+  // On a page without reports: the device would keep the good ones.
   await signIn(page, store)
+  await keptOnDevice(page)
   await page.route('**/rpc/report_top_products', (route) =>
     route.fulfill({ json: [{ pn: 'حليب', qty: null, amt: 4 }] }),
   )
-  await page.goto(reports)
+  await page.goto(`${store.address}/${store.slug}pos/reports`)
   await expect(page.getByText('رد غير متوقع من الخادم')).toBeVisible({ timeout: 60_000 })
   await expect(page.getByText('حساب الأرباح والخسائر')).toHaveCount(0)
   await page.unroute('**/rpc/report_top_products')

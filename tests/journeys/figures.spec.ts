@@ -1,4 +1,5 @@
 import { expect, test } from '@playwright/test'
+import { pause } from '#src/ui/scan-watch.ts'
 import { scan } from '#tests/harness/scanner.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
 import { newStore } from '#tests/harness/store.ts'
@@ -12,7 +13,7 @@ test('a product scanned in front of a figure is sold, and never becomes one', as
   /** At the pace of fingers, which then reach for the scanner. */
   const type = async (text: string) => {
     await page.keyboard.type(text, { delay: 90 })
-    await page.waitForTimeout(300)
+    await page.waitForTimeout(pause + 50)
   }
   const told = page.getByRole('status')
   const line = (name: string) => page.locator('[data-line]', { hasText: name })

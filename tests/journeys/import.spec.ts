@@ -1,4 +1,5 @@
 import { expect, test } from '@playwright/test'
+import { keptOnDevice } from '#tests/harness/device.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
 import { newStore } from '#tests/harness/store.ts'
 import { newProduct } from '#tests/harness/till.ts'
@@ -21,6 +22,7 @@ test('bad rows are mended in the file, and the import goes on where the line bro
 
   await page.goto(`${store.address}/${store.slug}pos/products`)
   await signIn(page, store)
+  await keptOnDevice(page)
   await page.getByRole('button', { name: 'استيراد', exact: true }).click()
   await choose('شاي أخضر;111;أغذية;خمسة;4', ';112;أغذية;5;')
   await page.getByRole('button', { name: /أخطاء/ }).click()

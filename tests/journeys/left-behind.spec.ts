@@ -1,5 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
 import { installedBrowser } from '#tests/harness/browser.ts'
+import { keptOnDevice, textOnDevice } from '#tests/harness/device.ts'
 import { emailOf, fillIn, signIn } from '#tests/harness/sign-in.ts'
 import { database, newStore, type TestStore, testPassword } from '#tests/harness/store.ts'
 import { newOption, newProduct } from '#tests/harness/till.ts'
@@ -20,21 +21,9 @@ async function plant({ owner, ...store }: TestStore) {
 
 /** Which of them lie in the page's databases, in its storages and in the browser's copies of the server's answers. */
 const found = async (page: Page, urls: Iterable<string> = []): Promise<string[]> => {
-  const text = await page.evaluate(
+  const elsewhere = await page.evaluate(
     async (asked) => {
       const texts = [JSON.stringify({ ...localStorage, ...sessionStorage })]
-      const read = <T>(request: IDBRequest<T>) =>
-        new Promise<T>((resolve, reject) => {
-          request.onsuccess = () => resolve(request.result)
-          request.onerror = () => reject(request.error)
-        })
-      for (const { name = '' } of await indexedDB.databases()) {
-        const db = await read(indexedDB.open(name))
-        for (const table of db.objectStoreNames) {
-          texts.push(JSON.stringify(await read(db.transaction(table).objectStore(table).getAll())))
-        }
-        db.close()
-      }
       for (const url of asked) {
         texts.push(
           await fetch(url, { cache: 'force-cache' }).then(
@@ -47,6 +36,7 @@ const found = async (page: Page, urls: Iterable<string> = []): Promise<string[]>
     },
     [...urls],
   )
+  const text = elsewhere + (await textOnDevice(page))
   return Object.entries(secrets).flatMap(([name, secret]) => (text.includes(secret) ? [name] : []))
 }
 
@@ -73,7 +63,9 @@ test('who has gone leaves nothing behind, whatever is killed, and the next one s
     await signIn(page, store, cashier)
     await page.getByRole('radio', { name: 'محلي / طاولة' }).click()
     await expect(page.getByLabel('اختيار الطاولة')).toContainText('طاولة 1')
-    await page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated')
+    await keptOnDevice(page)
+    // The till's lists are written behind.
+    await expect.poll(() => textOnDevice(page)).toContain('طاولة 1')
     await leave()
 
     await signIn(page, store)

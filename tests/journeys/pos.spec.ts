@@ -124,8 +124,6 @@ test('quantity, price and discount are typed; a code scanned into a prompt chang
   await scan(page, shop.product.barcode)
   await expect(toast(page)).toContainText('لم يُضف الصنف الممسوح')
   await expect(page.getByRole('dialog').getByLabel('الكمية')).toHaveValue('2')
-  // Right behind a scan an Enter is the scanner's.
-  await page.waitForTimeout(300)
   await page.keyboard.type('٢٫٥')
   await page.keyboard.press('Enter')
   await expect(lines(page)).toContainText('25.00')

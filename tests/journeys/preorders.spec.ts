@@ -1,5 +1,6 @@
 import { expect, test } from '@playwright/test'
 import { faultsInBooks } from '#tests/harness/books.ts'
+import { keptOnDevice } from '#tests/harness/device.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
 import { newStore } from '#tests/harness/store.ts'
 import { newCustomer, newProduct } from '#tests/harness/till.ts'
@@ -47,7 +48,7 @@ test('a cake is ordered with a deposit, baked, and handed over while the line is
   await button('جاهز').click()
   await expect(button('جاهز')).toHaveCount(0)
 
-  await page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated')
+  await keptOnDevice(page)
   await context.setOffline(true)
   await button('تسليم وفوترة').click()
   await expect(page.locator('[data-line]')).toHaveText([/تورتة/])

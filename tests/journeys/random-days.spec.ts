@@ -8,7 +8,7 @@ import { seeded } from '#tests/harness/seeded.ts'
 import { emailOf, fillIn } from '#tests/harness/sign-in.ts'
 import { testPassword } from '#tests/harness/store.ts'
 import { newDrawerDay } from './till/drawer-day.ts'
-import { postedSales, type Shop, test } from './till/shop.ts'
+import { postAll, postedSales, type Shop, test } from './till/shop.ts'
 
 /**
  * Cashiers who believe what the till shows them: goods in the cart are not paid yet, a notice with the customer's sum says
@@ -44,8 +44,8 @@ test.describe('at the real screen each customer pays once', () => {
       }
       shop.gateway.accidents = []
       await day.setLine(true)
-      const posted = async () => (await postedSales(shop)).map(({ total }) => total).sort((a, b) => a - b)
-      await expect.poll(posted, { timeout: 60_000 }).toEqual(sums)
+      await postAll(page)
+      expect((await postedSales(shop)).map(({ total }) => total).sort(byAmount)).toEqual(sums)
       expect(await faultsInBooks(shop.store.id)).toEqual([])
     })
   }
@@ -125,6 +125,11 @@ class Day {
   }
 
   async open(): Promise<void> {
+    // A sign-in that a busy machine has kept waiting counts like one without a line: the password is asked for once more.
+    await this.page.addLocatorHandler(this.page.getByTestId('lock-screen'), async (lock) => {
+      await lock.getByLabel('كلمة المرور').fill(testPassword)
+      await lock.getByTestId('lock-unlock').click()
+    })
     await this.shop.openOn(this.page)
     await this.page.goto(`${this.shop.store.address}/${this.shop.store.slug}pos/pos`)
     await this.page.waitForFunction(() => window.till)
@@ -140,7 +145,7 @@ class Day {
     // A change screen is still open, or a question about the last sale.
     await page.getByRole('textbox', { name: 'بحث', exact: true }).waitFor()
     if (await page.getByRole('dialog').isVisible()) await page.keyboard.press('Enter')
-    await page.getByRole('textbox', { name: 'بحث', exact: true }).focus()
+    await page.getByRole('textbox', { name: 'بحث', exact: true }).click()
     await scan(page, ...Array<string>(pieces).fill(this.shop.product.barcode))
     await expect(this.lines).toContainText(`${pieces * 10}.00`)
   }

@@ -1,5 +1,6 @@
 import { expect, test } from '@playwright/test'
 import { faultsInBooks } from '#tests/harness/books.ts'
+import { keptOnDevice, textOnDevice } from '#tests/harness/device.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
 import { newStore } from '#tests/harness/store.ts'
 import { newCustomer, newProduct, saleOf, sell } from '#tests/harness/till.ts'
@@ -78,8 +79,9 @@ test('without a line a ticket is billed with its deposit, by whoever is new to t
   const dialog = page.getByRole('dialog')
   const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
   await signIn(page, store, cashier)
-  await page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated')
-  await page.waitForTimeout(3_000)
+  await keptOnDevice(page)
+  // The copy of the catalogue lies on the device.
+  await expect.poll(() => textOnDevice(page)).toContain('snap:meta')
 
   // Newer than the till's copy of its customers.
   const customer = await newCustomer(store, { name: 'نورة السالم' })
@@ -137,7 +139,9 @@ test('a ticket that was paid elsewhere is asked about, and the till goes on', as
   const part = { product_id: screen.id, product_name: screen.name, qty: 1, unit_price: 200 }
   await store.owner.insert('repair_order_items', { repair_id: ticket?.id, ...part })
   const dialog = page.getByRole('dialog')
+  await page.clock.install()
   await signIn(page, store)
+  await keptOnDevice(page)
   await page.goto(`${store.address}/${store.slug}pos/repairs`)
   await page.getByRole('listitem').filter({ hasText: 'هاتف سعد' }).click()
   await dialog.getByRole('button', { name: 'تسليم وفوترة' }).click()
@@ -146,15 +150,18 @@ test('a ticket that was paid elsewhere is asked about, and the till goes on', as
   await sell(store.owner, saleOf([{ product: screen, quantity: 1 }], { source_document }))
 
   // However long the answer takes, and the cashier after it, the payment doesn't come up beside the question.
+  const answer = Promise.withResolvers<void>()
   await page.route('**/rpc/post_sale', async (route) => {
-    await page.waitForTimeout(1_500)
+    await answer.promise
     await route.continue()
   })
   const pay = page.getByRole('button', { name: 'نقدي فوري' })
   await pay.click()
   await expect(pay).toHaveAttribute('aria-busy', 'true')
+  await page.clock.fastForward(5_000)
+  answer.resolve()
   await expect(dialog).toContainText('مستند أُغلق من مكان آخر')
-  await page.waitForTimeout(1_500)
+  await page.clock.fastForward(5_000)
   await expect(dialog).toHaveCount(1)
   await dialog.getByRole('button', { name: 'إخراجه وبيع الباقي' }).click()
   await expect(dialog).toHaveCount(0)
@@ -176,7 +183,6 @@ test('a ticket that was paid is offered to nobody when the line goes afterwards'
   await page.getByRole('dialog').getByRole('button', { name: 'تسليم وفوترة' }).click()
   await page.getByRole('button', { name: 'نقدي فوري' }).click()
   await expect(page.getByText(/تم تسليم التذكرة RPR/)).toBeVisible()
-  await page.waitForTimeout(2_000)
   await page.context().setOffline(true)
   await tickets.click()
   await expect(page.getByText('لا توجد تذاكر')).toBeVisible()

@@ -1,4 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
+import { keptOnDevice } from '#tests/harness/device.ts'
 import { testServer } from '#tests/harness/run.ts'
 import { scan } from '#tests/harness/scanner.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
@@ -8,10 +9,6 @@ import { newProduct } from '#tests/harness/till.ts'
 const till = (store: TestStore, page = '/pos') => `${store.address}/${store.slug}pos${page}`
 
 const businessName = (page: Page) => page.getByText('متجر التجربة').first()
-
-/** The service worker has taken the page over and holds what an offline start needs. */
-const keptOnDevice = (page: Page) =>
-  page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated')
 
 /** The page itself still loads; whatever it asks the server gets no answer. */
 const cutServer = (page: Page) =>

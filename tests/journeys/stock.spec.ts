@@ -6,6 +6,9 @@ import { signIn } from '#tests/harness/sign-in.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct } from '#tests/harness/till.ts'
 
+// Requests of a page that its service worker takes over meanwhile go past `page.route`.
+test.use({ serviceWorkers: 'block' })
+
 async function open(page: Page, store: TestStore, path: string) {
   await page.goto(`${store.address}/${store.slug}pos${path}`)
   await signIn(page, store)
@@ -59,10 +62,12 @@ test('at a desk a count is typed down the list, and what the server missed it ge
   await page.getByText('0% مكتمل').click()
 
   const field = (name: string) => page.getByLabel(`الكمية الفعلية: ${name}`)
+  const difference = (name: string) => page.getByRole('row', { name }).getByRole('cell').last()
   await field('أرز').focus()
   await page.keyboard.type('10.125')
   await page.keyboard.press('Enter')
   await expect(field('سكر')).toBeFocused()
+  await expect(difference('أرز')).toHaveText('0')
   await page.route('**/inventory_count_items?*', (route) => route.fulfill({ status: 500, body: '{}' }))
   await page.keyboard.type('9')
   await page.keyboard.press('Enter')
@@ -80,6 +85,7 @@ test('at a desk a count is typed down the list, and what the server missed it ge
   await page.keyboard.type('9')
   await field('أرز').focus()
   await expect.poll(() => saved.length).toBe(1)
+  await expect(difference('سكر')).toHaveText('-1.125')
   await field('سكر').focus()
   await page.keyboard.type('9')
   await field('أرز').focus()

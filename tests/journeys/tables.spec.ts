@@ -1,5 +1,6 @@
 import { expect, test } from '@playwright/test'
 import { faultsInBooks } from '#tests/harness/books.ts'
+import { keptOnDevice } from '#tests/harness/device.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
 import { newStore } from '#tests/harness/store.ts'
 import { newProduct } from '#tests/harness/till.ts'
@@ -13,6 +14,7 @@ test('a bill that was paid while the line is down is offered to nobody again', a
   const add = [{ product_id: soup.id, product_name: soup.name, unit_price: 12 }]
   await store.owner.rpc('order_change', { p_order_id: order_id, p_changes: { add, send: 'all' } })
   await signIn(page, store)
+  await keptOnDevice(page)
   const orders = page.getByRole('navigation').getByRole('link', { name: 'الطلبات والطاولات' })
   await orders.click()
   await page.getByRole('button', { name: /^1 .*قيد التحضير/ }).click()

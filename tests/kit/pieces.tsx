@@ -10,15 +10,7 @@ import { StatementCard, type StatementLine } from '#src/domain/accounting/statem
 import { AccountPicker } from '#src/ui/account-picker.tsx'
 import { Button, IconButton } from '#src/ui/button.tsx'
 import { Card, SectionHeading } from '#src/ui/card.tsx'
-import {
-  BarChart,
-  type ChartRow,
-  DonutChart,
-  LineChart,
-  ProgressBar,
-  ShareBar,
-  ShareList,
-} from '#src/ui/charts.tsx'
+import { BarChart, type ChartRow, DonutChart, ProgressBar, ShareBar, ShareList } from '#src/ui/charts.tsx'
 import { ChipPicker } from '#src/ui/chip-picker.tsx'
 import { ConfirmDialogHost } from '#src/ui/confirm.tsx'
 import { CsvImportDialog } from '#src/ui/csv-import-dialog.tsx'
@@ -33,7 +25,7 @@ import { type LineColumn, LineTable } from '#src/ui/line-table.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { NumberPromptDialog } from '#src/ui/number-prompt.tsx'
 import { Panes } from '#src/ui/panes.tsx'
-import { printableDocument } from '#src/ui/printable-document.ts'
+import { documentHead, documentPage, figures, printedTable } from '#src/ui/printable-document.ts'
 import { usePrintedStore } from '#src/ui/printed-store.ts'
 import { QueryBody } from '#src/ui/query-body.tsx'
 import { QueryCard } from '#src/ui/query-card.tsx'
@@ -473,16 +465,12 @@ const batchNote = (line: OrderLine) => line.unit === 'كرتون' && `يُضاف
 function Dialogs() {
   const [open, setOpen] = useState(address.get('open'))
   const store = usePrintedStore()
-  const paper = printableDocument({
-    store: { ...store, name: 'بقالة النور', logo: '/favicon.png', taxNumber: '300000000000003' },
+  const shop = { ...store, name: 'بقالة النور', logo: '/favicon.png', taxNumber: '300000000000003' }
+  const paper = documentPage({
     title: 'أمر شراء',
-    subtitle: 'الفترة: 2026/03/01 – 2026/03/31',
-    facts: [
-      ['رقم الأمر', 'PO-1042'],
-      ['المورد', 'مؤسسة الواحة'],
-      ['التاريخ', '2026/03/04'],
-    ],
-    tables: [
+    style: '',
+    body: `${documentHead(shop, `<h1>أمر شراء</h1><p>${figures('الفترة: 2026/03/01 – 2026/03/31')}</p>`)}
+<main>${[
       {
         columns: ['الصنف', 'الكمية', 'السعر', 'الإجمالي'],
         rows: orderLines.map((line) => [line.name, line.qty, line.price, '1,014.00 ⃁']),
@@ -490,13 +478,10 @@ function Dialogs() {
       },
       { heading: 'نقد', half: true, rows: [['الصندوق', '-20.00 ⃁']] },
       { heading: 'بنك', half: true, rows: [['الراجحي', '3,000.00 ⃁']] },
-    ],
-    sums: [
-      ['المجموع الفرعي', '3,042.00 ⃁'],
-      ['الضريبة 15%', '456.30 ⃁'],
-      ['الإجمالي', '3,498.30 ⃁'],
-    ],
-    signatures: ['المحاسب', 'المستلِم'],
+    ]
+      .map(printedTable)
+      .join('')}</main>
+<div class="signatures"><span>المحاسب</span><span>المستلِم</span></div>`,
   })
   return (
     <Panel title="النوافذ والطباعة">
@@ -555,9 +540,6 @@ const hours = Array.from({ length: 24 }, (_, hour) =>
   row(String(hour).padStart(2, '0'), hour < 7 ? 0 : Math.round(900 + 700 * Math.sin((hour - 4) / 2.4))),
 )
 const profit = [820, 1240, -310, 460, 1890, -120, 740].map((value, index) => row(`${index + 1}/3`, value))
-const month = Array.from({ length: 30 }, (_, day) =>
-  row(`${day + 1}/3`, Math.round(210_000 + 90_000 * Math.sin(day / 1.1) + day * 4000)),
-)
 const categories = [
   { key: 'a', label: <Name>مواد غذائية</Name>, value: 18_400 },
   { key: 'b', label: <Name>منظفات</Name>, value: 7_250 },
@@ -576,7 +558,6 @@ function Charts() {
       <BarChart key="h" label="المبيعات بالساعة" rows={hours} highlight="08" format={format} />,
     ],
     ['صافي الربح', <BarChart key="p" label="صافي الربح" rows={profit} format={format} />],
-    ['مبيعات الشهر', <LineChart key="m" label="مبيعات الشهر" rows={month} format={format} />],
     [
       'المبيعات حسب القسم',
       <DonutChart key="d" label="المبيعات حسب القسم" rows={categories} format={format} />,

@@ -297,7 +297,9 @@ it('a cost centre that was deleted since stops one template, and its shop reads 
   await expect
     .poll(async () => [await entries(shop), await entries(other)], { timeout: 20_000 })
     .toEqual([1, 1])
-  await new Promise((resolve) => setTimeout(resolve, 300))
+  // By the time that a later one is posted, the broken one has been tried again.
+  await other.owner.insert('recurring_entries', rent({ auto_post: true, start_date }))
+  await expect.poll(() => entries(other), { timeout: 20_000 }).toBe(2)
   await server.stop()
   const told = await shop.owner.select('merchant_notifications', {
     filters: { kind: 'eq.recurring_failed' },

@@ -5,7 +5,7 @@ import type { Accident } from '#tests/harness/gateway.ts'
 import { seeded } from '#tests/harness/seeded.ts'
 import { emailOf, fillIn } from '#tests/harness/sign-in.ts'
 import { testPassword } from '#tests/harness/store.ts'
-import type { Shop } from './shop.ts'
+import { postAll, type Shop } from './shop.ts'
 import type { Till } from './till.ts'
 
 const minute = 60_000
@@ -152,15 +152,7 @@ export function newDrawerDay(shop: Shop, person: ApiClient, seed: number, shifts
     /** All is well again, and what waits goes out. */
     async settle() {
       await setLine(true)
-      await page.waitForFunction(
-        async () =>
-          window.till?.postNow().then(
-            () => true,
-            () => false,
-          ),
-        undefined,
-        { polling: 1_000 },
-      )
+      await postAll(page)
       await page.reload()
       await whenReady()
       await page.evaluate(() => window.till?.postNow())

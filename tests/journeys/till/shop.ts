@@ -1,4 +1,4 @@
-import { test as base, type Page } from '@playwright/test'
+import { test as base, expect, type Page } from '@playwright/test'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { type Gateway, openGateway } from '#tests/harness/gateway.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
@@ -50,6 +50,15 @@ export async function sell(page: Page, { barcode }: Shop['product']) {
   const sold = await page.evaluate((code) => window.till?.sell(code), barcode)
   if (!sold) throw new Error('The till is closed')
   return sold
+}
+
+/** Presses "post now" until the server has all that waits on the device. */
+export async function postAll(page: Page): Promise<void> {
+  await page.waitForFunction(() => window.till)
+  await expect(async () => {
+    await expect(page.locator('div[data-nav-layout]')).toBeVisible()
+    await page.evaluate(() => window.till?.postNow())
+  }).toPass()
 }
 
 /** In the order of their invoice numbers. */

@@ -145,6 +145,9 @@ export const texts: Record<string, string> = {
   'تعذّر تحميل تفاصيل التوقيع': 'The signature details could not be loaded',
   'ضاع مفتاح التوقيع قبل إرسال المستند — أصدره من جديد':
     'The key that signed this document was lost before it was sent — issue it again',
+  'توقفت الفوترة الإلكترونية': 'E-invoicing has stopped',
+  'ضاع مفتاح الخادم، ومعه شهادة زاتكا لهذا المتجر — اربطها من جديد في الإعدادات':
+    'The server’s secret was lost, and this store’s ZATCA certificate with it: connect it again in the settings',
   'تعذّر الوصول إلى منصة «فاتورة» — حاول بعد قليل': 'The Fatoora platform is out of reach: try again shortly',
   'رفضت هيئة الزكاة والضريبة والجمارك الطلب: {}': 'The tax authority refused: {}',
   'لم تُصدر شهادة': 'no certificate was issued',

@@ -1,11 +1,12 @@
 import { randomUUID } from 'node:crypto'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { round4 } from '#src/core/rounding.ts'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
 import { packLabel } from '#src/domain/catalogue/packs.ts'
 import { posProductsApi, posTaxRatesApi } from '#src/domain/catalogue/pos-catalogue.ts'
+import { pricingApi } from '#src/domain/catalogue/pricing.ts'
 import type { PosProduct } from '#src/domain/catalogue/records.ts'
 import { posCustomersApi } from '#src/domain/customers/pos-customers.ts'
 import { computeRuleDiscounts } from '#src/domain/promotions/engine.ts'
@@ -95,6 +96,9 @@ async function givePromotions(till: ApiClient, customerType: string | null): Pro
   )
 }
 
+/** Every price that the till asks for, also behind the cashier's back. */
+const askedPrices = vi.spyOn(pricingApi, 'resolvePrice')
+
 /** Fills the cart as a cashier does, and answers the sale that the payment sends. */
 async function ringUp(till: ApiClient, random: () => number, { goods, options, customers }: Furnished) {
   const pick = <T>(all: readonly T[]) => all[Math.floor(random() * all.length)] as T
@@ -135,7 +139,7 @@ async function ringUp(till: ApiClient, random: () => number, { goods, options, c
   if (customer) await priceCartFor(till, customer, () => true)
   // A cashier changes his mind.
   if (random() < 0.3) cartStore.getState().updateQty(0, Math.ceil(random() * 8))
-  await new Promise((done) => setTimeout(done, customer ? 60 : 0))
+  await Promise.all(askedPrices.mock.results.map(({ value }) => value))
   cartStore.getState().resolveTaxRates(await posTaxRatesApi.all(till), rules.defaultTaxRate)
   await givePromotions(till, customer?.customer_type ?? null)
   if (random() < 0.3) cartStore.getState().setCoupon(await couponsApi.byCode(till, 'TEN'))
