@@ -60,6 +60,13 @@ export const close_fiscal_period = procedure({
     if (state.earlier) {
       throw new Refusal(`أقفل الفترة السابقة «${state.earlier}» أولاً`, { status: 409, code: 'earlier_open' })
     }
+    const missing = await daysWithoutPeriod(db, period.start_date)
+    if (missing) {
+      throw new Refusal(
+        `توجد نتائج قبل هذه الفترة لا تضمها أي فترة — أنشئ فترة من ${missing.first} إلى ${missing.last} وأقفلها أولاً`,
+        { status: 409, code: 'days_without_period' },
+      )
+    }
     const results = await db.rows<{ code: string; credit: number }>`
       select code, sum(d.credit - d.debit) as credit from account_days d join accounts a on a.code = d.account_code
        where a.type in ('revenue', 'expense') and not d.is_closing and d.day between ${period.start_date} and ${period.end_date}
@@ -110,6 +117,18 @@ export const reopen_fiscal_period = procedure({
     return null
   },
 })
+
+/**
+ * Once a later period is closed, no period can be made for the days before it: what they earned would stay in the balance
+ * sheet as the result of every year to come.
+ */
+const daysWithoutPeriod = (db: Db, day: string) => db.row<{ first: string; last: string }>`
+  select min(day) as first, ${day}::date - 1 as last
+    from (select min(d.day) as day from account_days d join accounts a on a.code = d.account_code
+           where a.type in ('revenue', 'expense') and not d.is_closing and d.day < ${day}
+             and d.day > (select coalesce(max(end_date), '-infinity') from fiscal_periods where is_closed)
+           group by a.code having sum(d.credit - d.debit) <> 0) results
+  having min(day) is not null`
 
 /** All days before the end of a closed period are closed with it. */
 async function assertNoneClosedAfter(db: Db, day: string): Promise<void> {

@@ -119,6 +119,34 @@ it('closed is all that lies before the end of a closed period', async () => {
   expect(await spent(day(-4), day(0))).toEqual([{ category: 'إيجار', cnt: -1, total: -70 }])
 })
 
+it('the first closing waits until what was earned before has a period of its own', async () => {
+  const shop = await newStore()
+  const spend = (days: number) =>
+    shop.owner.rpc('post_journal_entry', {
+      p_entry: { description: 'إيجار', posting_date: day(days) },
+      p_lines: [
+        { account_code: '5201', debit: 70 },
+        { account_code: '1102', credit: 70 },
+      ],
+    })
+  const open = async (from: number, to: number) => {
+    const p_period = { name: `${from}`, start_date: day(from), end_date: day(to) }
+    return ((await shop.owner.rpc('create_fiscal_period', { p_period })) as { id: string }).id
+  }
+  const close = (id: string) => shop.owner.rpc('close_fiscal_period', { p_period_id: id })
+  for (const days of [-40, -25]) await spend(days)
+  const second = await open(-30, -20)
+  await expect(close(second)).rejects.toMatchObject({
+    code: 'days_without_period',
+    message: expect.stringContaining(`من ${day(-40)} إلى ${day(-31)}`),
+  })
+  await close(await open(-40, -31))
+  await close(second)
+  expect(await shop.owner.rpc('balance_sheet', {})).toMatchObject({ period_profit: 0 })
+  // Days without results need none.
+  await close(await open(-10, -5))
+})
+
 it('two people who make one period at once get one, and the second is told of it', async () => {
   const shop = await newStore()
   const p_period = { name: 'السنة', start_date: day(0), end_date: day(90) }

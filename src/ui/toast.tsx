@@ -9,6 +9,8 @@ export interface ToastItem {
   id: number
   message: string
   kind: ToastKind
+  /** It is in its language already, and holds what people typed. */
+  translate?: 'no'
 }
 
 interface ToastState {
@@ -28,7 +30,10 @@ export const toastStore = create<ToastState>()((set, get) => ({
   remove: (id) => set(({ items }) => ({ items: items.filter((item) => item.id !== id) })),
 }))
 
-const push = (kind: ToastKind) => (message: string) => toastStore.getState().push({ kind, message })
+const push =
+  (kind: ToastKind) =>
+  (message: string, look: Pick<ToastItem, 'translate'> = {}) =>
+    toastStore.getState().push({ kind, message, ...look })
 
 /** Reports the outcome of an action. */
 export const toast = {
@@ -53,7 +58,7 @@ export function ToastHost() {
       aria-live="polite"
       className="pointer-events-none fixed inset-x-0 top-[max(12px,env(safe-area-inset-top))] z-95 flex justify-center px-4"
     >
-      {items.map(({ id, kind, message }) => (
+      {items.map(({ id, kind, message, translate }) => (
         <div
           key={id}
           role="status"
@@ -63,7 +68,7 @@ export function ToastHost() {
           )}
         >
           <Icon name={look[kind].icon} />
-          {message}
+          <span translate={translate}>{message}</span>
         </div>
       ))}
     </div>

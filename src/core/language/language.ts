@@ -49,6 +49,10 @@ export const withEnglish = (arabic: string, english: string): string =>
 export const inLanguage = (arabic: string): string =>
   current === 'en' && textsLoaded ? translateUiText(arabic) : arabic
 
+/** Sentences that one message tells together: each has its own English. */
+export const toldTogether = (...sentences: (string | false | null | undefined)[]): string =>
+  sentences.flatMap((sentence) => (sentence ? inLanguage(sentence) : [])).join(' — ')
+
 export const toggleLanguage = (): Promise<void> => setLanguage(wanted === 'ar' ? 'en' : 'ar')
 
 export const useLanguage = (): Language => useSyncExternalStore(subscribe, getLanguage, getLanguage)

@@ -1,3 +1,4 @@
+import { inLanguage, toldTogether } from '#src/core/language/language.ts'
 import { newId } from '#src/core/new-id.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import type { Account, AccountType } from '#src/domain/accounting/accounts.ts'
@@ -27,12 +28,12 @@ export function ChartImportDialog({ accounts, moved, onClose }: ChartImportDialo
         const input = { code, name, type: type as AccountType, parentCode }
         await chartAccountsService.create(api, input, newId())
       } catch (failure) {
-        faults.push(`${code}: ${failure instanceof Error ? failure.message : 'خطأ'}`)
+        faults.push(`${code}: ${inLanguage(failure instanceof Error ? failure.message : 'خطأ')}`)
       }
     }
     const created = rows.length - faults.length
     const result = `نتيجة الاستيراد — تم إنشاء: ${created} حساباً · تم تخطّي: ${skipped} صفاً · أخطاء: ${faults.length}`
-    if (faults[0]) toast.warning(`${result} — ${faults[0]}`)
+    if (faults[0]) toast.warning(toldTogether(result, faults[0]))
     else toast.success(result)
   }
 

@@ -2,6 +2,7 @@ import { type KeyboardEvent, useRef, useState } from 'react'
 import { useHasPermission } from '#src/access/use-access.ts'
 import { useMoney } from '#src/core/app-store.ts'
 import { formatDate, todayIso } from '#src/core/dates.ts'
+import { toldTogether } from '#src/core/language/language.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
 import { parseNumber } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
@@ -188,7 +189,7 @@ export default function OpeningBalancesPage() {
             ])
             setTyped(Object.fromEntries(texts))
             const told = `تم تحميل ${texts.length} رصيداً من الملف`
-            toast.success(skipped > 0 ? `${told} — تُخطّي ${skipped} صفاً` : told)
+            toast.success(toldTogether(told, skipped > 0 && `تُخطّي ${skipped} صفاً`))
           }}
         />
       )}

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { useHasPermission } from '#src/access/use-access.ts'
 import { useMoney } from '#src/core/app-store.ts'
 import { formatDate, todayIso } from '#src/core/dates.ts'
+import { inLanguage } from '#src/core/language/language.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { useApi } from '#src/core/runtime.tsx'
@@ -60,8 +61,11 @@ export default function RecurringEntriesPage() {
     failure: 'تعذّر ترحيل القيود',
     onDone: ({ posted, errors: [fault] }) => {
       const told = posted === 0 ? 'لا توجد قيود مستحقة للترحيل' : `تم ترحيل ${posted} قيداً`
-      if (fault) toast.warning(posted === 0 ? fault : `${told} — ${fault}`)
-      else toast.success(told)
+      if (!fault) return void toast.success(told)
+      // It begins with the template's name, which keeps its letters.
+      const named = templates.map(({ name }) => `${name}: `).find((start) => fault.startsWith(start)) ?? ''
+      const why = named + inLanguage(fault.slice(named.length))
+      toast.warning(posted === 0 ? why : `${inLanguage(told)} — ${why}`, { translate: 'no' })
     },
   })
   const toggle = useAction({

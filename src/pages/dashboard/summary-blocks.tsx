@@ -256,8 +256,8 @@ export function GeneralStatsCard({ summary }: SummaryProps) {
 
 export function MonthCompareCard({ summary }: SummaryProps) {
   const money = useMoney()
-  const { this_month_sales: current, prev_month_sales: previous } = summary
-  const growth = growthPercent(current, summary.prev_month_so_far)
+  const { this_month_sales: current, prev_month_sales: previous, prev_month_so_far: soFar } = summary
+  const growth = growthPercent(current, soFar)
   const larger = Math.max(current, previous)
   const months = [
     { label: 'الشهر الحالي', bar: 'الحالي', value: current, fill: 'bg-chart-2' },
@@ -272,19 +272,27 @@ export function MonthCompareCard({ summary }: SummaryProps) {
           <b className="num">{money.format(value)}</b>
         </p>
       ))}
-      <p
-        title="مقارنةً بالعدد نفسه من أيام الشهر السابق"
-        className={classNames(
-          'flex items-center gap-2 rounded-lg px-3 py-2 text-sm',
-          growth >= 0
-            ? classNames(toneTint.success, toneInk.success)
-            : classNames(toneTint.danger, toneInk.danger),
-        )}
-      >
-        <Icon name={growth >= 0 ? 'trendingUp' : 'trendingDown'} size={16} />
-        <b className="num">{`${growth >= 0 ? '+' : ''}${growth}%`}</b>
-        <span>{growth >= 0 ? 'نمو عن الشهر السابق' : 'انخفاض عن الشهر السابق'}</span>
-      </p>
+      {soFar > 0 ? (
+        <div
+          className={classNames(
+            'rounded-lg px-3 py-2 text-sm',
+            growth >= 0
+              ? classNames(toneTint.success, toneInk.success)
+              : classNames(toneTint.danger, toneInk.danger),
+          )}
+        >
+          <p className="flex items-center gap-2">
+            <Icon name={growth >= 0 ? 'trendingUp' : 'trendingDown'} size={16} />
+            <b className="num">{`${growth >= 0 ? '+' : ''}${growth}%`}</b>
+            <span>{growth >= 0 ? 'نمو عن الشهر السابق' : 'انخفاض عن الشهر السابق'}</span>
+          </p>
+          <p className="text-xs">{`مقارنةً بالعدد نفسه من أيامه: ${money.format(soFar)}`}</p>
+        </div>
+      ) : (
+        <p className="rounded-lg bg-surface-variant px-3 py-2 text-secondary text-sm">
+          لا مبيعات في العدد نفسه من أيام الشهر السابق
+        </p>
+      )}
       <div aria-hidden className="flex min-h-24 flex-1 justify-center gap-8">
         {months.map(({ bar, value, fill }) => (
           <span

@@ -50,7 +50,7 @@ export const texts: Record<string, string> = {
   'تم تسجيل القيد الافتتاحي {}': 'Opening entry {} posted',
   'تعذّر تسجيل القيد الافتتاحي': 'The opening entry could not be posted',
   'تم تحميل {} رصيداً من الملف': '{} {1:balance|balances} loaded from the file',
-  '{} — تُخطّي {} صفاً': '{} — {} {2:row|rows} skipped',
+  'تُخطّي {} صفاً': '{} {1:row|rows} skipped',
   'لصق نص CSV': 'Paste CSV text',
   'الأعمدة: الكود، ثم مدين ودائن، أو الرصيد وحده.':
     'Columns: code, then debit and credit, or only the balance.',

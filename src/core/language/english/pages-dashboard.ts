@@ -62,6 +62,8 @@ export const texts: Record<string, string> = {
   الحالي: 'This',
   'نمو عن الشهر السابق': 'up on last month',
   'انخفاض عن الشهر السابق': 'down on last month',
+  'مقارنةً بالعدد نفسه من أيامه: {}': 'The same days last month: {}',
+  'لا مبيعات في العدد نفسه من أيام الشهر السابق': 'No sales on the same days last month',
   'لا توجد فواتير بعد': 'No invoices yet',
   'الأكثر مبيعاً هذا الشهر': 'Best sellers this month',
   'مؤشرات تشغيلية': 'Trading figures',
@@ -83,5 +85,4 @@ export const texts: Record<string, string> = {
   'تعديلات/انتهاء: {} نقطة': 'Adjusted or expired: {} {1:point|points}',
   'الأكثر كسباً {}': 'Earned most · {}',
   'إضافة الأصناف': 'Add your products',
-  'مقارنةً بالعدد نفسه من أيام الشهر السابق': 'Compared with as many days of last month',
 }

@@ -50,7 +50,7 @@ export const texts: Record<string, string> = {
   'تعذّر التحقق من الكوبون': 'The coupon could not be checked',
   'رسوم إضافية — شحن/خدمة (اختياري)': 'Extra fee: delivery, service (optional)',
   '{} (رسوم)': '{} (fee)',
-  'عرض: {}': 'Offer: {}',
+  'عرض:': 'Offer:',
   'خصم الكوبون ({})': 'Coupon discount ({})',
   'الضريبة ({}%)': 'Tax ({}%)',
   'ضريبة {}%': 'VAT {}%',

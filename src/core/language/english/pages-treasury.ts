@@ -351,7 +351,7 @@ export const texts: Record<string, string> = {
   'رُحّل {} قسطاً بمبلغ {}': '{} {1:instalment|instalments} posted, {} in all',
   'رُحّل {} قسطاً بمبلغ {} لفترة {}': '{} {1:instalment|instalments} posted for {3}, {2} in all',
   'لا توجد أقساط مستحقة للترحيل لفترة {}': 'No instalments are due for {}',
-  '{} — تُخطّي {}': '{} — {} skipped',
+  'تُخطّي {}': '{} skipped',
   'حذف الأصل': 'Delete asset',
   'حذف {} — {} نهائياً؟ الحذف متاح فقط للأصول التي لم يُرحَّل لها أي قسط إهلاك.':
     'Delete {} — {} for good? Only assets without depreciation can be deleted.',

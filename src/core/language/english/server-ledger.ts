@@ -36,6 +36,8 @@ export const texts: Record<string, string> = {
   'تاريخ النهاية يجب أن يكون بعد البداية': 'The end date must be after the start date',
   'الفترة تتداخل مع «{}»': 'The period overlaps with “{}”',
   'الفترة مقفلة مسبقاً': 'The period is already closed',
+  'توجد نتائج قبل هذه الفترة لا تضمها أي فترة — أنشئ فترة من {} إلى {} وأقفلها أولاً':
+    'Sales and expenses before this period belong to none. First create a period from {} to {}, and close it',
   'لا تُقفل الفترة قبل انتهاء آخر يوم فيها': 'A period cannot be closed before its last day is over',
   'أقفل الفترة السابقة «{}» أولاً': 'Close the earlier period “{}” first',
   'قيد إقفال {}': 'Closing entry of {}',

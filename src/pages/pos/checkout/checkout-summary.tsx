@@ -2,19 +2,35 @@ import { useMoney } from '#src/core/app-store.ts'
 import { roundMoney } from '#src/core/rounding.ts'
 import type { TaxSplit } from '#src/domain/cart/totals.ts'
 import { serviceChargeLabel } from '#src/domain/orders/service-charge.ts'
+import { Name } from '#src/ui/name.tsx'
 import { SummaryRow } from '#src/ui/summary.tsx'
 import type { CheckoutState } from './use-checkout.ts'
 
 type Part = { checkout: CheckoutState }
-type Row = { id?: string; label: string; amount: number; bold?: boolean }
+type Row = {
+  id?: string
+  label: string
+  /** What somebody has called it. */
+  name?: string
+  amount: number
+  bold?: boolean
+}
 
 /** How the total comes about. */
 export function CheckoutSummary({ checkout }: Part) {
   const money = useMoney()
-  return summaryRows(checkout).map(({ id, label, amount, bold }) => (
+  return summaryRows(checkout).map(({ id, label, name, amount, bold }) => (
     <SummaryRow
       key={id ?? label}
-      label={label}
+      label={
+        name ? (
+          <>
+            {label} <Name>{name}</Name>
+          </>
+        ) : (
+          label
+        )
+      }
       value={money.format(amount)}
       {...(bold && { bold })}
       {...(amount < 0 && { tone: 'danger' })}
@@ -31,7 +47,8 @@ function summaryRows({ figures, form, rules }: CheckoutState): Row[] {
     ...off('خصم الأصناف', totals.itemDiscount),
     ...figures.ruleDiscounts.map(({ ruleId, label, amount }) => ({
       id: ruleId,
-      label: `عرض: ${label}`,
+      label: 'عرض:',
+      name: label,
       amount: -amount,
     })),
     ...off('خصم نقاط الولاء', figures.loyaltyDiscount),

@@ -153,6 +153,29 @@ it('what was booked and taken back waits for no statement, unless a bank shows b
   expect(await faultsInBooks(store.id)).toEqual([])
 })
 
+it('the balance that the books began with waits for no statement, and is found by its amount', async () => {
+  const store = await newStore()
+  const { owner } = store
+  await owner.rpc('post_opening_entry', { p_balances: { 1102: 900 }, p_posting_date: daysAgo(9) })
+  await book(store, 50, daysAgo(3))
+  const open = async (like: { amount: number; date: string } | null = null) =>
+    (await bank.unreconciledLedger(owner, '1102', today, { like })).map(({ signed_amount, total_count }) => [
+      signed_amount,
+      total_count,
+    ])
+  expect(await open()).toEqual([[50, 1]])
+  expect(await open({ amount: 900, date: today })).toEqual([[900, 1]])
+  // A bank that shows it as its first line may still have it.
+  const { id } = await newStatement(store, 0, 900)
+  await bank.importLines(owner, id, [line(daysAgo(9), 900)])
+  const [[first], [opening]] = [
+    await bank.statementLines(owner, id),
+    await bank.unreconciledLedger(owner, '1102', today, { like: { amount: 900, date: today } }),
+  ]
+  await bank.match(owner, String(first?.id), String(opening?.line_id))
+  expect(await open()).toEqual([[50, 1]])
+})
+
 it('two people who press at once get one posting and one refusal in words', async () => {
   const store = await newStore()
   const { owner } = store

@@ -1,4 +1,5 @@
 import { useMoney } from '#src/core/app-store.ts'
+import { toldTogether } from '#src/core/language/language.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { CsvImportDialog } from '#src/ui/csv-import-dialog.tsx'
 import { toast } from '#src/ui/toast.tsx'
@@ -23,12 +24,11 @@ export function ImportDialog({ statement, onClose }: ImportDialogProps) {
     const added = await bankReconciliationService.importLines(api, statement.id, lines)
     const leftOut = skipped + lines.length - added
     const outside = lines.filter(({ date }) => date < from || date > to).length
-    const result = [
+    const message = toldTogether(
       `نتيجة الاستيراد — أُضيف: ${added} سطراً · تُخطّي: ${leftOut} سطراً`,
       outside > 0 && `منها ${outside} سطراً خارج فترة الكشف`,
       errors[0],
-    ]
-    const message = result.filter(Boolean).join(' — ')
+    )
     if (outside > 0 || errors.length > 0) toast.warning(message)
     else toast.success(message)
   }

@@ -4,12 +4,12 @@ import { formatDate } from '#src/core/dates.ts'
 import { ListBody } from '#src/ui/list-body.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { RowCard } from '#src/ui/row-card.tsx'
-import type { BankStatementLine, UnreconciledLedgerLine } from './bank-statements.ts'
+import type { BankStatement, BankStatementLine, UnreconciledLedgerLine } from './bank-statements.ts'
 import { MovementText, PaneHead, SignedAmount, widest } from './pane-parts.tsx'
 import { ledgerPageSize, useUnreconciledLedger } from './use-bank-statements.ts'
 
 interface LedgerPaneProps {
-  code: string
+  statement: BankStatement
   /** Chosen in the statement: what may be its pair is shown alone. */
   line: BankStatementLine | null
   chosen: UnreconciledLedgerLine | null
@@ -17,13 +17,13 @@ interface LedgerPaneProps {
 }
 
 /** What the books know and no statement has confirmed yet. */
-export function LedgerPane({ code, line, chosen, onChoose }: LedgerPaneProps) {
+export function LedgerPane({ statement, line, chosen, onChoose }: LedgerPaneProps) {
   const money = useMoney()
   const of = line?.id ?? ''
   const [turned, setTurned] = useState({ of, page: 0 })
   // Another choice begins on its first page.
   const page = turned.of === of ? turned.page : 0
-  const query = useUnreconciledLedger(code, line, page)
+  const query = useUnreconciledLedger(statement, line, page)
   const total = query.data?.[0]?.total_count ?? 0
   return (
     <section className="flex min-h-0 min-w-0 flex-col gap-1.5 [&>.fills]:min-h-0">

@@ -195,7 +195,7 @@ export function ReconcileView({ account, accounts, statement, mayWrite, onBack }
       >
         {(!isNarrow || pane === 'ledger') && (
           <LedgerPane
-            code={statement.account_code}
+            statement={statement}
             line={line}
             chosen={booked}
             onChoose={

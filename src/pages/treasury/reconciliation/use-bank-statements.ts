@@ -3,7 +3,11 @@ import { todayIso } from '#src/core/dates.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { journalQueries } from '#src/domain/accounting/use-journal.ts'
-import { type BankStatementLine, bankReconciliationService as bank } from './bank-statements.ts'
+import {
+  type BankStatement,
+  type BankStatementLine,
+  bankReconciliationService as bank,
+} from './bank-statements.ts'
 
 /** What is read again after any change of a statement. */
 export const bankQueries = [[bank.statements], [bank.lines], ...journalQueries]
@@ -48,10 +52,18 @@ export function useStatementLines(statementId: string) {
 /** An old account holds a line for every sale that was paid by card. */
 export const ledgerPageSize = 200
 
-/** A page of what no statement has confirmed yet; for a line of the statement only what may be its pair. */
-export function useUnreconciledLedger(code: string, line: BankStatementLine | null, page: number) {
+/**
+ * A page of what no statement has confirmed up to the end of this one. For a line of the statement only what may be its
+ * pair, also when it was booked later.
+ */
+export function useUnreconciledLedger(
+  { account_code: code, to_date: end }: BankStatement,
+  line: BankStatementLine | null,
+  page: number,
+) {
   const api = useApi()
-  const to = todayIso()
+  const today = todayIso()
+  const to = line && today > end ? today : end
   const like = line && { amount: line.amount, date: line.line_date }
   return useQuery({
     queryKey: queryKeys.rpc('bank_unreconciled_lines', { code, to, like, page }),
