@@ -1,10 +1,44 @@
 import { expect, it } from 'vitest'
 import { escapeCsvCell, exportFileName, plainCsvCell, toCsv } from './csv.ts'
+import { parseCsvText } from './read-csv.ts'
 
 it('writes header, rows and totals in CR LF lines, without a line end after the last', () => {
   const table = { title: '', columns: ['الاسم', 'المبلغ'], rows: [['أرز', '5.00']] }
   expect(toCsv(table)).toBe('الاسم,المبلغ\r\nأرز,5.00')
-  expect(toCsv({ ...table, footerTotals: ['', '1,005.00'] })).toBe('الاسم,المبلغ\r\nأرز,5.00\r\n,"1,005.00"')
+  expect(toCsv({ ...table, footerTotals: ['', '1,005.00'] })).toBe('الاسم,المبلغ\r\nأرز,5.00\r\n,1005.00')
+})
+
+it.each([
+  ['1,026.78 \u20C1', '1026.78'],
+  ['-25.00 \u20C1', '-25.00'],
+  ['\u221225.00', '-25.00'],
+  ['\u2212 1,234,567.125 د.ك', '-1234567.125'],
+  ['5.00 $', '5.00'],
+  ['2.500', '2.500'],
+  ['000005', '000005'],
+  ['+966 55 123 4567', '+966 55 123 4567'],
+  ['055 123 4567', '055 123 4567'],
+  ['12 قطعة', '12 قطعة'],
+  ['15%', '15%'],
+  ['2027/01/05', '2027/01/05'],
+  ['1,5', '"1,5"'],
+])('a spreadsheet can add up the amount %s, and codes stay', (text, cell) => {
+  expect(toCsv({ title: '', columns: [], rows: [[text]] })).toBe(`\r\n${cell}`)
+})
+
+it.each([
+  ['4-5', '"=""4-5"""'],
+  ['1/2', '"=""1/2"""'],
+  ['000005', '"=""000005"""'],
+  ['6281000123456', '"=""6281000123456"""'],
+  ['36', '36'],
+  ['="4-5"', `"'=""4-5"""`],
+  ['=4-5', "'=4-5"],
+  ['05*2', '05*2'],
+])('the code %s comes back whole from a spreadsheet, and no typed text runs there', (code, cell) => {
+  const written = toCsv({ title: '', columns: [], rows: [[code, '1,000']], codeColumns: [0] })
+  expect(written).toBe(`\r\n${cell},"1,000"`)
+  expect(plainCsvCell(parseCsvText(written)[0]?.[0] ?? '')).toBe(code)
 })
 
 it.each([

@@ -1,3 +1,5 @@
+import { currencyTable } from '#src/core/money.ts'
+
 /** What a list or report hands over to be saved or printed: texts, as the screen shows them. */
 export interface ExportTable {
   title: string
@@ -11,15 +13,38 @@ export interface ExportTable {
   strong?: readonly number[]
   /** A page out of the store's books: on paper it bears the tax number, and its lines are no records to be counted. */
   isStatement?: boolean
+  /**
+   * Of a file that is changed in a spreadsheet and read again: the columns of codes, which it must take neither for figures
+   * nor for days. All other cells hold what is stored, and stay as they are.
+   */
+  codeColumns?: readonly number[]
   /** Start of the file's name, as `trial_balance`. */
   fileBaseName?: string
 }
 
-export function toCsv({ columns, rows, footerTotals }: ExportTable): string {
+export function toCsv({ columns, rows, footerTotals, codeColumns }: ExportTable): string {
+  const field = (text: string, column: number) => {
+    if (!codeColumns) return escapeCsvCell(plainAmount(text))
+    return codeColumns.includes(column) && wouldChange.test(text) ? quoted(`="${text}"`) : escapeCsvCell(text)
+  }
   return [columns, ...rows, ...(footerTotals ? [footerTotals] : [])]
-    .map((cells) => cells.map(escapeCsvCell).join(','))
+    .map((cells) => cells.map(field).join(','))
     .join('\r\n')
 }
+
+const symbols = currencyTable.map(({ symbol }) => symbol.replace(/[.$]/g, '\\$&')).join('|')
+const amount = new RegExp(`^(?:([-\u2212]) ?)?(\\d{1,3}(?:,\\d{3})+|\\d+)(\\.\\d+)?(?: (?:${symbols}))?$`)
+
+/** `− 1,026.78 ⃁` is a text to a spreadsheet, which adds up `-1026.78`. */
+const plainAmount = (text: string): string =>
+  text.replace(
+    amount,
+    (_whole, sign: string | undefined, digits: string, decimals = '') =>
+      `${sign ? '-' : ''}${digits.replaceAll(',', '')}${decimals}`,
+  )
+
+/** A spreadsheet drops the first zeros of a code, cuts the last digits of a long one, and makes a day of `4-5`. */
+const wouldChange = /^(?:0\d*|\d{12,}|\d+[-/]\d+)$/
 
 export function exportCsv(table: ExportTable): void {
   // Without the mark at its start, spreadsheets read the file in the computer's old code page.
@@ -49,12 +74,17 @@ export function downloadBlob(data: Blob, fileName: string): void {
 
 /** One field of a file. A spreadsheet finds the text in its own cell, and shows it instead of running it. */
 export function escapeCsvCell(text: string): string {
-  const cell = wouldRun(text) ? `'${text}` : text
-  return /[",;\t\r\n]|^\s|\s$/.test(cell) ? `"${cell.replaceAll('"', '""')}"` : cell
+  return quoted(wouldRun(text) ? `'${text}` : text)
 }
 
-/** Takes back the apostrophe of `escapeCsvCell`, for files of ours that are read again. */
+const quoted = (cell: string): string =>
+  /[",;\t\r\n]|^\s|\s$/.test(cell) ? `"${cell.replaceAll('"', '""')}"` : cell
+
+/** Takes back what `toCsv` has written round a text, for files of ours that are read again. */
 export function plainCsvCell(cell: string): string {
+  // A file that was made by hand may have no quotes of its own round these.
+  const code = /^="?(\d+(?:[-/]\d+)?)"?$/.exec(cell)?.[1]
+  if (code) return code
   return cell.startsWith("'") && wouldRun(cell.slice(1)) ? cell.slice(1) : cell
 }
 

@@ -20,3 +20,25 @@ export function readDate(text: string, today: string = todayIso()): string | nul
   const date = new Date(`${iso}T00:00:00Z`)
   return !Number.isNaN(date.getTime()) && date.toISOString().startsWith(iso) ? iso : null
 }
+
+const yearLast = /^(\d{1,2})([-/.])(\d{1,2})[-/.](?=\d{4}(?!\d))/
+
+/**
+ * The day at the start of a cell, as `YYYY-MM-DD`: the year first or last, and the day before the month, unless its file
+ * writes it behind.
+ */
+export function readDateCell(text: string, monthFirst = false): string | null {
+  const written = normalizeDigits(text.trim())
+  const plain = monthFirst ? written.replace(yearLast, '$3$2$1$2') : written
+  const found = /^(?:\d{4}[-/.]\d{1,2}[-/.]\d{1,2}|\d{1,2}[-/.]\d{1,2}[-/.]\d{4})(?!\d)/.exec(plain)
+  return found && readDate(found[0])
+}
+
+/** A file writes all its days in one order: 12/31 says that 12/05 is in December too. */
+export function writesMonthFirst(days: readonly string[]): boolean {
+  const parts = days.flatMap((day) => {
+    const found = yearLast.exec(normalizeDigits(day.trim()))
+    return found ? [{ first: Number(found[1]), second: Number(found[3]) }] : []
+  })
+  return parts.some(({ second }) => second > 12) && parts.every(({ first }) => first <= 12)
+}

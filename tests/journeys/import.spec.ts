@@ -52,3 +52,31 @@ test('bad rows are mended in the file, and the import goes on where the line bro
   const [updated] = await store.owner.select('products', { filters: { id: `eq.${tea.id}` } })
   expect(updated).toMatchObject({ name: 'شاي أخضر', cost_price: 3, sell_price: 5, stock_qty: 14 })
 })
+
+test('a price list from a spreadsheet changes prices, and neither stock nor the order of its days', async ({
+  page,
+}) => {
+  const store = await newStore({ type: 'pharmacy' })
+  const tea = await newProduct(store, { name: 'شاي', barcode: '000005', stock_qty: 453 })
+  await page.goto(`${store.address}/${store.slug}pos/products/import`)
+  await signIn(page, store)
+  const lines = ['الاسم;الباركود;سعر البيع;الكمية;تاريخ الانتهاء', 'شاي;5;6;460;1/5/2027', 'الإجمالي;;;460;']
+  await page.locator('input[type=file]').setInputFiles({
+    name: 'products.csv',
+    mimeType: 'text/csv',
+    buffer: Buffer.from(`\uFEFF${lines.join('\r\n')}`),
+  })
+  await expect(page.getByRole('row', { name: 'شاي' })).toContainText('الرصيد الآن 453')
+  await expect(page.getByText('صف إجمالي، لا يُستورد')).toBeVisible()
+  await expect(page.getByText('صفوف تغيّر الرصيد: 1')).toBeVisible()
+  await page.getByRole('button', { name: 'بلا تغيير' }).click()
+  await expect(page.getByText('صفوف تغيّر الرصيد: 0')).toBeVisible()
+  await page.getByRole('button', { name: '5 يناير 2027' }).click()
+  await page.getByRole('button', { name: 'استيراد 1 منتج' }).click()
+  await expect(page.getByText('تم الاستيراد بنجاح')).toBeVisible()
+  const products = await store.owner.select('products', {
+    select: 'id,barcode,sell_price,stock_qty,expiry_date',
+  })
+  const expected = { barcode: '000005', sell_price: 6, stock_qty: 453, expiry_date: '2027-01-05' }
+  expect(products).toEqual([{ id: tea.id, ...expected }])
+})

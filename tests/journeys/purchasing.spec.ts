@@ -62,6 +62,13 @@ test('a purchase from its order to a receipt in parts, a return and a payment, a
   await page.keyboard.type('100')
   // 24 tea at 5, 10 milk at 4, a phone at 100, and 15 percent.
   await expect(dialog.getByText('299.00')).toBeVisible()
+  // With the tax in these prices the same 260 are 226.09 and 33.91.
+  const inclusive = dialog.getByText('الأسعار شاملة الضريبة')
+  await inclusive.click()
+  await expect(dialog.getByText('226.09')).toBeVisible()
+  await expect(dialog.getByText('260.00')).toBeVisible()
+  await inclusive.click()
+  await dialog.getByLabel('السعر 3').focus()
   await page.keyboard.press('Control+Enter')
   await expect(page.getByText('تم إنشاء أمر الشراء بنجاح (PO-000001)')).toBeVisible()
 

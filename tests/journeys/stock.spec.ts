@@ -1,4 +1,4 @@
-import { expect, type Page, test } from '@playwright/test'
+import { expect, type Page, type Route, test } from '@playwright/test'
 import { branchesApi } from '#src/domain/stock/branches.ts'
 import { inventoryCountsApi } from '#src/domain/stock/counts.ts'
 import { stockTransfersApi } from '#src/domain/stock/transfers.ts'
@@ -98,4 +98,52 @@ test('at a desk a count is typed down the list, and what the server missed it ge
   await expect(page.getByText('تم إتمام الجرد (مطابق: 1، زيادة: 0، نقص: 1)')).toBeVisible()
   const counted = (await inventoryCountsApi.items(store.owner, id)).map((item) => item.actual_qty)
   expect(counted).toEqual([10.125, 9, null])
+})
+
+test('of the quantities entered for one item the last one is counted, however slow the line is', async ({
+  page,
+}) => {
+  const store = await newStore()
+  for (const name of ['أرز', 'سكر']) await newProduct(store, { name, stock_qty: 10 })
+  const { id } = await inventoryCountsApi.create(store.owner, { notes: null, branchId: null })
+  await open(page, store, '/inventory-count')
+  await page.getByText('0% مكتمل').click()
+  const held: Route[] = []
+  await page.route('**/inventory_count_items?*', (route) =>
+    route.request().method() === 'PATCH' ? void held.push(route) : route.continue(),
+  )
+  const sent = () => held.map((route) => route.request().postDataJSON().actual_qty)
+  const field = page.getByLabel('الكمية الفعلية: أرز')
+  const enter = async (quantity: string) => {
+    await field.focus()
+    await page.keyboard.type(quantity)
+    await page.keyboard.press('Enter')
+  }
+
+  await enter('90')
+  await expect.poll(sent).toEqual([90])
+  await enter('9.50')
+  expect(sent()).toEqual([90])
+  await held[0]?.fulfill({ status: 500, body: '{}' })
+  await expect.poll(sent).toEqual([90, 9.5])
+
+  // Back in the field before the answer is: the next key still replaces what stands there.
+  await field.focus()
+  await held[1]?.continue()
+  await expect(page.getByRole('row', { name: 'أرز' })).toContainText('-0.500')
+  await page.keyboard.type('8')
+  await expect(field).toHaveValue('8')
+  await page.keyboard.press('Enter')
+  await expect.poll(sent).toEqual([90, 9.5, 8])
+  await enter('7')
+  await held[2]?.continue()
+  await expect.poll(sent).toEqual([90, 9.5, 8, 7])
+  await held[3]?.fulfill({ status: 500, body: '{}' })
+  await expect(page.getByText(/لم تُحفظ كمية «أرز»/)).toBeVisible()
+  await page.unroute('**/inventory_count_items?*')
+  await page.getByRole('button', { name: 'إتمام الجرد' }).click()
+  await page.getByRole('button', { name: 'إتمام', exact: true }).click()
+  await expect(page.getByText(/تم إتمام الجرد/)).toBeVisible()
+  const counted = (await inventoryCountsApi.items(store.owner, id)).map((item) => item.actual_qty)
+  expect(counted).toEqual([7, null])
 })

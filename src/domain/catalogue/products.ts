@@ -49,6 +49,12 @@ export type ProductInput = {
   attrs?: Record<string, unknown>
 }
 
+/** A product as a file of products may name it. */
+export type KnownProduct = Pick<
+  ProductRecord,
+  'id' | 'name' | 'barcode' | 'size' | 'stock_qty' | 'is_service' | 'expiry_date' | 'tax_rate_id'
+>
+
 export type StockFilter = 'all' | 'low' | 'out' | 'no_barcode'
 
 export type ProductFilter = {
@@ -200,15 +206,10 @@ export const productsApi = {
     return new Map(owners.filter(({ barcode }) => barcode).map(({ id, barcode }) => [barcode, id]))
   },
 
-  /** Of the products without a barcode, whose name is all that a file can tell them by; not where two share one. */
-  async idsByName(api: ApiClient): Promise<Map<string, string>> {
-    const rows = await api.select(table, { select: 'id,name', filters: { barcode: 'is.null' } })
-    const named = Map.groupBy(rows as { id: string; name: string }[], ({ name }) => name.trim())
-    return new Map(
-      [...named].flatMap(([name, [first, ...others]]) =>
-        first && others.length === 0 ? [[name, first.id]] : [],
-      ),
-    )
+  /** All products, sold or not, with what a file may name them by and put back. */
+  async forImport(api: ApiClient): Promise<KnownProduct[]> {
+    const select = 'id,name,barcode,size,stock_qty,is_service,expiry_date,tax_rate_id'
+    return (await api.select(table, { select })) as KnownProduct[]
   },
 
   async allBarcodes(api: ApiClient): Promise<Set<string>> {

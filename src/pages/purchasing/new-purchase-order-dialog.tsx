@@ -60,7 +60,9 @@ export function NewPurchaseOrderDialog({ onClose }: { onClose: () => void }) {
   const goods = lines.reduce((sum, line) => sum + lineAmount(line), 0)
   const proposedTax = useProposedTax(goods, taxInclusive)
   const taxText = writtenTax ?? proposedTax
-  const total = roundMoney(taxInclusive ? goods : goods + figure(taxText), money.decimals)
+  const tax = figure(taxText)
+  const beforeTax = taxInclusive ? goods - tax : goods
+  const total = roundMoney(beforeTax + tax, money.decimals)
 
   const create = useAction({
     call: (input: PurchaseOrderInput, key) => purchaseOrdersApi.create(api, input, key),
@@ -75,7 +77,7 @@ export function NewPurchaseOrderDialog({ onClose }: { onClose: () => void }) {
     void create.run({
       supplierId: supplierId || null,
       notes: form.values.notes.trim() || null,
-      taxAmount: figure(taxText),
+      taxAmount: tax,
       taxInclusive,
       items: lines.map(orderedItem),
     })
@@ -105,8 +107,8 @@ export function NewPurchaseOrderDialog({ onClose }: { onClose: () => void }) {
       actions={
         lines.length > 0 && (
           <DialogSums total={<SummaryRow bold label="الإجمالي" value={money.format(total)} />}>
-            <SummaryRow label="قيمة البضاعة" value={money.format(goods)} />
-            <SummaryRow label="ضريبة المدخلات" value={money.format(figure(taxText))} />
+            <SummaryRow label="قيمة البضاعة" value={money.format(beforeTax)} />
+            <SummaryRow label="ضريبة المدخلات" value={money.format(tax)} />
           </DialogSums>
         )
       }

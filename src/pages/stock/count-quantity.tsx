@@ -62,10 +62,16 @@ export function CountQuantityField({ item, calls }: CountQuantityProps) {
     }
     const actual = parseNumber(quantity)
     const isGood = actual !== null && actual >= 0
-    if (!isGood) toast.error(badQuantity)
-    const saved = isGood && (await calls.enter(item, actual))
+    if (!isGood) {
+      setRefused(true)
+      return toast.error(badQuantity)
+    }
+    // As the row will have it: whoever is back in the field by then finds it unchanged, and still marked.
+    const text = String(actual)
+    setTyped(text)
+    const saved = await calls.enter(item, actual)
     setRefused(!saved)
-    if (saved) setTyped((now) => (now === typed ? null : now))
+    if (saved) setTyped((now) => (now === text ? null : now))
   }
 
   // A row that is scrolled out of view takes its field along, and with it the event that leaves it.

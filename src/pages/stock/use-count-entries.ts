@@ -1,4 +1,4 @@
-import { useQueryClient } from '@tanstack/react-query'
+import { notifyManager, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useApi } from '#src/core/runtime.tsx'
 import { presentTime } from '#src/core/server-clock.ts'
@@ -7,7 +7,7 @@ import { countItemsKey } from '#src/domain/stock/use-stock-documents.ts'
 import { toast } from '#src/ui/toast.tsx'
 
 export interface CountEntries {
-  /** Answers whether the server has it. */
+  /** Answers whether the server has it, or what was entered after it. */
   enter: (item: InventoryCountItemRow, actual: number) => Promise<boolean>
   /** The quantity that could not be saved is given up. */
   forget: (item: InventoryCountItemRow) => void
@@ -15,51 +15,80 @@ export interface CountEntries {
   settle: () => Promise<number>
 }
 
-/** The quantities entered into a count. Nobody who walks along a shelf waits for the one before to arrive. */
+interface Entry {
+  item: InventoryCountItemRow
+  actual: number
+  /** When somebody entered it. */
+  at: string
+  /** It is not sent at that moment, so the server is told. */
+  isLate: boolean
+}
+
+/**
+ * The quantities entered into a count. Nobody who walks along a shelf waits for the one before to arrive. Those of one
+ * item go one behind the other, so that the last one holds whatever becomes of the others.
+ */
 export function useCountEntries(countId: string): CountEntries {
   const api = useApi()
   const queries = useQueryClient()
   const [entries] = useState((): CountEntries => {
-    const running = new Set<Promise<boolean>>()
-    const failed = new Map<string, { item: InventoryCountItemRow; actual: number; at: string }>()
+    /** What the server doesn't have yet, by item. */
+    const unsaved = new Map<string, Entry>()
+    const sending = new Map<string, Promise<boolean>>()
     const queryKey = countItemsKey(countId)
 
-    async function write(item: InventoryCountItemRow, actual: number): Promise<boolean> {
-      const before = failed.get(item.id)
-      const earlier = before?.actual === actual ? before.at : undefined
-      const at = earlier ?? presentTime().toISOString()
-      try {
-        const counted = await inventoryCountsApi.setActual(api, item.id, actual, earlier)
-        // Thousands of items are not read again for one; a reading that began before would bring back the old one.
-        await queries.cancelQueries({ queryKey })
-        queries.setQueryData<InventoryCountItemRow[]>(queryKey, (items) =>
-          items?.map((each) => (each.id === item.id ? { ...each, ...counted } : each)),
-        )
-        failed.delete(item.id)
-        return true
-      } catch (failure) {
-        failed.set(item.id, { item, actual, at })
-        const reason = failure instanceof Error ? failure.message : ''
-        toast.error(`لم تُحفظ كمية «${item.product_name}»: ${reason}`)
-        // Somebody else may have completed or deleted the count.
-        void queries.invalidateQueries({ queryKey: [inventoryCountsApi.table], exact: true })
-        return false
-      }
+    async function write({ item, actual, at, isLate }: Entry): Promise<void> {
+      const counted = await inventoryCountsApi.setActual(api, item.id, actual, isLate ? at : undefined)
+      // Thousands of items are not read again for one; a reading that began before would bring back the old one.
+      await queries.cancelQueries({ queryKey })
+      queries.setQueryData<InventoryCountItemRow[]>(queryKey, (items) =>
+        items?.map((each) => (each.id === item.id ? { ...each, ...counted } : each)),
+      )
+      // The field shows its row again after this: the row must have been told by then, or the old quantity comes back
+      // under the cursor of whoever is typing the next one.
+      await new Promise<void>((resolve) => notifyManager.schedule(resolve))
     }
 
-    function enter(item: InventoryCountItemRow, actual: number): Promise<boolean> {
-      const entry = write(item, actual).finally(() => running.delete(entry))
-      running.add(entry)
-      return entry
+    async function sendLast(id: string): Promise<boolean> {
+      for (let entry = unsaved.get(id); entry; entry = unsaved.get(id)) {
+        try {
+          await write(entry)
+          if (unsaved.get(id) === entry) unsaved.delete(id)
+        } catch (failure) {
+          if (unsaved.get(id) !== entry) continue // Another was entered meanwhile, and goes next.
+          entry.isLate = true
+          const reason = failure instanceof Error ? failure.message : ''
+          toast.error(`لم تُحفظ كمية «${entry.item.product_name}»: ${reason}`)
+          // Somebody else may have completed or deleted the count.
+          void queries.invalidateQueries({ queryKey: [inventoryCountsApi.table], exact: true })
+          return false
+        }
+      }
+      return true
+    }
+
+    function send(id: string): Promise<boolean> {
+      const running = sending.get(id) ?? sendLast(id).finally(() => sending.delete(id))
+      sending.set(id, running)
+      return running
     }
 
     return {
-      enter,
-      forget: (item) => failed.delete(item.id),
+      enter(item, actual) {
+        const isWaiting = sending.has(item.id)
+        // The same quantity again, of which the server has heard nothing: it was found when it was entered first.
+        if (isWaiting || unsaved.get(item.id)?.actual !== actual) {
+          unsaved.set(item.id, { item, actual, at: presentTime().toISOString(), isLate: isWaiting })
+        }
+        return send(item.id)
+      },
+      forget({ id }) {
+        if (!sending.has(id)) unsaved.delete(id)
+      },
       async settle() {
-        await Promise.all(running)
-        await Promise.all([...failed.values()].map(({ item, actual }) => enter(item, actual)))
-        return failed.size
+        await Promise.all(sending.values())
+        await Promise.all([...unsaved.keys()].map(send))
+        return unsaved.size
       },
     }
   })

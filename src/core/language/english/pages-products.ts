@@ -253,6 +253,19 @@ export const texts: Record<string, string> = {
     'A " in this row was never closed and has swallowed the rows after it',
   'الباركود مكرّر في الملف': 'This barcode stands in the file twice',
   'باركود جديد للمنتج الموجود بهذا الاسم': 'New barcode for the product of this name',
+  'الباركود يشبه باركود «{}» ({})': 'The barcode resembles that of “{!}” ({2})',
+  'في المتجر أكثر من باركود كهذا بأصفار في أوله — اكتبه كاملاً':
+    'The store has more than one such barcode with zeros in front — write it in full',
+  'في المتجر أكثر من منتج بهذا الاسم بلا باركود':
+    'The store has several products of this name without a barcode',
+  'حوّل Excel الباركود إلى تاريخ — اجعل عموده نصاً ثم أعد كتابته':
+    'Excel has made a date of the barcode — format its column as text and enter it again',
+  'حوّل Excel المقاس إلى تاريخ، فلم يُؤخذ': 'Excel has made a date of the size, so it was left out',
+  'الأسعار في الملف شاملة الضريبة، وتُحفظ هنا قبلها.':
+    'The prices in the file include tax; they are saved here without it.',
+  'أول تاريخ انتهاء في الملف ({}) هو:': 'The first expiry date in the file ({}) is:',
+  'صف إجمالي، لا يُستورد': 'A row of totals, not imported',
+  'الرصيد الآن {}': 'In stock now: {}',
   'استيراد المنتجات': 'Import products',
   'ترك الاستيراد قبل نهايته؟': 'Leave the import unfinished?',
   'كُتب {} من {} صف، ولن يُكتب الباقي.': '{} of {} {2:row|rows} are written, and the rest will not be.',
@@ -263,6 +276,8 @@ export const texts: Record<string, string> = {
   'الكمية للمنتجات الموجودة:': 'Quantity of existing products:',
   تعيين: 'Set',
   'إضافة للرصيد': 'Add to stock',
+  'بلا تغيير': 'Leave as it is',
+  'صفوف تغيّر الرصيد: {}': 'Rows that change the stock: {}',
   'توقّف الاستيراد بعد {} من {} صف — المتابعة تكمل من حيث توقّف ولا تكرّر شيئاً':
     'The import stopped after {} of {} {2:row|rows} — it continues where it stopped and repeats nothing',
   'لا صفوف صالحة للاستيراد': 'No rows to import',

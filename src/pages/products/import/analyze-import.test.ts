@@ -1,19 +1,36 @@
-import { expect, it } from 'vitest'
+import { describe, expect, it } from 'vitest'
 import { parseImportNumber } from '#src/core/import-numbers.ts'
+import type { KnownProduct } from '#src/domain/catalogue/products.ts'
 import { productRecord } from '#src/domain/catalogue/records.ts'
 import { toCsv } from '#src/ui/csv.ts'
+import { everyColumn } from '#tests/harness/spreadsheet.ts'
+import { productsFile } from '../list/product-export.ts'
 import { analyzeProductImport, parseImportDate } from './analyze-import.ts'
 import { mapImportHeaders } from './import-headers.ts'
-import { buildProductTemplate, productExportColumns } from './product-columns.ts'
+import { buildProductTemplate } from './product-columns.ts'
+import { changesStock } from './run-import.ts'
+
+const product = (known: Partial<KnownProduct>): KnownProduct => ({
+  id: known.name ?? '',
+  name: '',
+  barcode: null,
+  size: null,
+  stock_qty: 0,
+  is_service: false,
+  expiry_date: null,
+  tax_rate_id: null,
+  ...known,
+})
 
 const analyze = (
-  lines: string[],
-  products: [barcode: string, id: string][] = [],
+  lines: readonly string[],
+  products: readonly Partial<KnownProduct>[] = [],
   categories: string[] = [],
-  named: [name: string, id: string][] = [],
+  monthFirst?: boolean,
 ) => {
-  const known = { idByBarcode: new Map(products), idByName: new Map(named) }
-  return analyzeProductImport(lines.join('\n'), known, categories)
+  const taxRate = (id: string | null) => (id === 'free' ? 0 : 15)
+  const store = { products: products.map(product), categories, taxRate }
+  return analyzeProductImport(lines.join('\n'), store, monthFirst)
 }
 
 it('knows columns by what people call them; of two that fit, the first counts', () => {
@@ -95,7 +112,7 @@ it('never loses rows to a quotation mark that nobody closed', () => {
 it('changes of a known product only what the file says', () => {
   const { rows, newCategories } = analyze(
     ['الاسم,الباركود,القسم,السعر,الوحدة,الوصف', 'شاي,٦٢٨١,اغذيه,,,', "'=x,9,جديد,2,كيس,"],
-    [['6281', 'tea']],
+    [{ id: 'tea', barcode: '6281' }],
     ['أغذية'],
   )
   expect(rows[0]).toMatchObject({ id: 'tea', action: 'update', category: 'اغذيه', stock: null })
@@ -106,11 +123,10 @@ it('changes of a known product only what the file says', () => {
 
 it('knows a product without a barcode by its name, once', () => {
   const lines = ['الاسم,الباركود,السعر', 'قهوة,77,11', 'قهوة,,9', 'قهوة,,10', 'شاي,88,5', 'شاي,99,6']
-  const known: [string, string][] = [
-    ['قهوة', 'coffee'],
-    ['شاي', 'tea'],
-  ]
-  const { rows } = analyze(lines, [], [], known)
+  const { rows } = analyze(lines, [
+    { name: 'قهوة', id: 'coffee' },
+    { name: 'شاي', id: 'tea' },
+  ])
   expect(rows.map(({ id, action }) => (action === 'update' ? id : action))).toEqual([
     'create',
     'coffee',
@@ -120,16 +136,6 @@ it('knows a product without a barcode by its name, once', () => {
     'create',
   ])
 })
-
-const all = {
-  barcode: true,
-  wholesale: true,
-  variants: true,
-  variantColors: true,
-  expiry: true,
-  scientificName: true,
-  warranty: true,
-} as Parameters<typeof productExportColumns>[0]
 
 it('reads back what the catalogue was exported as', () => {
   const values = {
@@ -148,20 +154,14 @@ it('reads back what the catalogue was exported as', () => {
     description: 'سطر\nآخر',
     attrs: { season: 'صيف', brand: 'B' },
   }
-  const product = productRecord.parse({
+  const stored = productRecord.parse({
     ...values,
     id: 'p',
     stock_qty: 7.5,
     created_at: '2027-01-01',
     categories: { name: 'ملابس' },
   })
-  const columns = productExportColumns(all)
-  const text = toCsv({
-    title: '',
-    columns: columns.map(({ header }) => header),
-    rows: [columns.map(({ cell }) => cell(product))],
-  })
-  const [row] = analyze([text], [['0012', 'p']]).rows
+  const [row] = analyze([toCsv(productsFile([stored], everyColumn))], [{ id: 'p', barcode: '0012' }]).rows
   expect(row).toMatchObject({
     id: 'p',
     action: 'update',
@@ -173,10 +173,167 @@ it('reads back what the catalogue was exported as', () => {
 })
 
 it('leaves out the template’s example, unless somebody has made a product of it', () => {
-  const { columns, rows } = buildProductTemplate(all)
+  const { columns, rows } = buildProductTemplate(everyColumn)
   const [example = []] = rows
   const own = example.map((cell, place) => (columns[place] === 'سعر البيع' ? '6' : cell))
   const lines = (...records: string[][]) => [columns, ...records].map((record) => record.join(','))
   expect(analyze(lines(example)).fatalError).toContain('فارغ')
   expect(analyze(lines(example, own)).rows.map(({ rowNumber }) => rowNumber)).toEqual([3])
+})
+
+describe('a list that was saved in a spreadsheet', () => {
+  const day = (lines: readonly string[], known: readonly Partial<KnownProduct>[] = [], turned?: boolean) => {
+    const { rows, dayOrder } = analyze(['الاسم,الانتهاء', ...lines], known, [], turned)
+    return { days: rows.map(({ fields }) => fields.expiry_date), dayOrder }
+  }
+
+  it('has its days in one order; where any could be either, both readings of the first are shown', () => {
+    expect(day(['شاي,1/5/2027', 'أرز,12/31/2027'])).toEqual({ days: ['2027-01-05', '2027-12-31'] })
+    expect(day(['شاي,1/5/2027', 'أرز,31/12/2027'])).toEqual({ days: ['2027-05-01', '2027-12-31'] })
+    expect(day(['شاي,5/5/2027', 'أرز,2027-01-05'])).toEqual({ days: ['2027-05-05', '2027-01-05'] })
+
+    const open = ['ملح,5/5/2027', 'شاي,1/5/2027', 'أرز,3/2/2027']
+    const first = [
+      { day: '2027-05-01', monthFirst: false },
+      { day: '2027-01-05', monthFirst: true },
+    ]
+    expect(day(open)).toEqual({
+      days: ['2027-05-05', '2027-05-01', '2027-02-03'],
+      dayOrder: { written: '1/5/2027', monthFirst: false, first },
+    })
+    expect(day(open, [], true)).toMatchObject({
+      days: ['2027-05-05', '2027-01-05', '2027-03-02'],
+      dayOrder: { monthFirst: true, first },
+    })
+    // What the products had so far says which reading is likelier.
+    const known = [{ name: 'أرز', expiry_date: '2027-03-02' }]
+    expect(day(open, known)).toMatchObject({ dayOrder: { monthFirst: true } })
+    expect(day(open, known, false)).toMatchObject({ dayOrder: { monthFirst: false } })
+  })
+
+  it.each([
+    ['with its name it is that product', [['000005', 'شاي']], ['شاي,5'], ['شاي 000005']],
+    ['with another name it is new', [['000005', 'شاي']], ['سكر,5'], ['سكر 5 !']],
+    ['of an own product it changes the name', [['5', 'شاي']], ['سكر,5'], ['شاي 5']],
+    [
+      'and names the longer code’s product where that is missing',
+      [
+        ['000005', 'شاي'],
+        ['5', 'سكر'],
+      ],
+      ['شاي,5'],
+      ['شاي 000005'],
+    ],
+    [
+      'and is its own beside the longer one',
+      [
+        ['000005', 'شاي'],
+        ['5', 'سكر'],
+      ],
+      ['شاي,000005', 'شاي,5'],
+      ['شاي 000005', 'سكر 5'],
+    ],
+    [
+      'and is nobody’s where it stands for both',
+      [
+        ['000005', 'شاي'],
+        ['5', 'سكر'],
+      ],
+      ['شاي,5', 'سكر,5'],
+      ['error', 'error'],
+    ],
+    [
+      'and is nobody’s where two have the name',
+      [
+        ['05', 'شاي'],
+        ['005', 'شاي'],
+      ],
+      ['شاي,5'],
+      ['error'],
+    ],
+    ['and is not written twice', [['000005', 'شاي']], ['شاي,5', 'شاي,000005'], ['شاي 000005', 'error']],
+  ] as const)('a code may have lost its zeros: %s', (_rule, known, lines, expected) => {
+    const products = known.map(([barcode, name]) => ({ barcode, name }))
+    const { rows } = analyze(['الاسم,الباركود', ...lines], products)
+    const told = rows.map(({ id, action, fields, warnings }) =>
+      action === 'error'
+        ? action
+        : `${action === 'update' ? id : fields.name} ${fields.barcode}${warnings.length > 0 ? ' !' : ''}`,
+    )
+    expect(told).toEqual(expected)
+  })
+
+  it('says whose code a new one resembles, and never guesses between two products of one name', () => {
+    const { rows } = analyze(
+      ['الاسم,الباركود', 'سكر,5', 'قهوة,'],
+      [{ name: 'شاي', barcode: '000005' }, { name: 'قهوة' }, { name: 'قهوة' }],
+    )
+    expect(rows[0]?.warnings).toEqual(['الباركود يشبه باركود «شاي» (000005)'])
+    expect(rows[1]?.errors).toEqual(['في المتجر أكثر من منتج بهذا الاسم بلا باركود'])
+  })
+
+  it('tells its total and leaves it out; a lone dash is an empty cell', () => {
+    const { rows, newCategories, ...counts } = analyze([
+      'الاسم,الباركود,القسم,السعر,الكمية',
+      'شاي,—,-,5,–',
+      'الإجمالي,7,,5,1',
+      'الإجمالي:,—,12 صنف,قيمة,460',
+    ])
+    expect(rows.map(({ action, stock }) => [action, stock])).toEqual([
+      ['create', null],
+      ['create', 1],
+      ['total', 460],
+    ])
+    expect(rows[0]?.fields).toMatchObject({ barcode: null, sell_price: 5 })
+    expect([newCategories, counts.validCount, counts.errorCount]).toEqual([[], 2, 0])
+  })
+
+  it.each([
+    ['4-5', '4-5'],
+    ['="4-5"', '4-5'],
+    ['"=""012"""', '012'],
+    ['5-Apr', undefined],
+    ['02-يناير', undefined],
+    ['Dec-18', undefined],
+    ['1/2/2003', undefined],
+    ['5-Pack', '5-Pack'],
+  ])('the size %s becomes %s', (written, size) => {
+    const { rows } = analyze(['الاسم,الباركود,المقاس', `قميص,1,${written}`], [{ name: 'قميص', barcode: '1' }])
+    expect(rows[0]).toMatchObject({ action: 'update', errors: [] })
+    expect(rows[0]?.fields.size).toBe(size)
+    expect(rows[0]?.warnings).toHaveLength(size ? 0 : 1)
+  })
+
+  it.each(['6.28E+12', '6E+12', '٦٫٢٨E+12', '5-Apr'])('the code %s is lost, and makes no product', (code) => {
+    expect(analyze(['الاسم,الباركود', `شاي,${code}`]).rows[0]?.action).toBe('error')
+  })
+
+  it.each([
+    ['السعر (شامل الضريبة)', [60, 4.3478, 5]],
+    ['سعر البيع شامل ضريبة القيمة المضافة', [60, 4.3478, 5]],
+    ['السعر (غير شامل الضريبة)', [69, 5, 5]],
+    ['السعر', [69, 5, 5]],
+  ])('a price below %s is kept before tax', (head, prices) => {
+    const known = [{ name: 'خبز', tax_rate_id: 'free' }]
+    const { rows, hadTax } = analyze([`الاسم,${head},التكلفة`, 'زيت,69.00,5', 'شاي,5,5', 'خبز,5,5'], known)
+    expect(rows.map(({ fields }) => fields.sell_price)).toEqual(prices)
+    expect(rows.map(({ fields }) => fields.cost_price)).toEqual([5, 5, 5])
+    expect(hadTax).toBe(prices[0] === 60)
+  })
+})
+
+it.each([
+  ['set', [true, false, false, false]],
+  ['add', [true, true, false, false]],
+  ['keep', [false, false, false, false]],
+] as const)('says which rows change the stock: %s', (choice, expected) => {
+  const { rows } = analyze(
+    ['الاسم,الكمية', 'شاي,460', 'أرز,7', 'توصيل,3', 'جديد,5'],
+    [
+      { name: 'شاي', stock_qty: 453 },
+      { name: 'أرز', stock_qty: 7 },
+      { name: 'توصيل', is_service: true },
+    ],
+  )
+  expect(rows.map((row) => changesStock(row, choice))).toEqual(expected)
 })

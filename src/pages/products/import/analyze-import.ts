@@ -1,12 +1,21 @@
-import { z } from 'zod'
 import { parseImportNumber, writesDecimalCommas } from '#src/core/import-numbers.ts'
 import { newId } from '#src/core/new-id.ts'
-import { normalizeDigits } from '#src/core/numbers.ts'
+import { round4 } from '#src/core/rounding.ts'
 import { type ImportedFields, importedFields, importedStock } from '#src/domain/catalogue/imported-product.ts'
 import { cleanCode } from '#src/domain/catalogue/pos-catalogue.ts'
+import type { KnownProduct } from '#src/domain/catalogue/products.ts'
 import { plainCsvCell } from '#src/ui/csv.ts'
-import { parseCsvText, separatorOf } from '#src/ui/read-csv.ts'
-import { type ImportField, mapImportHeaders, normalizeArabicHeader } from './import-headers.ts'
+import { directionMarks, parseCsvText, separatorOf } from '#src/ui/read-csv.ts'
+import { readDateCell, writesMonthFirst } from '#src/ui/read-date.ts'
+import { becameDay } from './became-day.ts'
+import { bareCode, type FoundProduct, findProducts } from './find-products.ts'
+import {
+  type ImportField,
+  isTotal,
+  mapImportHeaders,
+  normalizeArabicHeader,
+  pricesWithTax,
+} from './import-headers.ts'
 import { exampleProduct } from './product-columns.ts'
 
 /** What one row of a file would do. */
@@ -15,13 +24,16 @@ export interface ProductImportRow {
   id: string
   /** The head of the file is row 1. */
   rowNumber: number
-  action: 'create' | 'update' | 'error'
+  /** Totals below the list are told and left out. */
+  action: 'create' | 'update' | 'error' | 'total'
   /** Only what the file says. The category is still a name. */
   fields: Omit<ImportedFields, 'category_id'>
   /** Undefined where the file has no such column. */
   category?: string | null
   /** Null where the file says nothing: then the stock stays. */
   stock: number | null
+  /** What the store has now of goods that are updated. */
+  stockNow: number | null
   errors: string[]
   warnings: string[]
 }
@@ -35,8 +47,19 @@ export interface ProductImportAnalysis {
   validCount: number
   /** Categories to be made, in the order in which the file names them. */
   newCategories: string[]
+  /** Where every day of the file can be read in two ways. */
+  dayOrder?: DayOrder
+  /** The tax was taken out of prices. */
+  hadTax: boolean
   /** Why nothing of the file can be read. */
   fatalError?: string
+}
+
+/** How the days of a file were read, and the first of them in both ways. */
+export interface DayOrder {
+  monthFirst: boolean
+  written: string
+  first: { day: string; monthFirst: boolean }[]
 }
 
 const emptyFile = 'الملف فارغ أو لا يحتوي بيانات تحت العناوين'
@@ -48,16 +71,17 @@ const unreadable = (fatalError: string): ProductImportAnalysis => ({
   errorCount: 0,
   validCount: 0,
   newCategories: [],
+  hadTax: false,
   fatalError,
 })
 
-/** `2027/12/31` or `31-12-2027`, with anything behind it, as `YYYY-MM-DD`; null for what is no day. */
-export function parseImportDate(text: string): string | null {
-  const plain = normalizeDigits(text.trim())
-  const [, year, month = '', day = ''] = /^(\d{4})[-/](\d{1,2})[-/](\d{1,2})/.exec(plain) ?? []
-  const [, dayFirst = '', monthSecond = '', yearLast] = /^(\d{1,2})[-/](\d{1,2})[-/](\d{4})/.exec(plain) ?? []
-  const parts = year ? [year, month, day] : [yearLast ?? '', monthSecond, dayFirst]
-  return z.iso.date().safeParse(parts.map((part) => part.padStart(2, '0')).join('-')).data ?? null
+/**
+ * `2027/12/31` or `31-12-2027`, with anything behind it, as `YYYY-MM-DD`; null for what is no day. Saudi computers may
+ * write the years of the Hijra, in which nothing expires.
+ */
+export function parseImportDate(text: string, monthFirst = false): string | null {
+  const day = readDateCell(text, monthFirst)
+  return day && day > '1900' ? day : null
 }
 
 const numberFields = [
@@ -69,18 +93,22 @@ const numberFields = [
   'warranty_months',
 ] as const
 
-/** The store's products, as a file can name them. */
-export interface KnownProducts {
-  idByBarcode: ReadonlyMap<string, string>
-  /** Of those that have no barcode: an exported file that comes back must not double them. */
-  idByName: ReadonlyMap<string, string>
+/** What the store has, and what it knows about prices. */
+export interface ImportingStore {
+  products: readonly KnownProduct[]
+  categories: readonly string[]
+  /** In percent, by the product's own tax template. */
+  taxRate: (taxRateId: string | null) => number
 }
+
+/** The text of a field in one row; undefined where the file has no such column. */
+type Cells = (field: ImportField) => string | undefined
 
 /** Says of each row of a file what it would do, and what is wrong with it. */
 export function analyzeProductImport(
   text: string,
-  products: KnownProducts,
-  categories: readonly string[],
+  { products, categories, taxRate }: ImportingStore,
+  monthFirst?: boolean,
 ): ProductImportAnalysis {
   const [header = [], ...records] = parseCsvText(text)
   if (records.length === 0) return unreadable(emptyFile)
@@ -95,18 +123,40 @@ export function analyzeProductImport(
   // Where commas part the cells they don't part decimals too, but for a number or two that somebody typed.
   const decimalCommas = separator !== ',' && writesDecimalCommas(numbers)
 
+  const cells = records.map(
+    (record): Cells =>
+      (field) => {
+        const column = columns.get(field)
+        if (column === undefined) return undefined
+        const written = plainCsvCell((record[column] ?? '').trim())
+        return /^[-\u2013\u2014\u2212]$/.test(written) ? '' : written
+      },
+  )
+  const found = findProducts(
+    cells.map((cell) => ({ name: cell('name') ?? '', barcode: codeIn(cell) || null })),
+    products,
+  )
+  const days = cells.map((cell) => figureIn(cell, 'expiry_date') ?? '')
+  const ownDays = found.map(({ product }) => product?.expiry_date?.slice(0, 10))
+  const dayOrder = openDayOrder(days, ownDays, monthFirst)
+  const withTax = pricesWithTax(header, columns)
+  const rules: ReadingRules = {
+    decimalCommas,
+    monthFirst: dayOrder?.monthFirst ?? writesMonthFirst(days),
+    taxOn: (field, taxRateId) => (withTax.has(field) ? taxRate(taxRateId) : 0),
+  }
+
   const seen = new Set<string>()
   const known = new Set(categories.map(normalizeArabicHeader))
   const newCategories = new Set<string>()
-  const rows = records.flatMap((record, index) => {
-    const row = readRow(record, index + 2, columns, decimalCommas)
+  const rows = cells.flatMap((cell, index) => {
+    const row = readRow(cell, index + 2, found[index] ?? {}, rules)
     if (isExample(row)) return []
-    const holdsRows = record.some((cell) => hasRecords(cell, separator, header.length))
+    const holdsRows = records[index]?.some((text) => hasRecords(text, separator, header.length))
     if (holdsRows) row.errors.push('علامة " في هذا الصف لم تُغلق، فابتلعت الصفوف التي بعده')
     return row
   })
   if (rows.length === 0) return unreadable(emptyFile)
-  findProducts(rows, products)
   for (const row of rows) {
     const { barcode } = row.fields
     if (barcode && seen.has(barcode)) row.errors.push('الباركود مكرّر في الملف')
@@ -115,14 +165,16 @@ export function analyzeProductImport(
     if (row.errors.length > 0) row.action = 'error'
   }
   const count = (wanted: ProductImportRow['action']) => rows.filter(({ action }) => action === wanted).length
-  const errorCount = count('error')
+  const [createCount, updateCount] = [count('create'), count('update')]
   return {
     rows,
-    createCount: count('create'),
-    updateCount: count('update'),
-    errorCount,
-    validCount: rows.length - errorCount,
+    createCount,
+    updateCount,
+    errorCount: count('error'),
+    validCount: createCount + updateCount,
     newCategories: [...newCategories],
+    dayOrder,
+    hadTax: withTax.size > 0,
   }
 }
 
@@ -141,82 +193,117 @@ const hasRecords = (cell: string, separator: string, width: number): boolean =>
     .slice(1)
     .some((line) => line.split(separator).length >= width)
 
-/** Turns the rows that name a product of the store into its updates. */
-function findProducts(rows: readonly ProductImportRow[], { idByBarcode, idByName }: KnownProducts): void {
-  const unclaimed = new Map(idByName)
-  const hasCode = ({ fields }: ProductImportRow) => Number(Boolean(fields.barcode))
-  // Who exports the catalogue to fill in barcodes brings products back under their names alone. A row that still has none
-  // has the better claim.
-  for (const row of rows.toSorted((one, other) => hasCode(one) - hasCode(other))) {
-    const { barcode, name } = row.fields
-    const own = barcode ? idByBarcode.get(barcode) : undefined
-    const id = own ?? unclaimed.get(name)
-    if (!id) continue
-    row.id = id
-    row.action = 'update'
-    if (own) continue
-    unclaimed.delete(name)
-    if (barcode) row.warnings.push('باركود جديد للمنتج الموجود بهذا الاسم')
+/**
+ * Nothing where a day like 12/31 says in which order the file writes them all, or where none can be read in two ways. What
+ * the products had so far is the best guess.
+ */
+function openDayOrder(
+  days: readonly string[],
+  ownDays: readonly (string | undefined)[],
+  wanted: boolean | undefined,
+): DayOrder | undefined {
+  const both = days.map((day) => [parseImportDate(day), parseImportDate(day, true)] as const)
+  if (both.some(([one, other]) => (one === null) !== (other === null))) return undefined
+  const place = both.findIndex(([one, other]) => one !== other)
+  const [dayFirst, monthFirst] = both[place] ?? []
+  if (!dayFirst || !monthFirst) return undefined
+  const asBefore = (order: 0 | 1) => both.filter((day, index) => day[order] === ownDays[index]).length
+  return {
+    written: days[place] ?? '',
+    monthFirst: wanted ?? asBefore(1) > asBefore(0),
+    first: [
+      { day: dayFirst, monthFirst: false },
+      { day: monthFirst, monthFirst: true },
+    ],
   }
 }
 
+/** The text of a code, a number or a day, round which Arabic programs write marks of the direction. */
+const figureIn = (cell: Cells, field: ImportField) => cell(field)?.replace(directionMarks, '')
+
+const codeIn = (cell: Cells) => {
+  const written = figureIn(cell, 'barcode')
+  return written && cleanCode(written)
+}
+
+interface ReadingRules {
+  decimalCommas: boolean
+  monthFirst: boolean
+  /** In percent, as it is in the prices of this column. */
+  taxOn: (field: ImportField, taxRateId: string | null) => number
+}
+
 function readRow(
-  record: readonly string[],
+  cell: Cells,
   rowNumber: number,
-  columns: ReadonlyMap<ImportField, number>,
-  decimalCommas: boolean,
+  { product, warning, error }: FoundProduct,
+  { decimalCommas, monthFirst, taxOn }: ReadingRules,
 ): ProductImportRow {
-  /** Undefined where the file has no such column. */
-  const cell = (field: ImportField) => {
-    const column = columns.get(field)
-    return column === undefined ? undefined : plainCsvCell((record[column] ?? '').trim())
-  }
-  const text = (field: ImportField) => (columns.has(field) ? cell(field) || null : undefined)
+  const text = (field: ImportField) => (cell(field) === undefined ? undefined : cell(field) || null)
   // An empty cell says nothing, so that an update keeps what the product has. What is no number stays wrong: never 0.
   const number = (field: ImportField) => {
-    const written = cell(field)
+    const written = figureIn(cell, field)
     return written ? (parseImportNumber(written, decimalCommas) ?? Number.NaN) : undefined
   }
+  const price = (field: ImportField) => {
+    const written = number(field)
+    const tax = taxOn(field, product?.tax_rate_id ?? null)
+    return written && tax ? round4(written / (1 + tax / 100)) : written
+  }
 
-  const barcode = text('barcode')
-  const expiry = text('expiry_date')
-  const expiryDate = expiry && parseImportDate(expiry)
+  const name = cell('name') ?? ''
+  const code = codeIn(cell)
+  const isSum = !code && isTotal(name)
+  const expiry = figureIn(cell, 'expiry_date')
+  const expiryDate = expiry ? parseImportDate(expiry, monthFirst) : null
+  const size = figureIn(cell, 'size')
+  const isSizeSpoilt = Boolean(size && (parseImportDate(size, monthFirst) || becameDay(size)))
+  const isOwnSize = Boolean(size && product?.size && bareCode(size) === bareCode(product.size))
   const season = cell('season')
   const brand = cell('brand')
   const fields = withoutGaps({
-    name: cell('name') ?? '',
-    barcode: barcode && cleanCode(barcode),
-    cost_price: number('cost_price'),
-    sell_price: number('sell_price'),
-    wholesale_price: columns.has('wholesale_price') ? (number('wholesale_price') ?? null) : undefined,
+    name,
+    // A product keeps the zeros that a spreadsheet has dropped.
+    barcode: code === undefined ? undefined : product?.barcode || code || null,
+    cost_price: price('cost_price'),
+    sell_price: price('sell_price'),
+    wholesale_price: cell('wholesale_price') === undefined ? undefined : (price('wholesale_price') ?? null),
     min_stock: number('min_stock'),
     unit: cell('unit') || undefined,
-    expiry_date: expiry && !expiryDate ? undefined : expiryDate,
+    expiry_date: expiry === undefined || (expiry && !expiryDate) ? undefined : expiryDate,
     scientific_name: text('scientific_name'),
     warranty_months: number('warranty_months'),
     color: text('color'),
-    size: text('size'),
+    size: isSizeSpoilt || isOwnSize ? undefined : text('size'),
     description: text('description'),
     attrs:
       season || brand ? withoutGaps({ season: season || undefined, brand: brand || undefined }) : undefined,
   })
   const stock = number('stock_qty') ?? null
   const errors = [importedFields.safeParse(fields), importedStock.safeParse(stock)].flatMap(
-    ({ error }) => error?.issues.map(({ message }) => message) ?? [],
+    (read) => read.error?.issues.map(({ message }) => message) ?? [],
   )
   // A spreadsheet that takes a code for a figure cuts its last digits off for good.
-  if (/^\d[.,]\d+E\+\d+$/i.test(fields.barcode ?? '')) {
+  if (/^\d(?:[.,٫]\d+)?E\+\d+$/i.test(code ?? '')) {
     errors.push('قصّ Excel الباركود — اجعل عموده نصاً ثم أعد كتابته')
   }
+  if (becameDay(code ?? '')) errors.push('حوّل Excel الباركود إلى تاريخ — اجعل عموده نصاً ثم أعد كتابته')
+  if (error) errors.push(error)
+  const warnings = [
+    expiry && !expiryDate && 'تاريخ الانتهاء غير مقروء',
+    isSizeSpoilt && 'حوّل Excel المقاس إلى تاريخ، فلم يُؤخذ',
+    warning,
+  ]
   return {
-    id: newId(),
+    id: product?.id ?? newId(),
     rowNumber,
-    action: 'create',
+    action: isSum ? 'total' : product ? 'update' : 'create',
     fields,
-    category: text('category'),
+    category: isSum ? undefined : text('category'),
     stock,
-    errors,
-    warnings: expiry && !expiryDate ? ['تاريخ الانتهاء غير مقروء'] : [],
+    stockNow: product && !product.is_service ? product.stock_qty : null,
+    errors: isSum ? [] : errors,
+    warnings: isSum ? [] : warnings.flatMap((each) => each || []),
   }
 }
 

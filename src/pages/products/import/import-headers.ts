@@ -41,13 +41,36 @@ const fields = (Object.keys(productCsvHeaderAliases) as ImportField[]).map((fiel
   heads: new Set(productCsvHeaderAliases[field].map(normalizeArabicHeader)),
 }))
 
+/** What the head of a price may say behind its name, also without brackets. */
+const aboutTax = / (?:غير )?شامله?(?: .*)?$/
+
 /** In which column each field stands; of two that fit, the leftmost. */
 export function mapImportHeaders(header: readonly string[]): Map<ImportField, number> {
   const columns = new Map<ImportField, number>()
   for (const [index, cell] of header.entries()) {
-    const head = normalizeArabicHeader(cell)
+    const head = normalizeArabicHeader(cell).replace(aboutTax, '')
     const free = fields.find(({ field, heads }) => heads.has(head) && !columns.has(field))
     if (free) columns.set(free.field, index)
   }
   return columns
 }
+
+const prices: readonly ImportField[] = ['cost_price', 'sell_price', 'wholesale_price']
+
+/** The prices whose heads say that the tax is in them. */
+export const pricesWithTax = (
+  header: readonly string[],
+  columns: ReadonlyMap<ImportField, number>,
+): ReadonlySet<ImportField> =>
+  new Set(
+    prices.filter((field) => {
+      const head = header[columns.get(field) ?? -1] ?? ''
+      return head.includes('شامل') && !head.includes('غير')
+    }),
+  )
+
+/** What stands below a list of goods, beside its sums. */
+export const isTotal = (name: string): boolean =>
+  /^(?:(?:ال)?(?:اجمالي|مجموع)(?: (?:ال)?(?:عام|كلي))?|(?:grand )?total) ?:?$/.test(
+    normalizeArabicHeader(name),
+  )

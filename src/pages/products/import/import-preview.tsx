@@ -1,18 +1,21 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { ApiError } from '#src/core/api-error.ts'
 import { useOnline } from '#src/core/app-store.ts'
-import { withEnglish } from '#src/core/language/language.ts'
+import { localMidnight } from '#src/core/dates.ts'
+import { getLanguage, withEnglish } from '#src/core/language/language.ts'
 import { formatQtyCompact } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
-import type { ImportStockMode } from '#src/domain/catalogue/imported-product.ts'
 import { type ImportProgress, importStart } from '#src/domain/catalogue/product-import.ts'
 import { productQueries } from '#src/domain/catalogue/refresh-products.ts'
+import { useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
 import { Button } from '#src/ui/button.tsx'
 import { PageHeader } from '#src/ui/card.tsx'
 import { ProgressBar } from '#src/ui/charts.tsx'
 import { FilterChip, ScrollRow } from '#src/ui/chips.tsx'
+import { classNames } from '#src/ui/class-names.ts'
 import { confirmDialog } from '#src/ui/confirm.tsx'
 import { DataTable } from '#src/ui/data-table.tsx'
+import { Icon } from '#src/ui/icon.tsx'
 import { Modal } from '#src/ui/modal.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { Badge, type BadgeProps, Notice, StatPill } from '#src/ui/notice.tsx'
@@ -20,11 +23,20 @@ import { toast } from '#src/ui/toast.tsx'
 import { useUnsaved } from '#src/ui/unsaved.ts'
 import { useAction } from '#src/ui/use-action.ts'
 import type { ProductImportAnalysis, ProductImportRow } from './analyze-import.ts'
-import { type ProductImportResult, runProductImport, type StartedImport, startImport } from './run-import.ts'
+import {
+  changesStock,
+  type ProductImportResult,
+  runProductImport,
+  type StartedImport,
+  type StockChoice,
+  startImport,
+} from './run-import.ts'
 
 export interface AnalyzedFile {
   name: string
   analysis: ProductImportAnalysis
+  /** The same file with its days read in the other order. */
+  analyzed: (monthFirst: boolean) => ProductImportAnalysis
 }
 
 export interface ImportPreviewProps {
@@ -38,10 +50,12 @@ export const importTitle = 'استيراد المنتجات'
 
 /** What a file would do, row by row, before anything is written. */
 export function ImportPreview({ file, onLeave, onOtherFile, onDone }: ImportPreviewProps) {
-  const { analysis } = file
-  const [stockMode, setStockMode] = useState<ImportStockMode>('set')
+  const [analysis, setAnalysis] = useState(file.analysis)
+  const { dayOrder } = analysis
+  const [stockChoice, setStockChoice] = useState<StockChoice>('set')
   const [shown, setShown] = useState<ProductImportRow['action'] | null>(null)
-  const { run, busy, progress } = useImport(analysis, stockMode, onDone)
+  const { run, busy, progress } = useImport(analysis, stockChoice, onDone)
+  const { beforeTax } = useTaxWords()
   const begun = progress !== null
 
   const pill = (action: ProductImportRow['action']) => ({
@@ -96,18 +110,39 @@ export function ImportPreview({ file, onLeave, onOtherFile, onDone }: ImportPrev
       ) : (
         <>
           <NewCategories names={analysis.newCategories} />
+          {analysis.hadTax && beforeTax && (
+            <p className="text-sm">الأسعار في الملف شاملة الضريبة، وتُحفظ هنا قبلها.</p>
+          )}
+          {dayOrder && (
+            <Choice
+              isUrgent
+              label={`أول تاريخ انتهاء في الملف (${dayOrder.written}) هو:`}
+              fixed={begun || busy}
+            >
+              {dayOrder.first.map(({ day, monthFirst }) => (
+                <FilterChip
+                  key={day}
+                  label={<span translate="no">{dayInWords(day)}</span>}
+                  active={dayOrder.monthFirst === monthFirst}
+                  onClick={() => setAnalysis(file.analyzed(monthFirst))}
+                />
+              ))}
+            </Choice>
+          )}
           {analysis.updateCount > 0 && (
-            <fieldset disabled={begun || busy} className="flex flex-wrap items-center gap-2">
-              <legend className="float-start font-semibold text-secondary text-sm">
-                الكمية للمنتجات الموجودة:
-              </legend>
-              <FilterChip label="تعيين" active={stockMode === 'set'} onClick={() => setStockMode('set')} />
-              <FilterChip
-                label="إضافة للرصيد"
-                active={stockMode === 'add'}
-                onClick={() => setStockMode('add')}
-              />
-            </fieldset>
+            <Choice label="الكمية للمنتجات الموجودة:" fixed={begun || busy}>
+              {stockChoices.map(({ key, label }) => (
+                <FilterChip
+                  key={key}
+                  label={label}
+                  active={stockChoice === key}
+                  onClick={() => setStockChoice(key)}
+                />
+              ))}
+              <span role="status" className="font-semibold text-sm">
+                {`صفوف تغيّر الرصيد: ${analysis.rows.filter((row) => changesStock(row, stockChoice)).length}`}
+              </span>
+            </Choice>
           )}
           <PreviewRows
             rows={shown ? analysis.rows.filter(({ action }) => action === shown) : analysis.rows}
@@ -139,6 +174,43 @@ export function ImportPreview({ file, onLeave, onOtherFile, onDone }: ImportPrev
   )
 }
 
+const stockChoices: readonly { key: StockChoice; label: string }[] = [
+  { key: 'set', label: 'تعيين' },
+  { key: 'add', label: 'إضافة للرصيد' },
+  { key: 'keep', label: 'بلا تغيير' },
+]
+
+interface ChoiceProps {
+  label: string
+  /** A wrong one does harm that nobody sees later. */
+  isUrgent?: boolean
+  fixed: boolean
+  children: ReactNode
+}
+
+const Choice = ({ label, isUrgent, fixed, children }: ChoiceProps) => (
+  <fieldset disabled={fixed} className="flex flex-wrap items-center gap-2">
+    <legend
+      className={classNames(
+        'float-start flex items-center gap-1.5 font-semibold text-sm',
+        !isUrgent && 'text-secondary',
+      )}
+    >
+      {isUrgent && <Icon name="warning" size={16} className="text-warning" />}
+      {label}
+    </legend>
+    {children}
+  </fieldset>
+)
+
+/** `5 يناير 2027` */
+const dayInWords = (day: string): string =>
+  localMidnight(day).toLocaleDateString(getLanguage() === 'en' ? 'en-GB' : 'ar-u-ca-gregory-nu-latn', {
+    day: 'numeric',
+    month: 'long',
+    year: 'numeric',
+  })
+
 const comma = () => withEnglish('، ', ', ')
 
 export const NewCategories = ({ names }: { names: readonly string[] }) =>
@@ -155,7 +227,7 @@ export const NewCategories = ({ names }: { names: readonly string[] }) =>
  */
 function useImport(
   analysis: ProductImportAnalysis,
-  stockMode: ImportStockMode,
+  stockChoice: StockChoice,
   onDone: (result: ProductImportResult) => void,
 ) {
   const api = useApi()
@@ -164,7 +236,7 @@ function useImport(
   const [waiting, setWaiting] = useState(false)
   const { run, busy } = useAction({
     async call(): Promise<ProductImportResult> {
-      started.current ??= await startImport(api, analysis, stockMode)
+      started.current ??= await startImport(api, analysis, stockChoice)
       const from = progress ?? importStart()
       setProgress(from)
       return runProductImport(api, analysis, started.current, from, setProgress)
@@ -203,6 +275,7 @@ const actions: Record<ProductImportRow['action'], { label: () => string; tone: B
   create: { label: () => 'جديد', tone: 'success' },
   update: { label: () => withEnglish('تحديث', 'Update'), tone: 'primary' },
   error: { label: () => 'خطأ', tone: 'danger' },
+  total: { label: () => 'الإجمالي', tone: 'neutral' },
 }
 
 function PreviewRows({ rows }: { rows: readonly ProductImportRow[] }) {
@@ -231,8 +304,10 @@ function PreviewRows({ rows }: { rows: readonly ProductImportRow[] }) {
   )
 }
 
-function ImportPreviewRow({ row: { fields, stock, warnings, errors, action } }: { row: ProductImportRow }) {
+function ImportPreviewRow({ row }: { row: ProductImportRow }) {
+  const { fields, stock, stockNow, warnings, errors, action } = row
   const { name, barcode, sell_price } = fields
+  if (action === 'total') return <span className="text-secondary">صف إجمالي، لا يُستورد</span>
   // An update without a price leaves the product's own.
   const price = sell_price ?? (action === 'update' ? undefined : 0)
   return (
@@ -246,6 +321,9 @@ function ImportPreviewRow({ row: { fields, stock, warnings, errors, action } }: 
           <Detail label={withEnglish('بيع', 'Price')} value={formatQtyCompact(price)} />
         )}
         {stock !== null && !Number.isNaN(stock) && <Detail label="كمية" value={formatQtyCompact(stock)} />}
+        {changesStock(row, 'set') && (
+          <span className="font-semibold text-ink">{`الرصيد الآن ${formatQtyCompact(stockNow)}`}</span>
+        )}
         {warnings.map((warning) => (
           <span key={warning}>⚠ {warning}</span>
         ))}

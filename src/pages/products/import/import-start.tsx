@@ -1,9 +1,12 @@
 import { useApi } from '#src/core/runtime.tsx'
 import { categoriesApi } from '#src/domain/catalogue/categories.ts'
+import { posTaxRatesApi } from '#src/domain/catalogue/pos-catalogue.ts'
 import { useProductFeatures } from '#src/domain/catalogue/product-features.ts'
 import { useProductFormOptions } from '#src/domain/catalogue/product-form-options.ts'
 import { productsApi } from '#src/domain/catalogue/products.ts'
+import { resolveTaxRate } from '#src/domain/catalogue/tax.ts'
 import { pricesBeforeTax, useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
+import { usePosTaxSettings } from '#src/domain/settings/pos-settings.ts'
 import { Button } from '#src/ui/button.tsx'
 import { Card } from '#src/ui/card.tsx'
 import { downloadBlob, toCsv } from '#src/ui/csv.ts'
@@ -20,17 +23,23 @@ export function ImportStart({ onFile }: { onFile: (file: AnalyzedFile) => void }
   const api = useApi()
   const features = useProductFeatures()
   const { beforeTax } = useTaxWords()
+  const { taxRate } = usePosTaxSettings()
   const { variantColors } = useProductFormOptions()
   const analyze = useAction({
     async call(file: File): Promise<AnalyzedFile> {
-      const [text, idByBarcode, idByName, categories] = await Promise.all([
+      const [text, products, categories, rates] = await Promise.all([
         readTextFile(file),
-        productsApi.idsByBarcode(api),
-        productsApi.idsByName(api),
+        productsApi.forImport(api),
         categoriesApi.list(api),
+        posTaxRatesApi.all(api),
       ])
-      const names = categories.map(({ name }) => name)
-      return { name: file.name, analysis: analyzeProductImport(text, { idByBarcode, idByName }, names) }
+      const store = {
+        products,
+        categories: categories.map(({ name }) => name),
+        taxRate: (taxRateId: string | null) => resolveTaxRate(rates, taxRateId, taxRate),
+      }
+      const analyzed = (monthFirst?: boolean) => analyzeProductImport(text, store, monthFirst)
+      return { name: file.name, analysis: analyzed(), analyzed }
     },
     onDone: onFile,
     failure: 'تعذّر تحليل الملف',

@@ -6,6 +6,8 @@ import { attrText } from '#src/domain/catalogue/variants.ts'
 export type ProductFileColumn = {
   header: string
   cell: (product: ProductRecord) => string
+  /** Spreadsheets would take it for a number or a day. */
+  isCode?: true
   /** What the template shows in this column. */
   example: string
 }
@@ -22,7 +24,12 @@ export function productExportColumns(
   const { wholesale, expiry, variants, variantColors, scientificName, warranty } = features
   const columns: (ProductFileColumn | false)[] = [
     { header: 'الاسم', cell: ({ name }) => name, example: exampleProduct.name },
-    { header: 'الباركود', cell: ({ barcode }) => text(barcode), example: '6281000123456' },
+    {
+      header: 'الباركود',
+      cell: ({ barcode }) => text(barcode),
+      isCode: true,
+      example: '6281000123456',
+    },
     { header: 'القسم', cell: ({ category_name }) => text(category_name), example: 'أغذية' },
     { header: 'سعر الشراء', cell: ({ cost_price }) => text(cost_price), example: text(exampleProduct.cost) },
     { header: 'سعر البيع', cell: ({ sell_price }) => text(sell_price), example: text(exampleProduct.sell) },
@@ -43,6 +50,7 @@ export function productExportColumns(
     variants && {
       header: variantColors ? 'المقاس' : 'الحجم',
       cell: ({ size }) => text(size),
+      isCode: true,
       example: variantColors ? 'L' : 'وسط',
     },
     variants && {

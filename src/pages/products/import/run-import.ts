@@ -1,10 +1,20 @@
 import type { ApiClient } from '#src/core/api-client.ts'
 import { newId } from '#src/core/new-id.ts'
+import { round4 } from '#src/core/rounding.ts'
 import { categoriesApi } from '#src/domain/catalogue/categories.ts'
 import type { ImportedRow, ImportStockMode } from '#src/domain/catalogue/imported-product.ts'
 import { type ImportProgress, importProducts } from '#src/domain/catalogue/product-import.ts'
 import type { ProductImportAnalysis, ProductImportRow } from './analyze-import.ts'
 import { normalizeArabicHeader } from './import-headers.ts'
+
+/** What becomes of the stock of known products; `keep` leaves it alone. */
+export type StockChoice = ImportStockMode | 'keep'
+
+/** Whether a row gives a known product another stock than it has. */
+export function changesStock({ action, stock, stockNow }: ProductImportRow, choice: StockChoice): boolean {
+  if (action !== 'update' || stock === null || stockNow === null || choice === 'keep') return false
+  return round4(choice === 'set' ? stock - stockNow : stock) !== 0
+}
 
 /** An import once it has begun. It is kept until it has ended, so that it can go on after the line broke. */
 export interface StartedImport {
@@ -27,7 +37,7 @@ export interface ProductImportResult {
 export async function startImport(
   api: ApiClient,
   analysis: ProductImportAnalysis,
-  stockMode: ImportStockMode,
+  stockChoice: StockChoice,
 ): Promise<StartedImport> {
   const ids = new Map<string, string>()
   const remember = (rows: readonly { id: string; name: string }[]) => {
@@ -44,14 +54,15 @@ export async function startImport(
   remember(created)
 
   const toRow = ({ id, action, fields, category, stock }: ProductImportRow): ImportedRow[] => {
-    if (action === 'error') return []
+    if (action === 'error' || action === 'total') return []
     const category_id = category ? (ids.get(normalizeArabicHeader(category)) ?? null) : category
-    return [{ id, action, fields: { ...fields, category_id }, stock_qty: stock }]
+    const isKept = stockChoice === 'keep' && action === 'update'
+    return [{ id, action, fields: { ...fields, category_id }, stock_qty: isKept ? null : stock }]
   }
   return {
     runId: newId(),
     rows: analysis.rows.flatMap(toRow),
-    stockMode,
+    stockMode: stockChoice === 'add' ? 'add' : 'set',
     categoriesCreated: created.map(({ name }) => name),
   }
 }

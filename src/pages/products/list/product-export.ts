@@ -6,18 +6,22 @@ import type { ProductRecord } from '#src/domain/catalogue/records.ts'
 import { type ExportTable, exportCsv } from '#src/ui/csv.ts'
 import { productExportColumns } from '../import/product-columns.ts'
 
+type FileFeatures = ProductFeatures & { variantColors: boolean }
+
 /** Saves products as a file that can be changed in a spreadsheet and imported again. */
-export function exportProductsCsv(
-  products: readonly ProductRecord[],
-  features: ProductFeatures & { variantColors: boolean },
-): void {
+export function exportProductsCsv(products: readonly ProductRecord[], features: FileFeatures): void {
+  exportCsv(productsFile(products, features))
+}
+
+export function productsFile(products: readonly ProductRecord[], features: FileFeatures): ExportTable {
   const columns = productExportColumns(features)
-  exportCsv({
+  return {
     title: 'المنتجات',
     fileBaseName: 'products',
     columns: columns.map(({ header }) => header),
     rows: products.map((product) => columns.map(({ cell }) => cell(product))),
-  })
+    codeColumns: columns.flatMap(({ isCode }, place) => (isCode ? place : [])),
+  }
 }
 
 /** The shown products as they are saved and printed. */

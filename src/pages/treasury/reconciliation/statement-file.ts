@@ -1,8 +1,7 @@
 import { parseImportNumber, writesDecimalCommas } from '#src/core/import-numbers.ts'
-import { normalizeDigits } from '#src/core/numbers.ts'
 import { roundMoney } from '#src/core/rounding.ts'
-import { parseCsvText } from '#src/ui/read-csv.ts'
-import { readDate } from '#src/ui/read-date.ts'
+import { directionMarks, parseCsvText } from '#src/ui/read-csv.ts'
+import { readDateCell, writesMonthFirst } from '#src/ui/read-date.ts'
 
 export interface ParsedStatementLine {
   /** `YYYY-MM-DD` */
@@ -38,7 +37,7 @@ export function parseBankStatementCsv(
   decimals = 2,
   period?: { from: string; to: string },
 ): ParsedStatement {
-  const source = text.replace(invisible, '')
+  const source = text.replace(directionMarks, '')
   if (!source.trim()) return { lines: [], skipped: 0, errors: ['الملف فارغ'] }
   const { rows, before } = tableIn(source)
   const head = rows[0]
@@ -72,9 +71,6 @@ export function parseBankStatementCsv(
   }
   return { lines, skipped: errors.length, errors }
 }
-
-/** Marks of the writing direction, which Arabic exports put round dates and amounts. */
-const invisible = /[\u200e\u200f\u202a-\u202e\u2066-\u2069\ufeff]/g
 
 /** So far down may the name of the bank, the account and the period stand above the table. */
 const longestTitle = 60
@@ -232,30 +228,11 @@ function amountOf(
 const textIn = (row: readonly string[], place: number | null): string | null =>
   (place !== null && row[place]) || null
 
-const yearLast = /^(\d{1,2})([-/.])(\d{1,2})[-/.](?=\d{4}(?!\d))/
-
-/**
- * The day at the start of a text, as `YYYY-MM-DD`: the year first or last, and the day before the month, unless its file
- * writes it behind.
- */
-export function normalizeStatementDate(text: string, monthFirst = false): string | null {
-  const written = normalizeDigits(text.trim())
-  const plain = monthFirst ? written.replace(yearLast, '$3$2$1$2') : written
-  const found = /^(?:\d{4}[-/.]\d{1,2}[-/.]\d{1,2}|\d{1,2}[-/.]\d{1,2}[-/.]\d{4})(?!\d)/.exec(plain)
-  return found && readDate(found[0])
-}
+/** The day at the start of a text; the month may stand first. */
+export const normalizeStatementDate = readDateCell
 
 const holdsDate = (cell: string): boolean =>
   normalizeStatementDate(cell) !== null || normalizeStatementDate(cell, true) !== null
-
-/** A file writes all its days in one order: 12/31 says that 12/05 is in December too. */
-function writesMonthFirst(days: readonly string[]): boolean {
-  const parts = days.flatMap((day) => {
-    const found = yearLast.exec(normalizeDigits(day.trim()))
-    return found ? [{ first: Number(found[1]), second: Number(found[3]) }] : []
-  })
-  return parts.some(({ second }) => second > 12) && parts.every(({ first }) => first <= 12)
-}
 
 /** A row of the months beside the period is another statement's; one of another year was not written or read rightly. */
 function isFarFrom({ from, to }: { from: string; to: string }, date: string): boolean {
