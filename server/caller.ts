@@ -31,7 +31,7 @@ export const storeItself = (storeId: string): Caller => ({
 })
 
 /** Two clocks a few minutes apart are both right. */
-const toleratedMs = 600_000
+export const toleratedMs = 600_000
 
 /**
  * The moment of what this caller does, or when a document says that it was `made`. None was made after it arrived: then

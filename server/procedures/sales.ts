@@ -80,6 +80,7 @@ export const post_refund = procedure({
       sale_id: z.guid(),
       reason: z.string().nullish(),
       branch_id: z.guid().nullish(),
+      shift_id: z.guid().nullish(),
     }),
     p_items: z.array(goodsHandedIn),
   }),
@@ -89,6 +90,7 @@ export const post_refund = procedure({
       sale_id: p_refund.sale_id,
       reason: p_refund.reason?.trim() || null,
       branch_id: p_refund.branch_id ?? null,
+      shift_id: p_refund.shift_id,
       items: p_items,
     }
     const before = await refundedBefore(db, request)

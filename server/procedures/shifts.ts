@@ -5,6 +5,8 @@ import { recordActivity } from '../activity.ts'
 import { amount } from '../arguments.ts'
 import { isManager, momentOf } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
+import { period } from '../period.ts'
+import { letGoOfLater } from '../posting/money/late-closing.ts'
 import { tellOfLooseCash } from '../posting/money/loose-cash.ts'
 import {
   clockTolerance,
@@ -36,6 +38,9 @@ async function readShifts(
     openOnly?: boolean
     /** Also those that sales have named, and that nobody has opened for an hour. */
     withUnopened?: boolean
+    /** The days on which they were opened. */
+    from?: string | null
+    to?: string | null
     limit?: number
     offset?: number
   },
@@ -51,6 +56,8 @@ async function readShifts(
        and (${wanted.id ?? null}::uuid is null or s.id = ${wanted.id ?? null}::uuid)
        and (${wanted.userId ?? null}::uuid is null or s.user_id = ${wanted.userId ?? null}::uuid)
        and (not ${wanted.openOnly ?? false}::boolean or s.status = 'open')
+       and (${wanted.from ?? null}::date is null or s.opened_at >= (select app.day_start(${wanted.from ?? null}::date)))
+       and (${wanted.to ?? null}::date is null or s.opened_at < (select app.day_start(${wanted.to ?? null}::date + 1)))
      order by s.opened_at desc, s.id
      limit ${wanted.limit ?? 1} offset ${wanted.offset ?? 0}`
   return Promise.all(
@@ -66,11 +73,14 @@ async function readShifts(
 export const shifts_list = procedure({
   may: 'shifts',
   args: z.object({
+    ...period,
     p_limit: z.number().int().min(1).default(200),
     p_offset: z.number().int().min(0).default(0),
   }),
-  run: (db, { p_limit, p_offset }, caller) =>
+  run: (db, { p_from: from, p_to: to, p_limit, p_offset }, caller) =>
     readShifts(db, {
+      from,
+      to,
       userId: isManager(caller) ? null : caller.userId,
       withUnopened: isManager(caller),
       limit: p_limit,
@@ -144,11 +154,11 @@ async function openShift(
 /** What its cashier took online while the opening still waited on the device lies in this drawer. */
 async function takeLooseCash(db: Db, shiftId: string): Promise<void> {
   await db.rows`
-    with shift as (select id, user_id, opened_at from shifts where id = ${shiftId}),
+    with shift as (select id, user_id, opened_at, closed_at from shifts where id = ${shiftId}),
     taken as (
       update tenders t set shift_id = shift.id from shift
        where t.tenant_id = app.store_id() and t.shift_id is null and t.user_id = shift.user_id and t.day >= app.local_date(shift.opened_at)
-         and t.created_at >= shift.opened_at
+         and t.created_at >= shift.opened_at and (shift.closed_at is null or t.created_at <= shift.closed_at)
          -- A sale that somebody else only said was theirs stays in nobody's drawer.
          and not exists (select from sales s where s.id = t.source_id and s.posted_by is distinct from s.user_id)
       returning t.source_id, t.source_type
@@ -200,9 +210,11 @@ export const close_shift = procedure({
           where id = $1`,
         [args.p_shift_id, args.p_closing ?? null, args.p_notes ?? null, closedAt],
       )
+      const others = await letGoOfLater(db, args.p_shift_id)
       await settleShift(db, args.p_shift_id)
       await recordClosing(db, args.p_shift_id)
       await recordOverlap(db, args.p_shift_id)
+      for (const other of others) await correctClosedShift(db, other)
     } else if (args.p_closing != null) {
       await recordOtherCount(db, args.p_shift_id, args.p_closing)
     }

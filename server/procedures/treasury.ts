@@ -41,6 +41,7 @@ export const post_expense = procedure({
       expense_date: z.iso.date().nullish(),
       employee_id: z.guid().nullish(),
       notes: text,
+      shift_id: z.guid().nullish(),
       created_at: moment.optional(),
     }),
   }),
@@ -70,6 +71,7 @@ export const post_expense = procedure({
       description: expense.title,
       date: await firstOpenDay(db, written.expense_date),
       at,
+      till: expense,
       counter: {
         account: expense.category === 'رواتب' ? account.salaries : account.operatingExpenses,
         costCenterId: expense.cost_center_id ?? null,
@@ -201,6 +203,7 @@ export const post_voucher = procedure({
       cost_center_id: z.guid().nullish(),
       notes: text,
       voucher_date: z.iso.date().nullish(),
+      shift_id: z.guid().nullish(),
       created_at: moment.optional(),
     }),
   }),
@@ -239,6 +242,7 @@ export const post_voucher = procedure({
       notes: voucher.notes,
       day,
       at,
+      till: voucher,
     })
     await recordActivity(db, {
       action: 'voucher_created',

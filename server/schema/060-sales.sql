@@ -283,6 +283,9 @@ create table tenders (
   amount numeric not null check (amount <> 0),
   day date not null,
   created_at timestamptz not null default app.now(),
+  -- When it changed hands, if its document didn't name the shift: one that was closed before that, and whose closing arrives
+  -- late, lets it go again. Null where the document named the shift, or nobody can say.
+  unnamed_at timestamptz,
   primary key (tenant_id, id),
   foreign key (tenant_id, account_code) references accounts (tenant_id, code)
 );

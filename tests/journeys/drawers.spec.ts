@@ -1,6 +1,7 @@
 import { expect, type Page } from '@playwright/test'
+import { shiftsApi } from '#src/domain/shifts/shifts.ts'
 import { scan } from '#tests/harness/scanner.ts'
-import { type Shop, test } from './till/shop.ts'
+import { postedSales, type Shop, sell, test } from './till/shop.ts'
 
 const lines = (page: Page) => page.locator('[data-line]')
 const dialog = (page: Page) => page.getByRole('dialog').last()
@@ -21,6 +22,27 @@ test('a drawer that is counted in one window takes no sale from another', async 
   await expect(other.getByTestId('shift-chip')).toContainText('وردية')
   await other.evaluate(() => window.till?.closeShift(100))
   await expect(page.getByText('لا وردية')).toBeVisible()
+})
+
+test('who comes after a count without a line changes nothing of it, and those who manage hear of the cash', async ({
+  shop,
+  page,
+}) => {
+  const { owner } = shop.store
+  await shop.openOn(page)
+  await page.evaluate(() => window.till?.openShift(100))
+  await sell(page, shop.product)
+  await page.context().setOffline(true)
+  await expect(page.getByTestId('connection-chip')).toHaveAttribute('data-status', 'offline')
+  await sell(page, shop.product)
+  expect(await page.evaluate(() => window.till?.closeShift(123))).toMatchObject({ difference: 0 })
+  await sell(page, shop.product)
+  await page.context().setOffline(false)
+  const closed = { status: 'closed', total_sales: 23, expected_balance: 123, difference: 0 }
+  await expect.poll(() => shiftsApi.list(owner), { timeout: 30_000 }).toMatchObject([closed])
+  expect(await postedSales(shop)).toHaveLength(3)
+  const notices = (await owner.select('merchant_notifications', { select: 'kind,body' })) as object[]
+  expect(notices).toEqual([{ kind: 'loose_cash', body: 'cashier: 11.50' }])
 })
 
 test('a supervisor allows the discounts of one cart, up to the sum that was shown', async ({

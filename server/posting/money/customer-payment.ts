@@ -18,6 +18,7 @@ export const customerPayment = z.object({
   type: z.enum(['payment', 'deposit']).nullish(),
   notes: z.string().nullish(),
   user_id: z.guid().nullish(),
+  shift_id: z.guid().nullish(),
   created_at: z.iso.datetime({ offset: true }).optional(),
   /** The day it was paid on, where it is recorded later. */
   payment_date: z.iso.date().nullish(),
@@ -63,6 +64,7 @@ export async function takeCustomerPayment(
     description: `${payment.type === 'deposit' ? 'دفعة مقدمة من' : 'تحصيل من'} ${customer.name}`,
     date: dated.day,
     at,
+    till: payment,
     counter: { account: account.receivables, partyType: 'customer', partyId: payment.customer_id },
     ...(document && { pays: null }),
   })

@@ -2,7 +2,7 @@ import { generateKeyPairSync, randomUUID, sign } from 'node:crypto'
 import { beforeEach, describe, expect, it } from 'vitest'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
-import { newStore, type TestStore } from '#tests/harness/store.ts'
+import { database, newStore, type TestStore } from '#tests/harness/store.ts'
 import { newCustomer, newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
 
 let shop: TestStore
@@ -186,5 +186,106 @@ describe('cash that no counted drawer answers for', () => {
       p_items: [{ sale_item_id: String(line?.id), quantity: 1 }],
     })
     expect(refund).toMatchObject({ total: 11.5, cash: 5 })
+  })
+})
+
+describe('behind a closing that still waits on its device', () => {
+  const milks = (quantity: number, header: object) => saleOf([{ product: milk, quantity }], { ...header })
+  async function refund(till: ApiClient, p_refund: { sale_id: string; shift_id?: string }, quantity: number) {
+    const filters = { sale_id: `eq.${p_refund.sale_id}` }
+    const [line] = (await shop.owner.select('sale_items', { filters })) as { id: string }[]
+    return till.rpc('post_refund', { p_refund, p_items: [{ sale_item_id: String(line?.id), quantity }] })
+  }
+  /** All that a till can do to a drawer, half an hour ago; a refund needs a line, and is of now. Together 1,410.50 less. */
+  async function allKinds(till: ApiClient, sold: string, named: { shift_id?: string }) {
+    const header = () => ({ id: randomUUID(), created_at: ago(30), ...named })
+    const { id: customer_id } = await newCustomer(shop)
+    await sell(till, milks(1, { ...named, rung_at: ago(30), offline_synced: true }))
+    await sell(till, milks(2, { ...named, rung_at: ago(30) }))
+    await till.rpc('post_expense', { p_expense: { ...header(), title: 'ثلج', amount: 7 } })
+    const payment = { ...header(), customer_id, payment_method: 'cash' }
+    await till.rpc('post_customer_payment', { p_payment: { ...payment, amount: 20 } })
+    const deposit = { ...payment, id: randomUUID(), type: 'deposit' as const }
+    await till.rpc('post_customer_payment', { p_payment: { ...deposit, amount: 100 } })
+    const voucher = { account_code: '5201' }
+    await till.rpc('post_voucher', { p_voucher: { ...header(), ...voucher, type: 'receipt', amount: 488 } })
+    await till.rpc('post_voucher', { p_voucher: { ...header(), ...voucher, type: 'payment', amount: 2000 } })
+    await refund(till, { sale_id: sold, ...named }, 4)
+  }
+
+  it.each([
+    ['none, and arrives before it, counts in no drawer', false, 'before'],
+    ['none, and arrives after it, counts in no drawer', false, 'after'],
+    ['the shift was in its drawer, whatever the clock of its till showed', true, 'before'],
+  ] as const)('what names %s', async (_rule, isNamed, arrives) => {
+    const till = await shop.as('manager', { vouchers: true })
+    const shift = await open({ p_opened_at: ago(300), p_opening: 3000 }, till)
+    const { id } = await sell(till, milks(4, { shift_id: shift.id, rung_at: ago(70) }))
+    const expected = isNamed ? 1635.5 : 3046
+    const closing = () => close(shift, { p_closing: expected, p_closed_at: ago(isNamed ? 1500 : 60) }, till)
+    if (arrives === 'after') await closing()
+    await allKinds(till, id, isNamed ? { shift_id: shift.id } : {})
+    if (arrives === 'before') await closing()
+    expect((await shifts())[shift.id]).toMatchObject({ expected_balance: expected, difference: 0 })
+    // As after a closing with a line: of what somebody has paid in.
+    expect(await notices()).toEqual(isNamed ? [] : ['manager: 154.50'])
+    expect(await logged('cash_without_shift')).toHaveLength(isNamed ? 0 : 4)
+  })
+
+  it('counts in the shift that was opened since, and what came between the two in neither', async () => {
+    const till = await shop.as('manager')
+    const first = await open({ p_opened_at: ago(300), p_opening: 100 }, till)
+    const { id } = await sell(till, oneMilk({ shift_id: first.id, rung_at: ago(70) }))
+    // Another till has a line, and serves a customer before the first one can send anything.
+    await refund(till, { sale_id: id }, 1)
+    const second = await open({ p_opened_at: ago(20), p_opening: 50 }, till)
+    await sell(till, oneMilk({ rung_at: ago(25), offline_synced: true }))
+    const closing = () => close(first, { p_closing: 111.5, p_closed_at: ago(60) }, till)
+    await closing()
+    await close(second, { p_closing: 38.5 }, till)
+    // Sent again after a lost answer, it takes nothing out a second time.
+    await closing()
+    expect(await shifts()).toMatchObject({ [first.id]: { difference: 0 }, [second.id]: { difference: 0 } })
+    expect(await notices()).toEqual(['manager: 11.50'])
+  })
+
+  it('stays out of a shift that was opened minutes later, also when that closing had a line', async () => {
+    const first = await open({ p_opened_at: ago(300) })
+    await close(first, { p_closing: 0, p_closed_at: ago(30) })
+    const second = await open({ p_opened_at: ago(20), p_opening: 11.5 })
+    await sell(cashier, oneMilk({ rung_at: ago(25), offline_synced: true }))
+    await close(second, { p_closing: 11.5 })
+    expect(await shifts()).toMatchObject({ [first.id]: { difference: 0 }, [second.id]: { difference: 0 } })
+  })
+
+  it.each([
+    ['before it arrives, from nothing', 'before', 0],
+    ['after it, from the drawer of whoever voids it', 'after', -11.5],
+  ])('a sale is voided %s', async (_case, order, taken) => {
+    const [shift, other] = [await open({ p_opened_at: ago(300) }), await open({}, shop.owner)]
+    const { id } = await sell(cashier, oneMilk({ rung_at: ago(30), offline_synced: true }))
+    const closing = () => close(shift, { p_closing: 0, p_closed_at: ago(60) })
+    if (order === 'after') await closing()
+    await shop.owner.rpc('void_sale', { p_sale_id: id, p_reason: 'خطأ' })
+    if (order === 'before') await closing()
+    expect(await shifts()).toMatchObject({
+      [shift.id]: { difference: 0 },
+      [other.id]: { expected_balance: taken },
+    })
+    expect(await notices()).toEqual(order === 'after' ? ['cashier: 11.50'] : [])
+  })
+
+  it('leaves alone what was in its drawer: paid back just before, by a slow clock, or booked by an older server', async () => {
+    const till = await shop.as('manager')
+    const shift = await open({ p_opened_at: ago(300), p_opening: 100 }, till)
+    const { id } = await sell(till, milks(2, { shift_id: shift.id }))
+    await refund(till, { sale_id: id }, 1)
+    await sell(till, milks(3, { rung_at: ago(1) }))
+    await database().platform(
+      (db) =>
+        db.rows`update store.tenders set unnamed_at = null where shift_id = ${shift.id} and amount = 34.5`,
+    )
+    await close(shift, { p_closing: 146, p_closed_at: ago(7) }, till)
+    expect((await shifts())[shift.id]).toMatchObject({ difference: 0 })
   })
 })

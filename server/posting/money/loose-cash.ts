@@ -33,18 +33,23 @@ export async function looseCashOfSale(
   return [...line('cash_without_shift', cash), ...line('sale_underpaid', unpaid)]
 }
 
-/** Cash that somebody brings to a cashier who has no drawer open. */
+/** Cash that somebody brings to a cashier who has no drawer open: a payment, or a sale that has its number. */
 export async function recordLooseCash(
   db: Db,
-  { userId, amount, documentId }: { userId: string; amount: number; documentId: string },
+  {
+    userId,
+    amount,
+    documentId,
+    invoice = null,
+  }: { userId: string; amount: number; documentId: string; invoice?: string | null },
 ): Promise<void> {
   if (amount <= 0 || !(await opensShifts(db))) return
   await tellOfLooseCash(db, { userId, amount })
   await recordActivity(db, {
     action: 'cash_without_shift',
-    entityType: 'customer_payment',
+    entityType: invoice ? 'sale' : 'customer_payment',
     entityId: documentId,
-    details: String(amount),
+    details: invoice ? `${invoice} — ${amount}` : String(amount),
   })
 }
 

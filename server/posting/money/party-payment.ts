@@ -12,7 +12,7 @@ import {
   settle,
 } from '../books/ledger.ts'
 import { recordLooseCash } from './loose-cash.ts'
-import { correctClosedShift, shiftFor } from './shifts.ts'
+import { correctClosedShift, shiftFor, type TillShift, unnamedAt } from './shifts.ts'
 import { type TenderMethod, takeTender } from './tenders.ts'
 
 /** Money that comes in from somebody or goes out to somebody, with its entry and what it settles. */
@@ -33,6 +33,8 @@ export interface MoneyDocument {
   description: string
   date: string
   at: string
+  /** What a till says of itself, where tills make such documents. */
+  till?: TillShift
   /** The other side of the entry: what the money is for. */
   counter: Omit<EntryLine, 'debit' | 'credit' | 'balances'>
   /** What else the entry moves to or from that account. */
@@ -76,15 +78,15 @@ export interface BookedMoney {
 }
 
 export async function bookMoney(db: Db, document: MoneyDocument): Promise<BookedMoney> {
-  const { sourceType, id, userId, amount, method, at, date } = document
+  const { sourceType, id, userId, amount, method, at, date, till } = document
   await lockParties(db, [document.counter.partyId])
-  const shiftId = await shiftFor(db, { shiftId: null, userId, at })
+  const shiftId = await shiftFor(db, { shiftId: null, userId, at, isOutside: till?.shift_id === null })
   if (shiftId === null && sourceType === 'customer_payment' && method === 'cash') {
     await recordLooseCash(db, { userId, amount, documentId: id })
   }
-  const accounts = await takeTender(db, { sourceType, sourceId: id, userId, shiftId, day: date, at }, [
-    { method, amount },
-  ])
+  const unnamed = till && unnamedAt(shiftId, till.shift_id ?? null, at)
+  const source = { sourceType, sourceId: id, userId, shiftId, unnamedAt: unnamed, day: date, at }
+  const accounts = await takeTender(db, source, [{ method, amount }])
   const moneyAccount = accounts.get(method) ?? account.cash
   // Its entry would say nothing, while the money leaves the drawer.
   if (document.counter.account === moneyAccount) {

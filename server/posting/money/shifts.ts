@@ -1,5 +1,6 @@
 import { round4 } from '#src/core/rounding.ts'
 import { recordActivity } from '../../activity.ts'
+import { toleratedMs } from '../../caller.ts'
 import type { Db } from '../../database/connection.ts'
 import { account, firstOpenDay, postEntry } from '../books/ledger.ts'
 import { tellOfLooseCash } from './loose-cash.ts'
@@ -8,6 +9,11 @@ import { moneyAccounts } from './tenders.ts'
 
 /** Two clocks a few minutes apart must not lose the drawer. */
 export const clockTolerance = '10 minutes'
+
+/** The shift that a till had open when it made a document, or null; absent in what older pages send. */
+export interface TillShift {
+  shift_id?: string | null | undefined
+}
 
 /**
  * The shift whose drawer took the money of a document at a moment: the one that the document names, as long as it is its
@@ -24,9 +30,17 @@ export const clockTolerance = '10 minutes'
  */
 export async function shiftFor(
   db: Db,
-  document: { shiftId: string | null; userId: string | null; at: string; waited?: boolean },
+  document: {
+    shiftId: string | null
+    userId: string | null
+    at: string
+    waited?: boolean
+    /** Its till says that it had no shift open: one that was opened minutes later has begun with this money. */
+    isOutside?: boolean
+  },
 ): Promise<string | null> {
-  const { shiftId, userId, at, waited = true } = document
+  const { shiftId, userId, at, waited = true, isOutside = false } = document
+  const tolerance = isOutside ? '0' : clockTolerance
   if (shiftId && userId) {
     // One that is closed already gets corrected, by one posting at a time.
     const named =
@@ -50,10 +64,23 @@ export async function shiftFor(
     select id from shifts
      where user_id = ${userId} and not is_placeholder
        and (status = 'open' and not ${waited}
-            or opened_at <= ${at}::timestamptz + ${clockTolerance}::interval and (status = 'open' or closed_at >= ${at}))
-     order by status = 'open' and not ${waited} and opened_at <= ${at}::timestamptz + ${clockTolerance}::interval desc,
+            or opened_at <= ${at}::timestamptz + ${tolerance}::interval and (status = 'open' or closed_at >= ${at}))
+     order by status = 'open' and not ${waited} and opened_at <= ${at}::timestamptz + ${tolerance}::interval desc,
               opened_at <= ${at} desc, opened_at desc limit 1 for share`
   return open ?? null
+}
+
+/**
+ * For `takeTender`: when a document was made, if it doesn't name the shift it counts in. Where it says nothing of its till,
+ * the server has dated it, and the till that closes the shift may have a clock that is some minutes behind.
+ */
+export function unnamedAt(
+  shiftId: string | null,
+  named: string | null | undefined,
+  at: string,
+): string | null {
+  if (shiftId !== null && named === shiftId) return null
+  return named === undefined ? new Date(Date.parse(at) - toleratedMs).toISOString() : at
 }
 
 export interface ShiftFigures {

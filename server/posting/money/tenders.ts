@@ -16,6 +16,8 @@ export interface TenderSource {
   userId: string | null
   /** Cash counts in this shift; null when nobody's drawer was open. */
   shiftId: string | null
+  /** When the money changed hands, where the document doesn't name that shift: see `unnamedAt`. */
+  unnamedAt?: string | null | undefined
   day: string
   at?: string | null
 }
@@ -41,9 +43,11 @@ export async function takeTender(
   if (taken.length > 0) {
     const rows = JSON.stringify(taken.map((tender) => ({ account: accounts.get(tender.method), ...tender })))
     await db.rows`
-      insert into tenders (source_type, source_id, shift_id, user_id, day, created_at, method, account_code, amount)
+      insert into tenders (source_type, source_id, shift_id, user_id, day, created_at, unnamed_at, method, account_code,
+             amount)
       select ${source.sourceType}, ${source.sourceId}::uuid, ${source.shiftId}::uuid, ${source.userId}::uuid, ${source.day}::date,
-             coalesce(${source.at ?? null}::timestamptz, app.now()), t.method, t.account, app.money(t.amount)
+             coalesce(${source.at ?? null}::timestamptz, app.now()), ${source.unnamedAt ?? null}::timestamptz,
+             t.method, t.account, app.money(t.amount)
         from jsonb_to_recordset(${rows}::jsonb) as t (method text, account text, amount numeric)`
   }
   return accounts

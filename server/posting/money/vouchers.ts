@@ -4,7 +4,7 @@ import { nextNumber } from '../books/numbers.ts'
 import { type BookedMoney, bookMoney, type MoneyDocument } from './party-payment.ts'
 import type { TenderMethod } from './tenders.ts'
 
-export interface NewVoucher extends Pick<MoneyDocument, 'id' | 'userId' | 'at' | 'pays'> {
+export interface NewVoucher extends Pick<MoneyDocument, 'id' | 'userId' | 'at' | 'till' | 'pays'> {
   type: 'receipt' | 'payment'
   amount: number
   method: TenderMethod
@@ -24,6 +24,7 @@ export async function bookVoucher(db: Db, voucher: NewVoucher): Promise<BookedMo
     id,
     userId,
     at,
+    till,
     pays,
     amount,
     method,
@@ -46,6 +47,7 @@ export async function bookVoucher(db: Db, voucher: NewVoucher): Promise<BookedMo
     date: await firstOpenDay(db, day),
     at,
     counter: { account: voucher.account, partyType, partyId, costCenterId },
+    ...(till && { till }),
     ...(pays !== undefined && { pays }),
   })
   await db.row`

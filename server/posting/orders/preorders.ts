@@ -61,6 +61,7 @@ export const newPreorder = z.object({
     .max(500),
   deposit: amount.default(0),
   deposit_method: method.default('cash'),
+  shift_id: z.guid().nullish(),
 })
 
 export async function createPreorder(db: Db, caller: Caller, order: z.output<typeof newPreorder>) {
@@ -100,6 +101,7 @@ export async function createPreorder(db: Db, caller: Caller, order: z.output<typ
       type: 'deposit',
       // untranslated: stored with the payment
       notes: `عربون طلب مسبق ${number}`,
+      shift_id: order.shift_id,
       document: { kind: 'preorder', id: order.id },
     })
   }

@@ -16,7 +16,7 @@ import { type Taxed, vatLines } from '../books/vat.ts'
 import { bookCostDifference, type Movement, moveStock } from '../goods/stock.ts'
 import { lockDocument } from '../lock-document.ts'
 import { releaseDeposit } from '../money/deposits.ts'
-import { correctClosedShift, shiftFor } from '../money/shifts.ts'
+import { correctClosedShift, shiftFor, type TillShift, unnamedAt } from '../money/shifts.ts'
 import { takeTender } from '../money/tenders.ts'
 import { registerDrugsBack } from './controlled-drugs.ts'
 import { returnPoints } from './loyalty.ts'
@@ -25,7 +25,7 @@ import { countSalePromotions } from './promotion-days.ts'
 import { assertNotRefused } from './refused.ts'
 import { endWarranties } from './warranties.ts'
 
-export interface RefundRequest {
+export interface RefundRequest extends TillShift {
   /** Made by the device: a refund that comes again after a lost answer carries it again. */
   id: string | null
   sale_id: string
@@ -139,7 +139,8 @@ export async function postRefund(db: Db, caller: Caller, request: RefundRequest)
   await returnSerials(db, sale.id, id, plan.parts)
   await returnPoints(db, sale.id, plan.share, `مرتجع من فاتورة ${sale.invoice_number}`)
 
-  const shiftId = await shiftFor(db, { shiftId: null, userId: caller.userId, at: momentOf(caller) })
+  const at = momentOf(caller)
+  const shiftId = await shiftFor(db, { shiftId: null, userId: caller.userId, at })
   const number = await nextNumber(db, 'refund', 'RF')
   const written = await writeRefund(db, plan, {
     id,
@@ -170,7 +171,14 @@ export async function postRefund(db: Db, caller: Caller, request: RefundRequest)
   await reopenRefunded(db, sale.id)
   const accounts = await takeTender(
     db,
-    { sourceType: 'refund', sourceId: id, userId: caller.userId, shiftId, day: written.day },
+    {
+      sourceType: 'refund',
+      sourceId: id,
+      userId: caller.userId,
+      shiftId,
+      unnamedAt: unnamedAt(shiftId, request.shift_id, at),
+      day: written.day,
+    },
     [{ method: 'cash', amount: -plan.cash }],
   )
   const cash = accounts.get('cash') ?? account.cash

@@ -10,7 +10,7 @@ import { countWarranties, invoiceNumber } from '../books/numbers.ts'
 import { correctCounts } from '../goods/counts.ts'
 import { lockDocument } from '../lock-document.ts'
 import { looseCashOfSale } from '../money/loose-cash.ts'
-import { correctClosedShift, shiftFor } from '../money/shifts.ts'
+import { correctClosedShift, shiftFor, unnamedAt } from '../money/shifts.ts'
 import { type Tender, takeTender } from '../money/tenders.ts'
 import { orderOfSale, payOrder } from '../orders/order-of-sale.ts'
 import { nameInvoiceOnOrder } from '../orders/order-payment.ts'
@@ -196,7 +196,13 @@ async function dayAndShift(
   if (bookingDay !== day) object('الفترة المالية مقفلة — لا يمكن الترحيل بهذا التاريخ', 'period_locked')
   const shiftId = isClaimed
     ? null
-    : await shiftFor(db, { shiftId: sale.shift_id, userId, at: rungAt, waited: sale.offline_synced })
+    : await shiftFor(db, {
+        shiftId: sale.shift_id,
+        userId,
+        at: rungAt,
+        waited: sale.offline_synced,
+        isOutside: sale.offline_synced && sale.shift_id === null,
+      })
   if (isAhead) warn(clockAhead)
   if (isClaimed) warn(unsigned)
   else if (sale.shift_id && shiftId !== sale.shift_id) warn(shiftId ? closedShift : noShift)
@@ -286,12 +292,20 @@ async function takePayment(
   db: Db,
   sale: SaleInput,
   tenders: readonly Tender[],
-  { userId, isClaimed, isPending, shiftId, day, bookingDay, at }: Booking,
+  { userId, isClaimed, isPending, shiftId, day, bookingDay, at, rungAt }: Booking,
 ): Promise<Activity[]> {
   const cash = tenders.filter((tender) => tender.method === 'cash')
   await takeTender(
     db,
-    { sourceType: 'sale', sourceId: sale.id, userId, shiftId, day, at },
+    {
+      sourceType: 'sale',
+      sourceId: sale.id,
+      userId,
+      shiftId,
+      unnamedAt: unnamedAt(shiftId, sale.shift_id, rungAt),
+      day,
+      at,
+    },
     // The bank transfer counts when somebody has found it on the account; cash is in the drawer at once.
     isPending ? cash : tenders,
   )

@@ -122,7 +122,7 @@ const dueDay = z.object({
 export type PreorderDueDay = z.output<typeof dueDay>
 const fetchPreordersDue = rpcRows('preorders_due', dueDay)
 
-export type NewPreorder = Omit<ProcedureArgs['preorder_create']['p_order'], 'id'>
+export type NewPreorder = Omit<ProcedureArgs['preorder_create']['p_order'], 'id' | 'shift_id'>
 
 /** The deposit went into this person's drawer, or came out of it. */
 async function inDrawer<Answer>(api: ApiClient, answer: Promise<Answer>): Promise<Answer> {
@@ -147,7 +147,12 @@ export const preordersService = {
 
   /** With its deposit, or not at all. `id` is the device's own: the same preorder sent again is there once. */
   create: (api: ApiClient, order: NewPreorder, id: string) =>
-    inDrawer(api, createOrder(api, { p_order: { id, ...order } })),
+    inDrawer(
+      api,
+      createOrder(api, {
+        p_order: { id, shift_id: useAppStore.getState().shift?.id ?? null, ...order },
+      }),
+    ),
 
   /** Only from the state that the screen shows: somebody else may have delivered or cancelled it since. */
   async setStatus(

@@ -147,6 +147,7 @@ export const expensesApi = {
     const payload = {
       id,
       user_id: useAppStore.getState().session?.user.id ?? null,
+      shift_id: useAppStore.getState().shift?.id ?? null,
       title: input.title.trim(),
       amount: input.amount,
       category: input.category?.trim() || null,

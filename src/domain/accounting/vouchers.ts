@@ -116,6 +116,7 @@ export const vouchersApi = {
     const payload = {
       id,
       user_id: useAppStore.getState().session?.user.id ?? null,
+      shift_id: useAppStore.getState().shift?.id ?? null,
       type: input.type,
       amount: input.amount,
       account_code: input.accountCode,

@@ -91,6 +91,7 @@ export const customerPaymentsApi = {
     const payment = {
       id,
       user_id: useAppStore.getState().session?.user.id ?? null,
+      shift_id: useAppStore.getState().shift?.id ?? null,
       customer_id: input.customerId,
       amount: input.amount,
       payment_method: input.paymentMethod,

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { useAppStore } from '#src/core/app-store.ts'
 import { allDatesRange, type DateRange, dateRangeParams } from '#src/core/date-presets.ts'
 import { newId } from '#src/core/new-id.ts'
 import { optionalText } from '#src/core/record-fields.ts'
@@ -150,6 +151,7 @@ export const refundsApi = {
         sale_id: input.saleId,
         reason: input.reason?.trim() || null,
         branch_id: input.branchId ?? null,
+        shift_id: useAppStore.getState().shift?.id ?? null,
       },
       p_items: input.items.map(({ sale_item_id, product_id, quantity, unit_price, serials }) => ({
         ...(sale_item_id && { sale_item_id }),

@@ -127,13 +127,17 @@ export const salePostingApi = {
       throw new ApiError(offlineOperationMessage, null, 'network', reply)
     }
     const { shift_id: shiftId, offline_synced: isQueued } = sale
-    if (posted.shiftId && isQueued) {
+    const { shiftId: drawer } = posted
+    if (drawer && isQueued) {
       // Before it leaves the queue: the line may be gone before newer figures come. Those that hold it already say so.
-      await countInDrawer(api, posted.shiftId, sale)
-    } else if (posted.shiftId && !posted.duplicate) {
-      const { shiftId: drawer } = posted
+      await countInDrawer(api, drawer, sale)
+    } else if (drawer && !posted.duplicate) {
       whenIdle(() => countInDrawer(api, drawer, sale))
-    } else endDocument(id)
+    } else {
+      endDocument(id)
+      // Whether it was counted here with its first answer, nobody knows: that may have been lost.
+      if (drawer) void renewShiftFigures(api, drawer)
+    }
     if (
       !signed &&
       typeof shiftId === 'string' &&
@@ -153,7 +157,7 @@ const manySales = 40
 /** For a closing without a line. Nobody waits for it. */
 async function countInDrawer(api: ApiClient, shiftId: string, sale: Record<string, unknown>): Promise<void> {
   const id = String(sale.id)
-  const sent = await countMoved(shiftId, movedBySale(id, sale))
+  const sent = await countMoved(shiftId, movedBySale(id, sale), { isNamed: sale.shift_id === shiftId })
   endDocument(id)
   if (sent >= manySales) void renewShiftFigures(api, shiftId)
 }

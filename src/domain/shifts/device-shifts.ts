@@ -13,6 +13,7 @@ import {
 } from './queued-figures.ts'
 import {
   cashDifference,
+  expectedCash,
   isShiftOpen,
   noCash,
   type Shift,
@@ -84,12 +85,19 @@ export const keepFigures = (shiftId: string, figures: ShiftLiveStats, known: InF
     shift ? { ...shift, figures, counted: known.counted, since: shift.since.filter(notIn(known)) } : null,
   )
 
-/** A document that the server has just answered. Answers how many there are since its last figures. */
-export async function countMoved(shiftId: string, moved: Moved): Promise<number> {
+/**
+ * A document that the server has just answered. Answers how many there are since its last figures. A shift that was closed
+ * here has only what names it: until the closing arrives, the server counts more into it.
+ */
+export async function countMoved(
+  shiftId: string,
+  moved: Moved,
+  { isNamed = true }: { isNamed?: boolean } = {},
+): Promise<number> {
   let count = 0
   await change(shiftId, (known) => {
-    if (!known || known.since.some(({ id }) => id === moved.id) || known.counted?.includes(moved.id))
-      return null
+    if (!known || (known.ended && !isNamed)) return null
+    if (known.since.some(({ id }) => id === moved.id) || known.counted?.includes(moved.id)) return null
     count = known.since.length + 1
     return { ...known, since: [...known.since, moved] }
   })
@@ -133,7 +141,9 @@ export async function keepShifts(
           const ended = isNewer ? known?.ended : undefined
           // Its figures are those of the row.
           const since = known?.since.filter(notIn(figures)) ?? []
+          const made = known && figuresOfClosed(known, row)
           const value: KnownShift = { shift: row, counted: figures.counted, since, ended }
+          if (made) return { key: keyOf(row), value: { ...value, figures: made, since: [] } }
           return { key: keyOf(row), value }
         }),
       )
@@ -210,6 +220,24 @@ const figuresOf = ({ shift, figures, since }: KnownShift): ShiftLiveStats =>
     figures ?? baseShiftStats(shift),
     since.map(({ changes }) => changes),
   )
+
+/** What the cash is made of. The server's list says it of an open shift alone. */
+const hasCash = ({ shift, figures }: KnownShift) => figures !== undefined || isShiftOpen(shift)
+
+/** What this device knew before the shift was closed stays, as long as it comes to what the server says. */
+function figuresOfClosed(known: KnownShift, row: Shift): ShiftLiveStats | undefined {
+  if (isShiftOpen(row)) return undefined
+  const figures = figuresOf(known)
+  const isSame = cashDifference(figures.expected_cash, expectedCash(row)) === 0
+  return hasCash(known) && isSame ? figures : undefined
+}
+
+/** Whether `localShiftStats` can say what the cash of a shift is made of. */
+export async function knowsCash(shift: ListedShift): Promise<boolean> {
+  if (isShiftOpen(shift) || shift.posted === null) return true
+  const own = (await readKnownShifts()).find((known) => known.shift.id === shift.id)
+  return own !== undefined && hasCash(own)
+}
 
 /** The shift as the server would list it by now. */
 function rowOf(known: KnownShift): Shift {

@@ -1,7 +1,14 @@
 import type { ApiClient } from '#src/core/api-client.ts'
-import { documentsUnderway, keepFigures, localShiftStats, readWaitingAndSent } from './device-shifts.ts'
+import {
+  documentsUnderway,
+  keepFigures,
+  knowsCash,
+  localShiftStats,
+  readWaitingAndSent,
+} from './device-shifts.ts'
 import { type QueuedWork, shiftStatsWithQueues, withoutDocuments } from './queued-figures.ts'
-import type { Shift, ShiftFigures, ShiftLiveStats } from './shift.ts'
+import type { ShiftFigures, ShiftLiveStats } from './shift.ts'
+import type { ListedShift } from './shift-list.ts'
 import { readLiveStats } from './shifts.ts'
 
 /** The server's figures of this moment, with what waits here and isn't in them. They stay on the device for later. */
@@ -20,9 +27,17 @@ async function liveFigures(
   return { stats, work: withoutDocuments(work, counted) }
 }
 
-/** What should be in the drawer at this moment. The shift can be counted without the server, too. */
-export async function readShiftFigures(api: ApiClient, shift: Shift, online: boolean): Promise<ShiftFigures> {
+/**
+ * What should be in the drawer at this moment, or should have been at its end. The shift can be counted without the server,
+ * too; null is a closed one of which this device knows only the sums.
+ */
+export async function readShiftFigures(
+  api: ApiClient,
+  shift: ListedShift,
+  online: boolean,
+): Promise<ShiftFigures | null> {
   const live = online ? await liveFigures(api, shift.id).catch(() => null) : null
+  if (!live && !(await knowsCash(shift))) return null
   if (!live) return { ...(await localShiftStats(shift)), isComplete: false }
   const { stats, work } = live
   return { ...shiftStatsWithQueues(shift, work.sales, work.ops, stats), isComplete: true }

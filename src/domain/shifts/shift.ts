@@ -2,6 +2,7 @@ import { z } from 'zod'
 import type { CurrentShift } from '#src/core/app-store.ts'
 import type { Currency } from '#src/core/money.ts'
 import { numberOrZero, optionalText } from '#src/core/record-fields.ts'
+import { round4 } from '#src/core/rounding.ts'
 
 const unknownAmount = z.number().nullable().default(null)
 
@@ -57,6 +58,17 @@ export const isShiftOpen = (shift: Pick<Shift, 'status'>): boolean => shift.stat
 export const expectedCash = (shift: Shift): number =>
   shift.expected_balance ??
   shift.opening_balance + shift.total_sales - shift.total_refunds - shift.total_expenses
+
+/** Expenses that were paid out of the drawer: others, by card or transfer, have left its cash alone. */
+export const cashExpenses = (shift: Pick<Shift, 'opening_balance'>, figures: ShiftLiveStats): number =>
+  round4(
+    shift.opening_balance +
+      figures.cash_sales -
+      figures.cash_refunds +
+      figures.cash_customer_payments -
+      figures.cash_supplier_payments -
+      figures.expected_cash,
+  )
 
 /** Counted less expected, without the dust that subtraction leaves: 99.3 − 100.3 is −1 and no shortage. */
 export const cashDifference = (counted: number, expected: number): number =>

@@ -104,8 +104,23 @@ it('without a line the drawer is what the server counted last, with what a queue
   await vi.waitFor(() => expect(documentsUnderway().ids).toEqual([]))
   expect(await readShiftFigures(cashier, shift, false)).toMatchObject({ expected_cash: 134.5 })
 
+  // The answer was lost on its way, and the browser itself has sent the sale again.
+  const repeated = sale()
+  await sell(cashier, repeated)
+  await salePostingApi.postSale(cashier, repeated.p_sale, repeated.p_items)
+  await vi.waitFor(async () =>
+    expect(await readShiftFigures(cashier, shift, false)).toMatchObject({ expected_cash: 146 }),
+  )
+
   useAppStore.setState({ online: false })
-  expect(await closeShift(cashier, { shift, closing: 134.5, notes: null })).toMatchObject({ difference: 0 })
+  expect(await closeShift(cashier, { shift, closing: 146, notes: null })).toMatchObject({ difference: 0 })
+  // A late customer: until the closing arrives, the server takes the shift for open.
+  const afterwards = sale({ shift_id: null, offline_synced: true })
+  expect(await salePostingApi.postSale(cashier, afterwards.p_sale, afterwards.p_items)).toMatchObject({
+    shiftId: shift.id,
+  })
+  vi.spyOn(cashier, 'rpc').mockRejectedValueOnce(new ApiError('لا اتصال', null, 'network'))
+  expect(await shiftsApi.list(cashier)).toMatchObject([{ id: shift.id, status: 'closed', difference: 0 }])
 })
 
 it('a cashier sees and closes only the own drawer, a manager every one', async () => {

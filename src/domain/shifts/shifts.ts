@@ -1,9 +1,11 @@
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { type DateRange, dateRangeParams } from '#src/core/date-presets.ts'
 import { optionalText } from '#src/core/record-fields.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcObject } from '#src/core/rpc.ts'
 import { isConnectivityError } from '#src/offline/failures.ts'
+import { allPages } from '../sales/all-pages.ts'
 import {
   documentsUnderway,
   hasListedShifts,
@@ -45,6 +47,17 @@ export const shiftsApi = {
       return listed
     }
   },
+
+  /**
+   * All that were opened in a period, however long ago, as the server has them: the device keeps only the newest. A server
+   * that doesn't know periods answers with others, too.
+   */
+  ofPeriod: (api: ApiClient, range: DateRange): Promise<Shift[]> =>
+    allPages(async (page, pageSize) => {
+      const paging = { p_limit: pageSize, p_offset: page * pageSize }
+      const reply = await api.rpc('shifts_list', { ...dateRangeParams(range), ...paging })
+      return validateRows(shift, Array.isArray(reply) ? reply : [])
+    }),
 
   async current(api: ApiClient): Promise<Shift | null> {
     return shift.safeParse(firstOf(await api.rpc('current_shift'))).data ?? null

@@ -16,6 +16,7 @@ import { LoadingBlock } from '#src/ui/states.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import { DialogTitle } from './dialog-title.tsx'
 import { Divider, DotStatRow } from './figure-lines.tsx'
+import { CashLines } from './shift-sums.tsx'
 import { useShiftFigures } from './use-shift-figures.ts'
 
 export type CloseShiftDialogProps = {
@@ -98,24 +99,7 @@ export function CloseShiftDialog({ shift, onClose, onClosed }: CloseShiftDialogP
             </NoticeBox>
           )}
           <div className="rounded-xl border border-border bg-surface-variant/50 px-3.5 py-2">
-            <DotStatRow label="الافتتاحي" value={money.format(shift.opening_balance)} tone="info" />
-            <DotStatRow label="مبيعات نقدية" value={money.format(figures.cash_sales)} tone="success" />
-            <DotStatRow label="مرتجعات نقدية" value={money.format(figures.cash_refunds)} tone="danger" />
-            <DotStatRow label="المصروفات" value={money.format(figures.total_expenses)} tone="warning" />
-            {figures.cash_customer_payments > 0 && (
-              <DotStatRow
-                label="مقبوضات نقدية أخرى"
-                value={money.format(figures.cash_customer_payments)}
-                tone="success"
-              />
-            )}
-            {figures.cash_supplier_payments > 0 && (
-              <DotStatRow
-                label="مدفوعات نقدية أخرى"
-                value={money.format(figures.cash_supplier_payments)}
-                tone="warning"
-              />
-            )}
+            <CashLines shift={shift} figures={figures} />
             <Divider />
             <DotStatRow bold label="المتوقع نقداً" value={money.format(expected)} />
           </div>

@@ -1,12 +1,13 @@
 import { useMoney } from '#src/core/app-store.ts'
 import { formatDateTime } from '#src/core/dates.ts'
 import { withEnglish } from '#src/core/language/language.ts'
-import { cashDifference, expectedCash, type Shift, shiftDuration } from '#src/domain/shifts/shift.ts'
+import { type Shift, shiftDuration } from '#src/domain/shifts/shift.ts'
 import { Button } from '#src/ui/button.tsx'
 import { Modal } from '#src/ui/modal.tsx'
 import { Notice } from '#src/ui/notice.tsx'
 import { DialogTitle } from './dialog-title.tsx'
-import { Divider, DotStatRow, LabelValueLine, Ltr } from './figure-lines.tsx'
+import { Divider, LabelValueLine, Ltr } from './figure-lines.tsx'
+import { ShiftSums } from './shift-sums.tsx'
 
 export type ShiftClosedDialogProps = {
   shift: Shift
@@ -22,9 +23,6 @@ export function ShiftClosedDialog({ shift, counted: typed, onClose }: ShiftClose
   const first = shift.closing_balance
   const isOther = typed !== null && (first === null || Math.abs(first - typed) > 0.0001)
   const counted = isOther ? first : typed
-  const expected = expectedCash(shift)
-  const difference = counted === null ? 0 : cashDifference(counted, expected)
-  const verdict = difference > 0 ? 'فائض' : difference < 0 ? 'عجز' : 'الفرق'
   return (
     <Modal
       open
@@ -54,34 +52,14 @@ export function ShiftClosedDialog({ shift, counted: typed, onClose }: ShiftClose
       />
       <LabelValueLine label="المدة" value={shiftDuration(shift.opened_at, shift.closed_at)} />
       <Divider />
-      <ShiftSums shift={shift} />
-      <Divider />
-      <DotStatRow bold label="المتوقع" value={money.format(expected)} />
-      {counted !== null && (
-        <>
-          <DotStatRow bold label="الفعلي" value={money.format(counted)} />
-          <DotStatRow
-            bold
-            label={verdict}
-            value={money.format(difference)}
-            tone={difference >= 0 ? 'success' : 'danger'}
-          />
-        </>
-      )}
+      <ShiftSums
+        shift={shift}
+        counted={counted}
+        verdict={(difference) => ({
+          label: difference > 0 ? 'فائض' : difference < 0 ? 'عجز' : 'الفرق',
+          tone: difference >= 0 ? 'success' : 'danger',
+        })}
+      />
     </Modal>
-  )
-}
-
-type Sums = Pick<Shift, 'opening_balance' | 'total_sales' | 'total_refunds' | 'total_expenses'>
-
-export function ShiftSums({ shift }: { shift: Sums }) {
-  const money = useMoney()
-  return (
-    <>
-      <DotStatRow label="الافتتاحي" value={money.format(shift.opening_balance)} tone="info" />
-      <DotStatRow label="المبيعات" value={money.format(shift.total_sales)} tone="success" />
-      <DotStatRow label="المرتجعات" value={money.format(shift.total_refunds)} tone="danger" />
-      <DotStatRow label="المصروفات" value={money.format(shift.total_expenses)} tone="warning" />
-    </>
   )
 }

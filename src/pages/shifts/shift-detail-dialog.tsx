@@ -1,22 +1,14 @@
 import { useMoney } from '#src/core/app-store.ts'
 import { formatDateTime } from '#src/core/dates.ts'
-import {
-  cashDifference,
-  expectedCash,
-  isShiftOpen,
-  type Shift,
-  shiftDifferenceClass,
-  shiftDuration,
-} from '#src/domain/shifts/shift.ts'
+import { isShiftOpen, type Shift, shiftDifferenceClass, shiftDuration } from '#src/domain/shifts/shift.ts'
 import { Button } from '#src/ui/button.tsx'
 import { Modal } from '#src/ui/modal.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { Badge } from '#src/ui/notice.tsx'
 import { DialogTitle } from './dialog-title.tsx'
-import { Divider, DotStatRow, LabelValueLine, Ltr } from './figure-lines.tsx'
-import { ShiftSums } from './shift-closed-dialog.tsx'
+import { Divider, LabelValueLine, Ltr } from './figure-lines.tsx'
 import { shiftStatuses } from './shift-statuses.ts'
-import { useShiftFigures } from './use-shift-figures.ts'
+import { ShiftSums } from './shift-sums.tsx'
 
 export type ShiftDetailDialogProps = {
   shift: Shift
@@ -26,11 +18,8 @@ export type ShiftDetailDialogProps = {
 
 export function ShiftDetailDialog({ shift, onClose, onRequestClose }: ShiftDetailDialogProps) {
   const money = useMoney()
-  const figures = useShiftFigures(shift)
   const isOpen = isShiftOpen(shift)
-  const expected = figures?.expected_cash ?? expectedCash(shift)
-  const { closing_balance: counted, closed_at: closedAt } = shift
-  const difference = counted === null ? 0 : cashDifference(counted, expected)
+  const { closed_at: closedAt } = shift
   return (
     <Modal
       open
@@ -64,20 +53,14 @@ export function ShiftDetailDialog({ shift, onClose, onRequestClose }: ShiftDetai
         <LabelValueLine label="ملاحظات" value={<Name className="whitespace-pre-line">{shift.notes}</Name>} />
       )}
       <Divider />
-      <ShiftSums shift={{ ...shift, ...figures }} />
-      <Divider />
-      <DotStatRow bold label="المتوقع" value={money.format(expected)} />
-      {counted !== null && (
-        <>
-          <DotStatRow bold label="الفعلي" value={money.format(counted)} />
-          <DotStatRow
-            bold
-            label="الفرق"
-            value={money.format(difference)}
-            tone={shiftDifferenceClass(difference, money.currency) === 'shortage' ? 'danger' : 'success'}
-          />
-        </>
-      )}
+      <ShiftSums
+        shift={shift}
+        counted={shift.closing_balance}
+        verdict={(difference) => ({
+          label: 'الفرق',
+          tone: shiftDifferenceClass(difference, money.currency) === 'shortage' ? 'danger' : 'success',
+        })}
+      />
     </Modal>
   )
 }

@@ -10,11 +10,12 @@ import {
   shiftDuration,
   shiftTotals,
 } from '#src/domain/shifts/shift.ts'
-import type { useShifts } from '#src/domain/shifts/use-shifts.ts'
+import type { useShiftsOf } from '#src/domain/shifts/use-shifts.ts'
 import { Button, IconButton } from '#src/ui/button.tsx'
 import { Figures, FilterBar, StatCard } from '#src/ui/card.tsx'
 import type { DataTableColumn } from '#src/ui/data-table.tsx'
 import { DateRangePicker } from '#src/ui/date-range.tsx'
+import { DotLine } from '#src/ui/dot-line.tsx'
 import { FilterChips } from '#src/ui/filter-chips.tsx'
 import { ListBody, type ListState } from '#src/ui/list-body.tsx'
 import { Name } from '#src/ui/name.tsx'
@@ -25,8 +26,7 @@ import { shiftStatuses } from './shift-statuses.ts'
 
 export type ShiftFilters = { status: 'all' | 'open' | 'closed'; range: DateRange }
 
-export type ShiftRegistersProps = {
-  query: ReturnType<typeof useShifts>
+export type ShiftRegistersProps = Pick<ReturnType<typeof useShiftsOf>, 'newest' | 'older' | 'isComplete'> & {
   /** What the filters leave; absent while nothing has been loaded. */
   shifts: readonly Shift[] | undefined
   list: ListState<ShiftFilters>
@@ -37,10 +37,13 @@ export type ShiftRegistersProps = {
 const whole = new Intl.NumberFormat('en-US', { maximumFractionDigits: 0 })
 
 /** The drawers: their sums, the filters and the list. */
-export function ShiftRegisters({ query, shifts, list, onShow, onClose }: ShiftRegistersProps) {
+export function ShiftRegisters(props: ShiftRegistersProps) {
+  const { newest, older, shifts, isComplete, list, onShow, onClose } = props
   const { withTax } = useTaxWords()
   const money = useMoney()
   const totals = shifts && shiftTotals(shifts)
+  // Sums of a part would be taken for those of the period.
+  const sum = (amount: number) => (isComplete ? whole.format(amount) : '…')
 
   const action = (shift: Shift): ReactNode =>
     isShiftOpen(shift) ? (
@@ -80,26 +83,16 @@ export function ShiftRegisters({ query, shifts, list, onShow, onClose }: ShiftRe
     <>
       {totals && (
         <Figures>
-          <StatCard icon="clock" tone="success" label="ورديات مفتوحة" value={totals.openCount} />
-          <StatCard
-            icon="payments"
-            label="إجمالي المبيعات"
-            value={whole.format(totals.sales)}
-            sub={withTax}
-          />
+          <StatCard icon="clock" tone="success" label="ورديات مفتوحة" value={sum(totals.openCount)} />
+          <StatCard icon="payments" label="إجمالي المبيعات" value={sum(totals.sales)} sub={withTax} />
           <StatCard
             icon="undo"
             tone="danger"
             label="إجمالي المرتجعات"
-            value={whole.format(totals.refunds)}
+            value={sum(totals.refunds)}
             sub={withTax}
           />
-          <StatCard
-            icon="expense"
-            tone="warning"
-            label="إجمالي المصروفات"
-            value={whole.format(totals.expenses)}
-          />
+          <StatCard icon="expense" tone="warning" label="إجمالي المصروفات" value={sum(totals.expenses)} />
         </Figures>
       )}
       <FilterBar>
@@ -123,7 +116,8 @@ export function ShiftRegisters({ query, shifts, list, onShow, onClose }: ShiftRe
         />
       </FilterBar>
       <ListBody
-        query={query}
+        // With nothing to show yet, it is the older ones that the list waits for.
+        query={older ? (shifts?.length ? [newest, older] : [older, newest]) : newest}
         rows={shifts}
         rowKey={(shift) => shift.id}
         columns={columns}
@@ -136,7 +130,7 @@ export function ShiftRegisters({ query, shifts, list, onShow, onClose }: ShiftRe
                 <ShiftUser shift={shift} />
                 <ShiftBadges shift={shift} />
               </div>
-              <ShiftPeriod shift={shift} />
+              <ShiftPeriod wraps shift={shift} />
             </div>
             <span className="text-end">
               <b className="num block">{money.number(shift.total_sales)}</b>
@@ -176,18 +170,17 @@ function ShiftBadges({ shift }: { shift: Shift }) {
 }
 
 /** When it was opened, and when it was closed or how long it has been open. */
-function ShiftPeriod({ shift }: { shift: Shift }) {
+function ShiftPeriod({ shift, wraps = false }: { shift: Shift; wraps?: boolean }) {
   const { opened_at: opened, closed_at: closed } = shift
   const isOneDay = formatDate(opened) === formatDate(closed)
-  return (
+  return closed ? (
     <span className="whitespace-nowrap text-secondary text-xs">
-      {closed ? (
-        <Ltr>{`${formatDateTime(opened)} – ${isOneDay ? formatTime(closed) : formatDateTime(closed)}`}</Ltr>
-      ) : (
-        <>
-          <Ltr>{formatDateTime(opened)}</Ltr> · {shiftDuration(opened)}
-        </>
-      )}
+      <Ltr>{`${formatDateTime(opened)} – ${isOneDay ? formatTime(closed) : formatDateTime(closed)}`}</Ltr>
     </span>
+  ) : (
+    <DotLine wraps={wraps}>
+      <Ltr>{formatDateTime(opened)}</Ltr>
+      {shiftDuration(opened)}
+    </DotLine>
   )
 }

@@ -1,10 +1,10 @@
-import { Suspense, useMemo, useState } from 'react'
+import { Suspense, useCallback, useMemo, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { useAppStore, useMoney } from '#src/core/app-store.ts'
 import { allDatesRange, inDateRange } from '#src/core/date-presets.ts'
 import { sessionRole } from '#src/core/session.ts'
 import type { Shift } from '#src/domain/shifts/shift.ts'
-import { useShifts } from '#src/domain/shifts/use-shifts.ts'
+import { useShiftsOf } from '#src/domain/shifts/use-shifts.ts'
 import { useWeekRoster } from '#src/domain/workforce/week-roster.ts'
 import { Button } from '#src/ui/button.tsx'
 import { Page, PageHeader } from '#src/ui/card.tsx'
@@ -39,20 +39,25 @@ export default function ShiftRegistersScreen() {
   const roster = useWeekRoster(null, RosterView !== undefined).data
   const today = roster?.days.find((day) => day.d === roster.today)
 
-  const query = useShifts()
   const list = useListState<ShiftFilters>({ status: 'all', range: allDatesRange })
   const { search, status, range } = list.params
+  const known = useShiftsOf(range)
+  const { newest, older } = known
   const userId = session?.user.id
-  const shifts = useMemo(() => {
-    const wanted = search.trim().toLowerCase()
-    return query.data?.filter(
-      (shift) =>
-        (isManager || shift.user_id === userId) &&
-        inDateRange(range, shift.opened_at) &&
-        (status === 'all' || shift.status === status) &&
-        (wanted === '' || (shift.user_name?.toLowerCase().includes(wanted) ?? false)),
-    )
-  }, [query.data, isManager, userId, range, status, search])
+  const filtered = useCallback(
+    (shifts: readonly Shift[]) => {
+      const wanted = search.trim().toLowerCase()
+      return shifts.filter(
+        (shift) =>
+          (isManager || shift.user_id === userId) &&
+          inDateRange(range, shift.opened_at) &&
+          (status === 'all' || shift.status === status) &&
+          (wanted === '' || (shift.user_name?.toLowerCase().includes(wanted) ?? false)),
+      )
+    },
+    [isManager, userId, range, status, search],
+  )
+  const shifts = useMemo(() => known.shifts && filtered(known.shifts), [known.shifts, filtered])
 
   const [dialog, setDialog] = useState<OpenDialog>(null)
   const close = () => setDialog(null)
@@ -66,8 +71,15 @@ export default function ShiftRegistersScreen() {
           <>
             {tab === 'registers' && (
               <>
-                <RefreshButton query={query} />
-                <ExportButton payload={() => shifts && shiftExport(shifts, range, money)} />
+                <RefreshButton
+                  query={{
+                    isRefetching: newest.isRefetching || older?.isRefetching === true,
+                    refetch: () => Promise.all([newest.refetch(), older?.refetch()]),
+                  }}
+                />
+                <ExportButton
+                  payload={async () => shiftExport(filtered(await known.readAll()), range, money)}
+                />
               </>
             )}
             <Button size="sm" variant="primary" icon="play" onClick={() => setDialog({ kind: 'open' })}>
@@ -87,8 +99,10 @@ export default function ShiftRegistersScreen() {
             <TodayStrip today={today} onSchedule={() => setTab('schedule')} />
           )}
           <ShiftRegisters
-            query={query}
+            newest={newest}
+            older={older}
             shifts={shifts}
+            isComplete={known.isComplete}
             list={list}
             onShow={(shift) => setDialog({ kind: 'detail', shift })}
             onClose={(shift) => setDialog({ kind: 'close', shift })}

@@ -4,6 +4,7 @@ export const texts: Record<string, string> = {
   'رصيد افتتاحي: {}': 'Opening balance: {}',
   'إجمالي المبيعات: {}': 'Total sales: {}',
   'عجز: {}': 'Shortage: {}',
+  'مصروفات نقدية': 'Cash expenses',
   'مقبوضات نقدية أخرى': 'Other cash received',
   'مدفوعات نقدية أخرى': 'Other cash paid out',
   'رد غير متوقع من الخادم عند فتح الوردية': 'Unexpected answer from the server when opening the shift',
