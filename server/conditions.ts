@@ -26,6 +26,3 @@ export class Conditions {
     return this.parts.length > 0 ? `where ${this.parts.join(' and ')}` : ''
   }
 }
-
-/** Any part of a text. */
-export const partOf = (search: string) => `%${search.replace(/[\\%_]/g, '\\$&')}%`

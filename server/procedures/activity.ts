@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { partExpression } from '#src/core/search-filter.ts'
 import { untoldTypes } from '../access.ts'
 import { type Caller, isManager } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
@@ -38,8 +39,8 @@ export const activity_search = procedure({
     if (args.p_action) where.add`action = ${args.p_action}`
     if (args.p_actions) where.add`action = any(${args.p_actions}::text[])`
     if (search) {
-      const pattern = `%${search.replace(/[\\%_]/g, '\\$&')}%`
-      where.add`(app.activity_text(details, user_name, ip) ilike ${pattern} or action = any(${args.p_search_actions ?? []}::text[]))`
+      const expression = partExpression(search)
+      where.add`(app.activity_text(details, user_name, ip) ~* ${expression} or action = any(${args.p_search_actions ?? []}::text[]))`
     }
     return readPage(db, where, args, { isSearch: Boolean(search) })
   },

@@ -1,7 +1,8 @@
 import { z } from 'zod'
+import { partExpression } from '#src/core/search-filter.ts'
 import { untoldTypes } from '../access.ts'
 import { text } from '../arguments.ts'
-import { Conditions, partOf } from '../conditions.ts'
+import { Conditions } from '../conditions.ts'
 import { period } from '../period.ts'
 import { procedure } from '../procedure.ts'
 
@@ -31,7 +32,7 @@ export const audit_trail = procedure({
     if (args.p_to) asked.add('created_at < app.day_start(?::date + 1)', args.p_to)
     if (args.p_user_id) asked.add('user_id = ?::uuid', args.p_user_id)
     if (args.p_action) asked.add('action = ?', args.p_action)
-    if (args.p_search) asked.add('details ilike ?', partOf(args.p_search))
+    if (args.p_search) asked.add('details ~* ?', partExpression(args.p_search))
     return db.query(
       `with hits as materialized (select id, created_at, sequence from activity_log ${asked.where})
        select l.id, l.created_at, l.user_id, l.user_name, l.action, l.entity_type, l.entity_id, l.details,

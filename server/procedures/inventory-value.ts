@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { partExpression } from '#src/core/search-filter.ts'
 import { text } from '../arguments.ts'
 import { procedure } from '../procedure.ts'
 
@@ -17,6 +18,7 @@ export const inventory_valuation = procedure({
   }),
   run: (db, { p_as_of, p_branch_id, p_category_id, p_search: search }) => {
     const [day, branch, category] = [p_as_of ?? null, p_branch_id ?? null, p_category_id ?? null]
+    const expression = partExpression(search ?? '')
     return db.rows`
       with waiting as (
         select m.product_id, -sum(quantity) as qty, -sum(value) as value,
@@ -37,7 +39,7 @@ export const inventory_valuation = procedure({
           from products p left join waiting w on w.product_id = p.id left join later l on l.product_id = p.id
           left join branch_stock b on b.product_id = p.id and b.branch_id = ${branch}::uuid
          where not p.is_service and (${category}::uuid is null or p.category_id = ${category}::uuid)
-           and (${search}::text is null or strpos(lower(p.name), lower(${search})) > 0 or strpos(p.barcode, ${search}) > 0)
+           and (${search}::text is null or p.name ~* ${expression} or p.barcode ~* ${expression})
       ), valued as (
         select *, case when qty <> 0 then value / qty else cost_price end as cost,
                case when wanted = qty then value else app.money(wanted * case when qty <> 0 then value / qty else cost_price end) end as worth

@@ -1,7 +1,8 @@
 import { z } from 'zod'
+import { isIndexed, partExpression } from '#src/core/search-filter.ts'
 import { isReversible } from '#src/domain/accounting/reversible.ts'
 import { amount, text } from '../arguments.ts'
-import { Conditions, partOf } from '../conditions.ts'
+import { Conditions } from '../conditions.ts'
 import type { Db } from '../database/connection.ts'
 import { period } from '../period.ts'
 import { type EntryLine, postEntry, reverseEntry, settle } from '../posting/books/ledger.ts'
@@ -63,17 +64,16 @@ async function searchedEntries(db: Db, asked: Conditions, search: string | null)
   const found = await entriesWithText(db, search)
   // Read whole before they are sorted: rare hits may all be old.
   if (found) return `(select * from journal_entries where id = any(${asked.value(found)}::uuid[]) offset 0) e`
-  const pattern = asked.value(partOf(search))
-  return `(select * from journal_entries where entry_number ilike ${pattern} or description ilike ${pattern}) e`
+  const expression = asked.value(partExpression(search))
+  return `(select * from journal_entries where entry_number ~* ${expression} or description ~* ${expression}) e`
 }
 
-/** Their identifiers, as the database writes lists; null when they are too many, or the text too short for the index. */
+/** Their identifiers, as the database writes lists; null when they are too many, or the index has no use for the text. */
 export async function entriesWithText(db: Db, search: string): Promise<string | null> {
-  // The index knows texts by their groups of three letters.
-  if (!/[\p{L}\p{N}]{3}/u.test(search)) return null
-  const pattern = partOf(search)
+  if (!isIndexed(search)) return null
+  const expression = partExpression(search)
   const found = await db.value<string | null>`
-    select app.find_entries_by_text('{2,3}', ${[pattern, pattern]}, ${most})::text`
+    select app.search_entries_by_text('{2,3}', ${[expression, expression]}, ${most})::text`
   return found ?? null
 }
 

@@ -1,7 +1,7 @@
 import { z } from 'zod'
+import { partExpression } from '#src/core/search-filter.ts'
 import { text } from '../arguments.ts'
 import { holds } from '../caller.ts'
-import { partOf } from '../conditions.ts'
 import type { Db } from '../database/connection.ts'
 import { period } from '../period.ts'
 import { closingSources } from '../posting/books/numbers.ts'
@@ -115,7 +115,7 @@ export const ledger_lines = procedure({
     const types = args.p_types?.length ? args.p_types : null
     // With a text: all lines of the accounts that are called so, and whichever others the entries have that hold it.
     const offered = await db.rows<{ code: string; isNamed: boolean }>`
-      select code, name ilike ${partOf(search ?? '')} as "isNamed" from accounts
+      select code, name ~* ${partExpression(search ?? '')} as "isNamed" from accounts
        where ${types}::text[] is null or type = any(${types}::text[]) order by code`
     const whole = offered.filter(({ isNamed }) => isNamed).map(({ code }) => code)
     const others = offered.filter(({ isNamed }) => !isNamed).map(({ code }) => code)
@@ -166,10 +166,10 @@ async function matchingEntries(
 ): Promise<string> {
   const found = await entriesWithText(db, search)
   if (found) return found
-  const pattern = partOf(search)
+  const expression = partExpression(search)
   return (await db.value<string>`
     select coalesce(array_agg(id), '{}')::text from journal_entries
-     where (entry_number ilike ${pattern} or description ilike ${pattern})
+     where (entry_number ~* ${expression} or description ~* ${expression})
        and posting_date between coalesce(${from}::date, '-infinity') and coalesce(${to}::date, 'infinity')`) as string
 }
 

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { searchTerm } from '#src/core/search-filter.ts'
+import { partExpression } from '#src/core/search-filter.ts'
 import { amountAboveZero, text } from '../arguments.ts'
 import { holds } from '../caller.ts'
 import { Conditions } from '../conditions.ts'
@@ -95,11 +95,11 @@ export const payments_register_totals = procedure({
     if (args.p_kind !== 'all') asked.add('kind = ?', args.p_kind)
     if (args.p_method) asked.add('method = ?', args.p_method)
     if (args.p_party_id) asked.add('party_id = ?::uuid', args.p_party_id)
-    const term = searchTerm(args.p_search ?? '')
-    if (term) {
+    const part = partExpression(args.p_search ?? '')
+    if (part) {
       // As the list searches, so that both have the same rows.
-      const pattern = asked.value(`%${term}%`)
-      asked.add(`(party_name ilike ${pattern} or reference ilike ${pattern})`)
+      const expression = asked.value(part)
+      asked.add(`(party_name ~* ${expression} or reference ~* ${expression})`)
     }
     return db.query(
       `select direction, kind, method,

@@ -1,8 +1,9 @@
 import { z } from 'zod'
+import { isIndexed, partExpression } from '#src/core/search-filter.ts'
 import { managersWith } from '../access.ts'
 import { recordActivity } from '../activity.ts'
 import { type Caller, can } from '../caller.ts'
-import { Conditions, partOf } from '../conditions.ts'
+import { Conditions } from '../conditions.ts'
 import type { Db } from '../database/connection.ts'
 import { period } from '../period.ts'
 import { decideTransfer } from '../posting/sale/transfer-decision.ts'
@@ -121,21 +122,20 @@ const most = 10_000
 /** The sales that have the text in their number or in their customer's name, as what a statement selects from. */
 async function searchedSales(db: Db, asked: Conditions, search: string): Promise<string> {
   if (!search) return 'sales'
-  const pattern = partOf(search)
-  // The indexes know texts by their groups of three letters. The lists of identifiers go back as they came.
-  const isIndexed = /[\p{L}\p{N}]{3}/u.test(search)
-  const found = isIndexed
+  const expression = partExpression(search)
+  // The lists of identifiers go back as they came.
+  const found = isIndexed(search)
     ? await db.row<{ sales: string | null; customers: string | null }>`
-        select app.find_sales_by_text('{2}', ${[pattern]}, ${most})::text as sales,
-               app.find_customers_by_text('{2}', ${[pattern]}, ${most})::text as customers`
+        select app.search_sales_by_text('{2}', ${[expression]}, ${most})::text as sales,
+               app.search_customers_by_text('{2}', ${[expression]}, ${most})::text as customers`
     : undefined
   const ofCustomer = found?.customers
     ? `customer_id = any(${asked.value(found.customers)}::uuid[])`
-    : `customer_id in (select id from customers where name ilike ${asked.value(pattern)})`
+    : `customer_id in (select id from customers where name ~* ${asked.value(expression)})`
   return found?.sales
     ? // Read whole before it is sorted: rare hits may all be old.
       `(select * from sales where id = any(${asked.value(found.sales)}::uuid[]) or ${ofCustomer} offset 0) s`
-    : `(select * from sales where invoice_number ilike ${asked.value(pattern)} or ${ofCustomer}) s`
+    : `(select * from sales where invoice_number ~* ${asked.value(expression)} or ${ofCustomer}) s`
 }
 
 export const list_refunds = procedure({
@@ -151,8 +151,8 @@ export const list_refunds = procedure({
     if (p_to) asked.add('r.day <= ?::date', p_to)
     if (p_search) {
       asked.add(
-        `concat_ws(chr(10), s.invoice_number, r.refund_number, u.display_name) ilike ?`,
-        partOf(p_search),
+        `concat_ws(chr(10), s.invoice_number, r.refund_number, u.display_name) ~* ?`,
+        partExpression(p_search),
       )
     }
     // What a sum does not need of the joined records, the database leaves out by itself.
@@ -193,7 +193,10 @@ export const list_transfer_reconciliations = procedure({
     // The digits are written as #1234 on the screen.
     const search = p_search.replace(/^#\s*/, '')
     if (search) {
-      asked.add('concat_ws(chr(10), r.trx_last4, s.invoice_number, u.display_name) ilike ?', partOf(search))
+      asked.add(
+        'concat_ws(chr(10), r.trx_last4, s.invoice_number, u.display_name) ~* ?',
+        partExpression(search),
+      )
     }
     const transfers = `transfer_reconciliations r left join sales s on s.tenant_id = r.tenant_id and s.id = r.sale_id
       left join staff u on u.tenant_id = s.tenant_id and u.user_id = s.user_id`

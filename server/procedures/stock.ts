@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { round4 } from '#src/core/rounding.ts'
+import { partExpression } from '#src/core/search-filter.ts'
 import { recordActivity } from '../activity.ts'
 import { amount, amountAboveZero, text } from '../arguments.ts'
 import { momentOf } from '../caller.ts'
@@ -85,7 +86,7 @@ export const stock_movement_summary = procedure({
      where (${p_product_id ?? null}::uuid is null or product_id = ${p_product_id ?? null}::uuid)
        and (${p_from ?? null}::text is null or created_at >= app.moment(${p_from ?? null}))
        and (${p_to ?? null}::text is null or created_at < app.moment(${p_to ?? null}))
-       and (${p_search}::text is null or product_id in (select id from products where strpos(lower(name), lower(${p_search})) > 0))
+       and (${p_search}::text is null or product_id in (select id from products where name ~* ${partExpression(p_search ?? '')}))
      group by m.type order by m.type`,
 })
 

@@ -1,9 +1,10 @@
 import { z } from 'zod'
+import { partExpression } from '#src/core/search-filter.ts'
 import { isNoSalary, seesPaidSalaries } from '../access.ts'
 import { recordActivity } from '../activity.ts'
 import { amount, amountAboveZero, text } from '../arguments.ts'
 import { type Caller, momentOf } from '../caller.ts'
-import { Conditions, partOf } from '../conditions.ts'
+import { Conditions } from '../conditions.ts'
 import type { Db } from '../database/connection.ts'
 import { period } from '../period.ts'
 import { account, assertOpenDay, firstOpenDay, lockParties } from '../posting/books/ledger.ts'
@@ -147,7 +148,7 @@ function askedExpenses(caller: Caller, filters: z.output<z.ZodObject<typeof expe
   if (p_from) asked.add('created_at >= (select app.day_start(?::date))', p_from)
   if (p_to) asked.add('created_at < (select app.day_start(?::date + 1))', p_to)
   if (p_category) asked.add('category = ?', p_category)
-  if (p_search) asked.add('concat_ws(chr(10), title, notes) ilike ?', partOf(p_search))
+  if (p_search) asked.add('concat_ws(chr(10), title, notes) ~* ?', partExpression(p_search))
   return asked
 }
 

@@ -1,6 +1,6 @@
 import { z } from 'zod'
+import { isIndexed, partExpression } from '#src/core/search-filter.ts'
 import { type Caller, can } from '../caller.ts'
-import { partOf } from '../conditions.ts'
 import { procedure } from '../procedure.ts'
 import { beginReport, reports } from '../reporting.ts'
 
@@ -22,27 +22,27 @@ export const warranty_lookup = procedure({
     p_limit: z.int().min(1).max(500).default(30),
   }),
   run: async (db, { p_serial: serial, p_from, p_to, p_limit }) => {
-    // The index knows texts by their groups of three letters: less than that has to be the whole number.
-    const isPart = /[\p{L}\p{N}]{3}/u.test(serial)
-    const pattern = isPart ? partOf(serial) : partOf(serial).slice(1, -1)
-    const written = JSON.stringify(serial).slice(1, -1)
-    const listed = partOf(isPart ? written : `"${written}"`)
+    // What the index can't find has to be the whole number.
+    const isPart = isIndexed(serial)
+    const expression = isPart ? partExpression(serial) : `^${partExpression(serial)}$`
+    const written = JSON.stringify(serial)
+    const listed = partExpression(isPart ? written.slice(1, -1) : written)
     const found =
-      await db.value<string>`select app.find_sold_serials(array[2], ${[listed]}::text[], ${most})::text`
+      await db.value<string>`select app.search_sold_serials(array[2], ${[listed]}::text[], ${most})::text`
     return db.rows`
     with lines as (
       (select i.id, s.created_at from sale_items i join sales s on s.id = i.sale_id
         where i.id = any(${found}::uuid[])
           and s.created_at >= coalesce(${p_from}::timestamptz, '-infinity')
           and s.created_at < coalesce(${p_to}::timestamptz, 'infinity')
-          and exists (select from jsonb_array_elements_text(i.serials_json) serial where serial ilike ${pattern})
+          and exists (select from jsonb_array_elements_text(i.serials_json) serial where serial ~* ${expression})
         order by s.created_at desc limit ${p_limit})
       union all
       (select i.id, s.created_at from sales s join sale_items i on i.sale_id = s.id
         where ${found === null}::boolean and i.serials_json is not null
           and s.created_at >= coalesce(${p_from}::timestamptz, '-infinity')
           and s.created_at < coalesce(${p_to}::timestamptz, 'infinity')
-          and exists (select from jsonb_array_elements_text(i.serials_json) serial where serial ilike ${pattern})
+          and exists (select from jsonb_array_elements_text(i.serials_json) serial where serial ~* ${expression})
         order by s.created_at desc limit ${p_limit})
     )
     select i.product_name, pieces.serials as serials_json, i.quantity, s.invoice_number, s.created_at, s.customer_id,
@@ -55,7 +55,7 @@ export const warranty_lookup = procedure({
          from jsonb_array_elements_text(i.serials_json) with ordinality piece (serial, place)
         cross join lateral (
           select exists (select from refund_items r where r.sale_item_id = i.id and r.serials_json ? serial) as is_back) r
-        group by is_back having bool_or(serial ilike ${pattern})) pieces
+        group by is_back having bool_or(serial ~* ${expression})) pieces
      order by s.created_at desc, i.position, is_back limit ${p_limit}`
   },
 })

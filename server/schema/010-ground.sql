@@ -32,9 +32,9 @@ exception when invalid_text_representation then
 end
 $$;
 
--- Makes `app.find_<index>(positions, patterns, most)`: the rows of the caller's store that hold one of the patterns in a text
--- of this index; null when there are more than `most`.
--- Row-level security keeps `ilike` away from every index, since a comparison might tell of rows that the caller may not
+-- Makes `app.search_<index>(positions, patterns, most)`: the rows of the caller's store that hold one of the expressions in a text
+-- of this index; null when there are more than `most`. Servers of the last release call `app.find_<index>`, with patterns of `ilike`.
+-- Row-level security keeps `~*` away from every index, since a comparison might tell of rows that the caller may not
 -- see. So the owner of the tables looks here, in this store alone, and answers nothing but identifiers; the statement that
 -- reads their rows stands under the caller's own rules. What is compared comes from the index, never from outside.
 --
@@ -43,23 +43,26 @@ $$;
 -- was written last waits in a list that every search reads from end to end: its limit (kB) weighs searches against imports.
 create function app.search_by(text_index regclass) returns void language plpgsql set search_path = '' as $$
 declare
+  way record;
   searches text;
 begin
-  select string_agg(format('(select id from %s where wanted.position = %s and tenant_id::text = app.store_id()::text
-                             and %s operator(pg_catalog.~~*) wanted.pattern limit most + 1)',
-                           i.indrelid::regclass, position, pg_get_indexdef(text_index, position, true)), ' union all ')
-    into searches
-    from pg_index i cross join generate_series(1, i.indnkeyatts) position join pg_opclass o on o.oid = i.indclass[position - 1]
-   where i.indexrelid = text_index and o.opcname = 'gin_trgm_ops';
-  execute format('create function app.%I(positions int[], patterns text[], most int) returns uuid[] language plpgsql stable
-                  security definer set search_path = %L set enable_seqscan = off set plan_cache_mode = force_generic_plan as %L',
-                 'find_' || (select relname from pg_class where oid = text_index), '', format('
+  for way in select * from (values ('search_', '~*'), ('find_', '~~*')) ways (prefix, operator) loop
+    select string_agg(format('(select id from %s where wanted.position = %s and tenant_id::text = app.store_id()::text
+                               and %s operator(pg_catalog.%s) wanted.pattern limit most + 1)',
+                             i.indrelid::regclass, position, pg_get_indexdef(text_index, position, true), way.operator), ' union all ')
+      into searches
+      from pg_index i cross join generate_series(1, i.indnkeyatts) position join pg_opclass o on o.oid = i.indclass[position - 1]
+     where i.indexrelid = text_index and o.opcname = 'gin_trgm_ops';
+    execute format('create or replace function app.%I(positions int[], patterns text[], most int) returns uuid[] language plpgsql stable
+                    security definer set search_path = %L set enable_seqscan = off set plan_cache_mode = force_generic_plan as %L',
+                   way.prefix || (select relname from pg_class where oid = text_index), '', format('
 declare
   found uuid[];
 begin
   select array_agg(distinct hits.id) into found from unnest(positions, patterns) wanted (position, pattern) cross join lateral (%s) hits;
   return case when coalesce(cardinality(found), 0) <= most then coalesce(found, %L) end;
 end', searches, '{}'));
+  end loop;
 end
 $$;
 

@@ -1,3 +1,4 @@
+import { partExpression } from '#src/core/search-filter.ts'
 import { isUuid } from '#src/domain/is-uuid.ts'
 import { allows, type TableAccess, tableAccess } from '../access.ts'
 import type { Caller } from '../caller.ts'
@@ -172,10 +173,8 @@ export class StatementWriter {
     }
     const { operator, value } = condition
     if (isPattern(operator)) {
-      // Arabic letters and digits have no other case, and finding that out for each row takes eight times as long.
-      const isCaseless = value.toLowerCase() === value.toUpperCase()
-      const comparison = isCaseless ? 'like' : operator
-      return `(${type === 'text' ? sql : `${sql}::text`} ${comparison} ${this.value(likePattern(value))})`
+      const [comparison, pattern] = comparedWith(operator, value)
+      return `(${type === 'text' ? sql : `${sql}::text`} ${comparison} ${this.value(pattern)})`
     }
     if (type === 'uuid' && !isUuid(value)) return operator === 'neq' ? `(${sql} is not null)` : 'false'
     return `(${sql} ${comparisons[operator]} ${this.value(value)}::${type})`
@@ -261,8 +260,26 @@ export const unknownColumn = (table: Table, name: string) =>
 
 const comparisons = { eq: '=', neq: '<>', gt: '>', gte: '>=', lt: '<', lte: '<=' } as const
 
+const anyPart = /^[*%]((?:[^\\*%_]|\\.)+)[*%]$/s
+const unescaped = (text: string) => text.replace(/\\(.)/gs, '$1')
+
+/** Any part of a text is found in every spelling; beginnings, ends and whole texts letter for letter. */
+function comparedWith(operator: Comparison, value: string): [comparison: string, pattern: string] {
+  const part = operator === 'ilike' && unescaped(anyPart.exec(value)?.[1] ?? '')
+  const expression = part && partExpression(part)
+  // The database remembers 32 expressions: a list of codes, which have no other spelling, would be read anew for each row.
+  if (expression && expression !== part) return ['~*', expression]
+  // Arabic letters and digits have no other case, and finding that out for each row takes eight times as long.
+  const isCaseless = value.toLowerCase() === value.toUpperCase()
+  return [isCaseless ? 'like' : operator, likePattern(value)]
+}
+
+/** What every text that fits the pattern holds. */
+export const expressionOfPattern = (pattern: string): string =>
+  Array.from(pattern.matchAll(/(?:[^\\*%_]|\\.)+/gs), ([text]) => partExpression(unescaped(text))).join('.*')
+
 /** `*` stands for any text; a lone backslash at the end would escape nothing, which the database refuses. */
-export function likePattern(text: string): string {
+function likePattern(text: string): string {
   let start = text.length
   while (text[start - 1] === '\\') start--
   return ((text.length - start) % 2 === 1 ? `${text}\\` : text).replaceAll('*', '%')

@@ -1,6 +1,7 @@
+import { isIndexed, partExpression } from '#src/core/search-filter.ts'
 import { quoted, type Table } from './catalogue.ts'
 import type { Condition, Path } from './request.ts'
-import { isPattern, likePattern, type Statement } from './statements.ts'
+import { expressionOfPattern, isPattern, type Statement } from './statements.ts'
 
 /** Where more rows than this hold the text, the first page of them is found sooner by reading along its order. */
 const most = 1000
@@ -18,12 +19,12 @@ export function textSearch(table: Table, where: readonly Condition[]): Statement
     const parts = condition.kind === 'group' && condition.joined === 'or' ? condition.of : [condition]
     const places = parts.map((part) => placeOf(textIndex.positions, part))
     if (condition.not || !places.every((place) => place !== null) || !parts.some(isSearch)) continue
-    const find = `app.${quoted(`find_${textIndex.name}`)}($1, $2, $3)`
+    const find = `app.${quoted(`search_${textIndex.name}`)}($1, $2, $3)`
     const text = `select (set_config('vantu.found', coalesce(${find}::text, ''), true) <> '')::text`
     const different = [...new Map(places.map((place) => [JSON.stringify(place), place])).values()]
     const positions = different.map(({ position }) => position)
-    const patterns = different.map(({ pattern }) => pattern)
-    return { text, values: [positions, patterns, most] }
+    const expressions = different.map(({ expression }) => expression)
+    return { text, values: [positions, expressions, most] }
   }
   return null
 }
@@ -33,18 +34,14 @@ const isSearch = (part: Condition) => part.kind === 'compare' && isPattern(part.
 function placeOf(
   positions: Readonly<Record<string, number>>,
   part: Condition,
-): { position: number; pattern: string } | null {
+): { position: number; expression: string } | null {
   if (part.kind !== 'compare' || part.not || !(isPattern(part.operator) || part.operator === 'eq'))
     return null
   const position = positions[indexedAs(part.path)]
-  // The index knows texts by their groups of three letters.
-  if (!position || !/[\p{L}\p{N}]{3}/u.test(part.value)) return null
+  if (!position || !isIndexed(part.value)) return null
   // Wherever it stands: the index may hold other texts before and behind it.
-  const text =
-    part.operator === 'eq'
-      ? part.value.replace(/[\\%_]/g, '\\$&')
-      : likePattern(part.value.replace(/^\*|(?<!\\)\*$/g, ''))
-  return { position, pattern: `%${text}%` }
+  const expression = part.operator === 'eq' ? partExpression(part.value) : expressionOfPattern(part.value)
+  return { position, expression }
 }
 
 /** As the database writes down what its indexes hold. */

@@ -1,3 +1,4 @@
+import { searched } from '#src/core/search-filter.ts'
 import type { SnapshotRow } from '#src/core/sync-status.ts'
 
 type Entry = { id: string; row: SnapshotRow; name: string; scientificName: string; barcode: string }
@@ -75,15 +76,14 @@ export class ProductIndex {
     return this.byUnitBarcode.get(barcode)?.row ?? null
   }
 
-  /** By a part of the name or of the scientific name, or by the whole barcode, whatever the case of the letters. */
+  /** By a part of the name or of the scientific name, however it is spelled, or by the whole barcode. */
   search(query: string, limit: number): SnapshotRow[] {
-    const wanted = query.trim().toLowerCase()
+    const isFound = searched(query)
+    const code = query.trim().toLowerCase()
     const found: SnapshotRow[] = []
     for (const { row, name, scientificName, barcode } of this.entries) {
       if (found.length >= limit) break
-      if (wanted === '' || name.includes(wanted) || barcode === wanted || scientificName.includes(wanted)) {
-        found.push(row)
-      }
+      if (isFound(name, scientificName) || barcode === code) found.push(row)
     }
     return found
   }
@@ -109,8 +109,8 @@ export class ProductIndex {
 const entryOf = (row: SnapshotRow): Entry => ({
   id: text(row.id),
   row,
-  name: text(row.name).toLowerCase(),
-  scientificName: text(row.scientific_name).toLowerCase(),
+  name: text(row.name),
+  scientificName: text(row.scientific_name),
   barcode: text(row.barcode).toLowerCase(),
 })
 

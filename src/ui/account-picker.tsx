@@ -1,3 +1,4 @@
+import { searched } from '#src/core/search-filter.ts'
 import { Combobox } from './combobox.tsx'
 import { Name, shippedName } from './name.tsx'
 
@@ -46,12 +47,8 @@ export function AccountPicker<Account extends PickerAccount>({
       placeholder={placeholder}
       listAll
       search={(text) => {
-        const wanted = text.trim().toLowerCase()
-        return accounts
-          .filter(
-            ({ code, name }) => code.includes(wanted) || shippedName(name).toLowerCase().includes(wanted),
-          )
-          .slice(0, shownAtOnce)
+        const isFound = searched(text)
+        return accounts.filter(({ code, name }) => isFound(code, shippedName(name))).slice(0, shownAtOnce)
       }}
       value={accounts.find((account) => account.code === value) ?? null}
       onPick={(account) => onChange(account.code, account)}

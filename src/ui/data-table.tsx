@@ -195,6 +195,10 @@ function useSteadyWidths(
   return { widths, least }
 }
 
+/** Buttons stay in view while a table that is wider than the screen scrolls sideways. */
+const hasButtons = ({ key, header }: { key: string; header?: ReactNode }) =>
+  header === undefined || key === 'actions'
+
 const alignClass = { start: undefined, center: 'text-center', end: 'text-end', figure: 'text-right' }
 
 interface TableHeadProps<Row> {
@@ -220,7 +224,7 @@ function TableHead<Row>({ columns, widths, least }: TableHeadProps<Row>) {
                 }}
                 className={classNames(
                   'th sticky top-0',
-                  pinned ? 'start-0 z-2' : 'z-1',
+                  pinned ? 'start-0 z-2' : hasButtons({ key, header }) ? 'held-buttons z-2' : 'z-1',
                   alignClass[align],
                   hideOnMobile && 'max-md:hidden',
                   header === undefined && 'print:hidden',
@@ -274,8 +278,8 @@ const TableRow = memo(function TableRow<Row>(props: TableRowProps<Row>) {
       {...(onRowClick && { tabIndex: entry ? 0 : -1, ...rowPress(() => onRowClick(row)) })}
       className={classNames(
         onRowClick && 'cursor-pointer scroll-mt-10 -outline-offset-2',
-        selected ? 'bg-accent-light' : onRowClick && 'hover:bg-surface-variant/60',
-        pending && !selected && 'bg-surface-variant/60',
+        selected ? 'bg-accent-light' : pending ? 'bg-row' : 'bg-surface',
+        onRowClick && !selected && 'hover:bg-row',
       )}
     >
       {columns.map(({ key, header, cell, align = 'start', ltr, hideOnMobile, pinned }) => (
@@ -284,7 +288,8 @@ const TableRow = memo(function TableRow<Row>(props: TableRowProps<Row>) {
           className={classNames(
             'td',
             dense && 'td-dense',
-            pinned && 'sticky start-0 bg-surface in-[tr:hover]:bg-surface-variant',
+            pinned && 'sticky start-0 bg-inherit',
+            !pinned && hasButtons({ key, header }) && 'held-buttons',
             alignClass[align],
             hideOnMobile && 'max-md:hidden',
             header === undefined && 'print:hidden',

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useMoney } from '#src/core/app-store.ts'
 import { formatQty, formatQtyCompact } from '#src/core/numbers.ts'
+import { searched } from '#src/core/search-filter.ts'
 import { Combobox } from './combobox.tsx'
 import { Modal } from './modal.tsx'
 import { Name } from './name.tsx'
@@ -192,12 +193,6 @@ function matching<Product extends PickerProduct>(
   products: readonly Product[],
   filter: string,
 ): readonly Product[] {
-  const text = filter.trim()
-  const name = text.toLowerCase()
-  const found = text
-    ? products.filter(
-        (product) => product.name.toLowerCase().includes(name) || product.barcode?.includes(text),
-      )
-    : products
-  return found.slice(0, shownAtOnce)
+  const isFound = searched(filter)
+  return products.filter(({ name, barcode }) => isFound(name, barcode)).slice(0, shownAtOnce)
 }

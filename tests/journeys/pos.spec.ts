@@ -4,6 +4,7 @@ import { cartLineFromJson, cartLineToJson } from '#src/domain/sales/held-items.t
 import { heldSalesApi } from '#src/domain/sales/held-sales.ts'
 import { scan } from '#tests/harness/scanner.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
+import { database } from '#tests/harness/store.ts'
 import { newProduct } from '#tests/harness/till.ts'
 import { type Shop, test } from './till/shop.ts'
 
@@ -67,6 +68,34 @@ test('a busy minute: thirty codes in a row, a label of the scale, a price that h
   await scan(page, '4711471147')
   await expect(toast(page)).toContainText('لا يوجد منتج بهذا الباركود: 4711471147')
   await expect(searchBox(page)).toHaveValue('')
+})
+
+test('a price label is paid as it says, and the number of a phone that came back tells its state', async ({
+  shop,
+  page,
+}) => {
+  const { store } = shop
+  await store.owner.rpc('console_set_features', { p: { serials: true } })
+  const format = { prefix: '2', pluDigits: 6, valueKind: 'price', decimals: 2, checkDigit: false }
+  const setting = { key: 'weight_barcode_format', value: JSON.stringify(format) }
+  await store.owner.insert('settings', [setting], { upsert: true })
+  await newProduct(store, { name: 'جبن', barcode: '2000123', sell_price: 60, unit: 'كجم' })
+  const phone = await newProduct(store, { name: 'هاتف', track_serial: true })
+  const imei = '356938035643809'
+  await store.owner.insert('serial_numbers', [{ product_id: phone.id, serial: imei, status: 'in_stock' }])
+  await database().platform(
+    (db) => db.rows`update serial_numbers set status = 'returned' where tenant_id = ${store.id}`,
+  )
+  await openTill(page, shop)
+
+  await scan(page, '2000123069009')
+  await expect(lines(page)).toContainText('60.00')
+  await expect(page.getByRole('button', { name: 'الدفع' })).toContainText('69.00')
+
+  await scan(page, imei)
+  await expect(toast(page)).toContainText(`الجهاز بالسيريال ${imei}: مرتجع — يُعاد للبيع`)
+  await expect(page.getByText('تعريف المنتج')).toHaveCount(0)
+  await expect(lines(page)).toHaveCount(1)
 })
 
 test('the lines of a long cart are found by the scanner, by scrolling and by the arrow keys', async ({

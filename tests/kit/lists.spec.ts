@@ -81,6 +81,16 @@ test.describe('form dialog', () => {
 })
 
 test.describe('what the hand does', () => {
+  test('the buttons of a row are in view where the table is wider than its place', async ({ page }) => {
+    await open(page, 'orders')
+    await page.addStyleTag({ content: 'main { width: 28rem }' })
+    const scroller = page.locator('.table-scroller')
+    const isWider = () => scroller.evaluate(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth + 40)
+    expect(await isWider()).toBe(true)
+    const options = page.getByRole('row', { name: /INV-100001/ }).getByRole('button', { name: 'خيارات' })
+    await expect(options).toBeInViewport({ ratio: 1 })
+  })
+
   test('the press that closes a menu opens no row below it, and the next one does', async ({ page }) => {
     await open(page, 'orders')
     const row = page.getByRole('row', { name: /INV-100004/ })

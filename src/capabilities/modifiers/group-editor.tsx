@@ -5,6 +5,7 @@ import { useApi } from '#src/core/runtime.tsx'
 import type { ModifierGroup } from '#src/domain/catalogue/modifiers.ts'
 import type { PickerProduct } from '#src/domain/catalogue/records.ts'
 import { usePickerProducts } from '#src/domain/catalogue/use-products.ts'
+import { pricesBeforeTax, useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
 import { Button, IconButton } from '#src/ui/button.tsx'
 import { classNames } from '#src/ui/class-names.ts'
 import { TextField, ToggleSwitch } from '#src/ui/fields.tsx'
@@ -57,6 +58,7 @@ export interface ModifierGroupEditorProps {
 
 export function ModifierGroupEditor({ group, onClose }: ModifierGroupEditorProps) {
   const api = useApi()
+  const { beforeTax } = useTaxWords()
   const products = usePickerProducts()
   const [start] = useState(() => linesOf(group))
   const { lines, ...edit } = useLines<OptionLine>(start)
@@ -173,6 +175,7 @@ export function ModifierGroupEditor({ group, onClose }: ModifierGroupEditorProps
         removeLabel="حذف الخيار"
         onAdd={() => edit.add(emptyLine())}
       />
+      {beforeTax && <p className="text-hint text-xs">{pricesBeforeTax}</p>}
       {form.errors.options && <Notice kind="danger">{form.errors.options}</Notice>}
       <Button size="sm" icon="add" className="self-start" onClick={() => edit.add(emptyLine())}>
         خيار

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { normalizeDigits } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
+import { searched } from '#src/core/search-filter.ts'
 import type { ModifierGroup } from '#src/domain/catalogue/modifiers.ts'
 import type { PickerProduct } from '#src/domain/catalogue/records.ts'
 import { usePickerProducts } from '#src/domain/catalogue/use-products.ts'
@@ -94,8 +95,6 @@ export function GroupProductsDialog({ group, onClose }: GroupProductsDialogProps
 }
 
 function matching(products: readonly PickerProduct[], search: string): readonly PickerProduct[] {
-  const text = search.trim().toLowerCase()
-  if (text === '') return products
-  const code = normalizeDigits(text)
-  return products.filter(({ name, barcode }) => name.toLowerCase().includes(text) || barcode?.includes(code))
+  const isFound = searched([search, normalizeDigits(search)])
+  return products.filter(({ name, barcode }) => isFound(name, barcode))
 }

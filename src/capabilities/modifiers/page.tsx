@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useMoney } from '#src/core/app-store.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import type { ModifierGroup, ModifierOption } from '#src/domain/catalogue/modifiers.ts'
+import { useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
 import { Button } from '#src/ui/button.tsx'
 import { Page, PageHeader } from '#src/ui/card.tsx'
 import { classNames } from '#src/ui/class-names.ts'
@@ -75,6 +76,7 @@ interface GroupCardProps {
 
 function GroupCard({ group, onEdit, onProducts }: GroupCardProps) {
   const api = useApi()
+  const { beforeTax } = useTaxWords()
   const { id, name, min_select: least, max_select: most, is_active: isActive, modifier_options } = group
   const toggle = useAction({
     call: () => modifierGroupsService.setActive(api, id, !isActive),
@@ -103,6 +105,9 @@ function GroupCard({ group, onEdit, onProducts }: GroupCardProps) {
         <span>{least > 0 ? `مطلوب ${least}` : 'اختياري'}</span>
         <span>{`· حتى ${most}`}</span>
         <span>{`· ${modifier_options.length} خيار`}</span>
+        {beforeTax && modifier_options.some(({ price_delta }) => price_delta) && (
+          <span>· الأسعار قبل الضريبة</span>
+        )}
       </p>
       <ul className={classNames('divide-y divide-border text-sm', !isActive && 'opacity-60')}>
         {modifier_options.map((option) => (

@@ -6,7 +6,7 @@ import { queryClient } from '#src/core/query-client.ts'
 import { listOf, numberOrZero, optionalText, textOr } from '#src/core/record-fields.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcFigures } from '#src/core/rpc.ts'
-import { searchFilter } from '#src/core/search-filter.ts'
+import { searched, searchFilter } from '#src/core/search-filter.ts'
 import { insertOnce, tableCrud } from '#src/core/table-crud.ts'
 import { readQueuedWork } from '#src/domain/shifts/queued-figures.ts'
 import { isConnectivityError } from '#src/offline/failures.ts'
@@ -135,14 +135,10 @@ export const prescriptionsService = {
     } catch (failure) {
       if (!isConnectivityError(failure)) throw failure
       const kept = queryClient.getQueryData<Prescription[]>(draftsOnDevice.queryKey) ?? []
-      const wanted = texts.map((text) => text.trim().toLowerCase())
+      const isFound = searched(texts)
       return kept
         .filter(isThere)
-        .filter(({ rx_number, patient_name }) =>
-          [rx_number, patient_name].some((part) =>
-            wanted.some((text) => part?.toLowerCase().includes(text) === true),
-          ),
-        )
+        .filter(({ rx_number, patient_name }) => isFound(rx_number, patient_name))
         .slice(0, draftsAtOnce)
     }
   },

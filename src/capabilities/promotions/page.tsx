@@ -7,6 +7,7 @@ import type { MoneyFormatter } from '#src/core/money.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { useCategories } from '#src/domain/catalogue/categories.ts'
+import { useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
 
 import { isPromotionActiveOn, type Promotion } from '#src/domain/promotions/promotion.ts'
 import { Button, IconButton } from '#src/ui/button.tsx'
@@ -24,6 +25,7 @@ import { toneMark, toneTint } from '#src/ui/tones.ts'
 import { useAction } from '#src/ui/use-action.ts'
 import { PromotionEditorDialog } from './promotion-editor-dialog.tsx'
 import {
+  namesSum,
   promotionCustomerTypeOptions,
   promotionSummary,
   promotionTypeLabels,
@@ -133,6 +135,7 @@ type Scope = { words: string; names: string }
 
 function PromotionCard({ promotion, scope }: { promotion: Promotion; scope: Scope }) {
   const money = useMoney()
+  const { beforeTax } = useTaxWords()
   const { discount_type: type, is_active, start_date, end_date, min_amount } = promotion
   const isRunning = isPromotionActiveOn(promotion, todayIso())
   const tone = isRunning ? 'success' : 'muted'
@@ -167,6 +170,7 @@ function PromotionCard({ promotion, scope }: { promotion: Promotion; scope: Scop
           </span>
           {audience && <span>{audience}</span>}
           {min_amount > 0 && <span>{`حد أدنى ${money.format(min_amount)}`}</span>}
+          {beforeTax && namesSum(promotion) && <span>{beforeTax}</span>}
         </div>
         <div className="flex items-center gap-1.5 text-hint text-xs">
           <span className="num">{formatDate(start_date)}</span>

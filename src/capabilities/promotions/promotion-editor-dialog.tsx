@@ -6,6 +6,7 @@ import { useActiveCategories } from '#src/domain/catalogue/categories.ts'
 import { ProductPickerField } from '#src/domain/catalogue/product-picker-field.tsx'
 import { productsApi } from '#src/domain/catalogue/products.ts'
 import type { ProductRecord } from '#src/domain/catalogue/records.ts'
+import { useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
 import { variantBaseName } from '#src/domain/catalogue/variants.ts'
 import { type Promotion, promotionTypes } from '#src/domain/promotions/promotion.ts'
 import { Button, IconButton } from '#src/ui/button.tsx'
@@ -44,6 +45,7 @@ export function PromotionEditorDialog({ existing, onClose }: PromotionEditorDial
   const form = useForm(() => openPromotionForm(existing), promotionFaults)
   const { values } = form
   const { kind } = values
+  const { beforeTax } = useTaxWords()
   const save = useAction({
     call: (fields: PromotionFields) =>
       existing
@@ -53,7 +55,7 @@ export function PromotionEditorDialog({ existing, onClose }: PromotionEditorDial
     refresh: promotionQueries,
     onDone: onClose,
   })
-  const minimum = <AmountField label="أدنى مبلغ للفاتورة" {...form.field('min')} />
+  const minimum = <AmountField label="أدنى مبلغ للفاتورة" hint={beforeTax} {...form.field('min')} />
 
   return (
     <FormDialog
@@ -78,11 +80,11 @@ export function PromotionEditorDialog({ existing, onClose }: PromotionEditorDial
         </div>
       </fieldset>
       {hasValue(kind) ? (
-        <div className="grid grid-cols-2 gap-4">
+        <div className="field-row grid-cols-2 gap-4">
           {kind === 'percentage' ? (
             <QuantityField unit="%" label="نسبة الخصم %" {...form.field('value')} />
           ) : (
-            <AmountField label="مبلغ الخصم" {...form.field('value')} />
+            <AmountField label="مبلغ الخصم" hint={beforeTax} {...form.field('value')} />
           )}
           {minimum}
         </div>
@@ -119,6 +121,7 @@ type Part = { form: Form<PromotionForm> }
 const Hint = ({ children }: { children: string }) => <p className="text-secondary text-xs">{children}</p>
 
 function TypeFields({ form }: Part) {
+  const { beforeTax } = useTaxWords()
   switch (form.values.kind) {
     case 'bogo':
       return (
@@ -133,9 +136,9 @@ function TypeFields({ form }: Part) {
     case 'mix_match':
       return (
         <div className="flex flex-col gap-1.5">
-          <div className="grid grid-cols-2 gap-4">
+          <div className="field-row grid-cols-2 gap-4">
             <QuantityField inputMode="numeric" label="عدد القطع (أي N)" {...form.field('bundleQty')} />
-            <AmountField label="سعر المجموعة" {...form.field('bundlePrice')} />
+            <AmountField label="سعر المجموعة" hint={beforeTax} {...form.field('bundlePrice')} />
           </div>
           <Hint>أي N قطع من النطاق بسعر واحد (الأغلى أولاً)، والفرق يُخصم من بنودها</Hint>
         </div>
@@ -157,9 +160,10 @@ const chipOf = (product: ProductRecord): ProductChip => ({
 
 function BundleFields({ form }: Part) {
   const { bundleProducts: chosen } = form.values
+  const { beforeTax } = useTaxWords()
   return (
     <>
-      <AmountField label="سعر الحزمة" {...form.field('bundlePrice')} />
+      <AmountField label="سعر الحزمة" hint={beforeTax} {...form.field('bundlePrice')} />
       <div className="flex flex-col gap-1.5">
         <ProductPickerField
           label="أصناف الحزمة (واحد من كل)"
@@ -181,6 +185,7 @@ const modes = [
 
 function BreakFields({ form }: Part) {
   const { breaks } = form.values
+  const { beforeTax } = useTaxWords()
   const change = (key: string, patch: Partial<BreakLine>) =>
     form.set({ breaks: breaks.map((line) => (line.key === key ? { ...line, ...patch } : line)) })
   return (
@@ -207,7 +212,7 @@ function BreakFields({ form }: Part) {
           />
           {mode === 'price' ? (
             <AmountField
-              label="السعر"
+              label={beforeTax ? 'السعر قبل الضريبة' : 'السعر'}
               value={value}
               onChange={(event) => change(key, { value: event.target.value })}
             />

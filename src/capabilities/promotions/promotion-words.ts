@@ -28,6 +28,12 @@ export const promotionStackingOptions: { value: PromotionStacking; label: string
 
 type Summarised = Pick<Promotion, 'discount_type' | 'discount_value' | 'rules'>
 
+/** Whether it speaks of money, and not of percents and pieces alone. */
+export const namesSum = ({ discount_type: kind, min_amount, rules }: Promotion): boolean =>
+  min_amount > 0 ||
+  ['fixed', 'bundle_price', 'mix_match'].includes(kind) ||
+  (kind === 'qty_break' && (rules.breaks ?? []).some(({ price }) => price))
+
 /** The rule in one line, as the list and its export show it. */
 export const promotionSummary = (promotion: Summarised, money: Pick<MoneyFormatter, 'format'>): string =>
   summaryParts(promotion, money).join(' · ')

@@ -1,6 +1,7 @@
 import { useMoney } from '#src/core/app-store.ts'
 import { parseNumber } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
+import { useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
 import type { DiningTable } from '#src/domain/orders/records.ts'
 import type { SessionDefaults } from '#src/domain/orders/table-time.ts'
 import { TextField, ToggleSwitch } from '#src/ui/fields.tsx'
@@ -21,6 +22,7 @@ const figure = (text: string, usual = 0) => parseNumber(text) ?? usual
 export function SessionStartDialog({ table, defaults, onClose }: SessionStartDialogProps) {
   const api = useApi()
   const money = useMoney()
+  const { beforeTax } = useTaxWords()
   const form = useForm(
     {
       rate: defaults.ratePerHour ? String(defaults.ratePerHour) : '',
@@ -59,7 +61,7 @@ export function SessionStartDialog({ table, defaults, onClose }: SessionStartDia
       }
     >
       <div className="field-row grid-cols-2 gap-3">
-        <AmountField autoFocus label="سعر الساعة" {...form.field('rate')} />
+        <AmountField autoFocus label="سعر الساعة" hint={beforeTax} {...form.field('rate')} />
         <QuantityField
           label="الحد الأدنى (دقائق)"
           hint="0 = بلا حد"

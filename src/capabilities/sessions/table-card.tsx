@@ -2,6 +2,7 @@ import { useMoney } from '#src/core/app-store.ts'
 import { formatTime } from '#src/core/dates.ts'
 import { withEnglish } from '#src/core/language/language.ts'
 import { useApi } from '#src/core/runtime.tsx'
+import { useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
 import type { DiningTable } from '#src/domain/orders/records.ts'
 import { billableMinutes, sessionAmount, sessionElapsedMinutes } from '#src/domain/orders/table-time.ts'
 import { Button } from '#src/ui/button.tsx'
@@ -64,6 +65,7 @@ function RunningSession({
 }: Pick<TableCardProps, 'now' | 'productId'> & { session: TableSession }) {
   const api = useApi()
   const money = useMoney()
+  const { beforeTax } = useTaxWords()
   const { id, session_number: number, min_minutes: least } = session
   const minutes = sessionElapsedMinutes(session.started_at, now)
   const since = formatTime(session.started_at)
@@ -115,6 +117,7 @@ function RunningSession({
         <span>{withEnglish(`· منذ ${since}`, `· since ${since}`)}</span>
         <span>{`· ${money.number(session.rate_per_hour)}/س`}</span>
         {session.per_head && <span className="num">× {session.guests}</span>}
+        {beforeTax && <span>· {beforeTax}</span>}
       </span>
       <span className="mt-auto flex gap-2">
         <Button

@@ -8,6 +8,7 @@ import {
 } from '#src/core/date-presets.ts'
 import { formatDate } from '#src/core/dates.ts'
 import { useApi } from '#src/core/runtime.tsx'
+import { searched } from '#src/core/search-filter.ts'
 import { Button } from '#src/ui/button.tsx'
 import { Card, Page, PageHeader } from '#src/ui/card.tsx'
 import { classNames } from '#src/ui/class-names.ts'
@@ -106,7 +107,7 @@ export default function WarrantyLookupPage() {
         <ul className="flex flex-col gap-3">
           {rows.map((row) => (
             <li key={`${row.invoice_number} ${row.serials.join(' ')}`}>
-              <SoldDevice row={row} searched={found.text} />
+              <SoldDevice row={row} text={found.text} />
             </li>
           ))}
         </ul>
@@ -117,13 +118,13 @@ export default function WarrantyLookupPage() {
 
 const toneOf = { active: 'success', expired: 'danger', none: 'neutral' } as const
 
-function SoldDevice({ row, searched }: { row: WarrantyLookupRow; searched: string }) {
+function SoldDevice({ row, text }: { row: WarrantyLookupRow; text: string }) {
   const store = usePrintedStore()
   const { certificateText: note } = useWarrantySettings()
   const state = warrantyState(row)
   const tone = toneOf[state]
   const isCovered = row.warranty_months > 0
-  const isSearched = (serial: string) => serial.toLowerCase().includes(searched.toLowerCase())
+  const isSearched = searched(text)
   const print = (serial: string) =>
     void printDocumentHtml(warrantyCertificateHtml(row, serial, { store, note })).catch(toast.error)
   const facts = [

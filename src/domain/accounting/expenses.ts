@@ -8,6 +8,7 @@ import { type NumberInput, toNumber } from '#src/core/numbers.ts'
 import { optionalText, textOr } from '#src/core/record-fields.ts'
 import { round4 } from '#src/core/rounding.ts'
 import { rpcFigures, rpcObject, rpcRows } from '#src/core/rpc.ts'
+import { searched } from '#src/core/search-filter.ts'
 import { presentTime } from '#src/core/server-clock.ts'
 import type { OutboxOp } from '#src/offline/outbox-op.ts'
 import { postOrKeep } from '#src/offline/post-or-keep.ts'
@@ -228,10 +229,10 @@ export function filterExpenses(
   expenses: readonly Expense[],
   { search, category, range }: ExpenseFilter,
 ): Expense[] {
-  const wanted = search.trim().toLowerCase()
+  const isFound = searched(search)
   return expenses.filter(
     (row) =>
-      `${row.title}\n${row.notes ?? ''}`.toLowerCase().includes(wanted) &&
+      isFound(row.title, row.notes) &&
       (category === 'all' || row.category === category) &&
       inDateRange(range, row.created_at),
   )

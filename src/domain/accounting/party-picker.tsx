@@ -1,3 +1,4 @@
+import { searched } from '#src/core/search-filter.ts'
 import { Combobox } from '#src/ui/combobox.tsx'
 import { useCustomerNames, useSupplierNames } from './use-accounts.ts'
 
@@ -30,8 +31,8 @@ export function PartyPicker({ type, value, onChange, placeholder, ...rest }: Par
       placeholder={placeholder ?? (type === 'customer' ? 'اختر العميل' : 'اختر المورد')}
       listAll
       search={(text) => {
-        const wanted = text.trim().toLowerCase()
-        return parties.filter(({ name }) => name.toLowerCase().includes(wanted)).slice(0, shownAtOnce)
+        const isFound = searched(text)
+        return parties.filter(({ name }) => isFound(name)).slice(0, shownAtOnce)
       }}
       value={parties.find(({ id }) => id === value) ?? null}
       onPick={({ id, name }) => onChange(id, name)}

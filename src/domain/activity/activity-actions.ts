@@ -1,4 +1,5 @@
 import { getLanguage, inLanguage } from '#src/core/language/language.ts'
+import { searched } from '#src/core/search-filter.ts'
 
 const labels = {
   delete: 'حذف',
@@ -153,15 +154,12 @@ export const activityActionLabels: Readonly<Record<string, string>> = labels
 export const activityActionLabel = (key: string): string =>
   Object.hasOwn(activityActionLabels, key) ? (activityActionLabels[key] ?? key) : key
 
-/** The actions whose names hold the text: exactly as it was typed, or in English whatever its capitals. */
+/** The actions whose names hold the text, as people see them. */
 export function actionKeysMatching(text: string): string[] {
-  const wanted = text.trim()
-  if (!wanted) return []
+  if (!text.trim()) return []
+  const isFound = searched(text)
   return Object.entries(activityActionLabels).flatMap(([key, label]) =>
-    label.includes(wanted) ||
-    (getLanguage() === 'en' && inLanguage(label).toLowerCase().includes(wanted.toLowerCase()))
-      ? key
-      : [],
+    isFound(label) || (getLanguage() === 'en' && isFound(inLanguage(label))) ? key : [],
   )
 }
 

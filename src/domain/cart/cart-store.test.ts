@@ -293,6 +293,17 @@ it('a coupon follows the cart: another customer’s prices change what it takes 
   expect(cartCoupon(cart())).toEqual({ coupon: null, discount: 0, refusal: 'الحد الأدنى للفاتورة 15' })
 })
 
+it('weighs goods with a price label again for another tax: the label holds it', () => {
+  cart().addItem(product('cheese'), { qty: 1.095, priceOverride: 60, meta: { by_price: true } })
+  cart().resolveTaxRates([], 5)
+  const position = { position: 0, product_id: 'cheese' }
+  cart().takeCorrections(cart().items, {
+    lines: [{ ...position, tax: { tax_rate_id: null, rate: 15 } }],
+    rules: [],
+  })
+  expect(line()).toMatchObject({ quantity: 1, unitPrice: 60, taxRate: 15 })
+})
+
 it('takes over what the server says of its sale, and nothing else', () => {
   cart().addItem(product('tea'), { qty: 12 })
   cart().addItem(product('rice'), { priceOverride: 9 })

@@ -56,10 +56,13 @@ export function withCorrection(line: CartLine, { price, options, tax, parts }: L
   const hasOptions = choices.length > 0
   const isPriced = price !== undefined || options !== undefined
   const components = parts ?? members
-  // A scale's label names what the customer pays: at another price it is for another weight.
-  const isWeighed = price !== undefined && line.meta.by_price === true && base > 0
+  // A scale's label names what the customer pays: at another price or tax it is for another weight.
+  const isWeighed = (price || tax) && line.meta.by_price === true && base > 0
+  const paid = line.quantity * line.unitPrice * (100 + line.taxRate)
   return changedLine(line, {
-    ...(isWeighed && { quantity: Math.round((line.quantity * line.unitPrice * 1000) / base) / 1000 }),
+    ...(isWeighed && {
+      quantity: Math.round((paid * 1000) / (base * (100 + (tax?.rate ?? line.taxRate)))) / 1000,
+    }),
     ...(isPriced && {
       unitPrice: hasOptions ? priceWithModifiers(base, choices) : base,
       manualPrice: hasOptions || (line.manualPrice && 'pack' in line.meta),

@@ -27,6 +27,9 @@ export function couponRefusal(coupon: CouponTerms | null, subtotal: number, now:
   return null
 }
 
+// untranslated: how the refusal above begins. It speaks of the goods before tax, and the cashier looks at a sum with it.
+export const isBelowMinimum = (refusal: string): boolean => refusal.startsWith('الحد الأدنى للفاتورة')
+
 export function couponDiscount(coupon: CouponTerms, subtotal: number): number {
   if (subtotal <= 0 || coupon.discount_value <= 0) return 0
   const amount =

@@ -1,5 +1,6 @@
 import type { ApiClient } from '#src/core/api-client.ts'
 import { validateRows } from '#src/core/rows.ts'
+import { holdsTerm, searchTerm } from '#src/core/search-filter.ts'
 import { type BatchAvailability, batchAvailability } from './expiry.ts'
 import { type ProductBatch, productBatch, type SerialNumber, serialNumber } from './stock-records.ts'
 
@@ -25,12 +26,12 @@ export const batchAvailabilityApi = {
 export const serialAvailabilityApi = {
   /** Oldest first; with a text, those that contain it. */
   async available(api: ApiClient, productId: string, search = ''): Promise<SerialNumber[]> {
-    const term = search.replace(/[,()*]/g, ' ').trim()
+    const term = searchTerm(search)
     const rows = await api.select('serial_numbers', {
       filters: {
         status: 'eq.in_stock',
         product_id: `eq.${productId}`,
-        ...(term && { serial: `ilike.*${term}*` }),
+        ...(term && { serial: holdsTerm(term) }),
       },
       order: 'created_at.asc',
     })

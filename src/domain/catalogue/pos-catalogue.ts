@@ -1,7 +1,7 @@
 import type { ApiClient, SelectOptions } from '#src/core/api-client.ts'
 import { normalizeDigits } from '#src/core/numbers.ts'
 import { validateRows } from '#src/core/rows.ts'
-import { searchFilter } from '#src/core/search-filter.ts'
+import { holdsTerm, searchFilter } from '#src/core/search-filter.ts'
 import {
   type Category,
   category,
@@ -48,7 +48,7 @@ export const posProductsApi = {
     if (wanted === '') return this.active(api)
     const { or } = searchFilter(wanted, ['name', 'scientific_name'], ['barcode'])
     const partNumber = wanted.replace(/[,()*%\\]/g, '').trim()
-    const matches = or && partNumber ? `${or.slice(0, -1)},attrs->>oem_numbers.ilike.*${partNumber}*)` : or
+    const matches = or && partNumber ? `${or.slice(0, -1)},attrs->>oem_numbers.${holdsTerm(partNumber)})` : or
     return products(api, {
       filters: { ...active, ...(matches && { or: matches }) },
       order: 'name.asc',

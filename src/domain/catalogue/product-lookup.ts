@@ -119,16 +119,18 @@ export const posProductLookup = {
     return allWithQueued(products)
   },
 
-  /** Null when the code is no label of a scale. */
+  /** Null when the code is no label of a scale. One that names a price was printed from `priceOf` its product. */
   async byWeightBarcode(
     api: ApiClient,
     code: string,
     format: WeightBarcodeFormat = defaultWeightBarcodeFormat,
+    priceOf: (product: PosProduct) => number | Promise<number> = (product) => product.sell_price,
   ): Promise<WeighedProduct | null> {
     const parsed = parseWeightBarcode(code, format)
     if (!parsed) return null
     const product = await this.byBarcode(api, parsed.itemCode)
-    return { parsed, product, qty: product ? weightBarcodeQty(parsed, product.sell_price) : 0 }
+    const price = product && parsed.amount !== null ? await priceOf(product) : 0
+    return { parsed, product, qty: product ? weightBarcodeQty(parsed, price) : 0 }
   },
 }
 

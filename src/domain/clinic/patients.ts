@@ -6,7 +6,7 @@ import { normalizeDigits } from '#src/core/numbers.ts'
 import { queryClient } from '#src/core/query-client.ts'
 import { optionalText } from '#src/core/record-fields.ts'
 import { validateRows } from '#src/core/rows.ts'
-import { searchFilter } from '#src/core/search-filter.ts'
+import { searched, searchFilter } from '#src/core/search-filter.ts'
 import { presentTime } from '#src/core/server-clock.ts'
 import { isConnectivityError } from '#src/offline/failures.ts'
 import { enqueueOutboxOp } from '#src/offline/outbox.ts'
@@ -71,7 +71,7 @@ async function orKnown<T>(ask: () => Promise<T>, find: (patients: PatientFace[])
 
 /** Active patients by name; all of them for an empty text, of which the first come. Also without a line. */
 export function searchPatients(api: ApiClient, text: string, limit = 30): Promise<PatientFace[]> {
-  const wanted = normalizeDigits(text).trim().toLowerCase()
+  const isFound = searched(normalizeDigits(text))
   return orKnown(
     async () =>
       faces(
@@ -85,11 +85,7 @@ export function searchPatients(api: ApiClient, text: string, limit = 30): Promis
     (patients) =>
       patients
         .filter(({ name, phone, code }) =>
-          [name, phone, code].some((part) =>
-            normalizeDigits(part ?? '')
-              .toLowerCase()
-              .includes(wanted),
-          ),
+          isFound(...[name, phone, code].map((part) => normalizeDigits(part ?? ''))),
         )
         .sort((one, other) => one.name.localeCompare(other.name, 'ar'))
         .slice(0, limit),

@@ -3,7 +3,7 @@ import { useAppStore } from '#src/core/app-store.ts'
 import { type DateRange, dateRangeFilter } from '#src/core/date-presets.ts'
 import { newId } from '#src/core/new-id.ts'
 import { validateRows } from '#src/core/rows.ts'
-import { searchFilter } from '#src/core/search-filter.ts'
+import { searched, searchFilter } from '#src/core/search-filter.ts'
 import { isConnectivityError } from '#src/offline/failures.ts'
 import { enqueueOutboxOp } from '#src/offline/outbox.ts'
 import { listPendingOutboxOps } from '#src/offline/outbox-counts.ts'
@@ -102,11 +102,9 @@ export const customersApi = {
 
   /** Customers that were made offline come first, until the server knows them. */
   async search(api: ApiClient, text: string, limit = 30): Promise<CustomerRecord[]> {
-    const wanted = text.trim().toLowerCase()
+    const isFound = searched(text)
     const ops = await listPendingOutboxOps(useAppStore.getState().tenant?.id, 'customer_create')
-    const queued = ops
-      .map(queuedCustomer)
-      .filter(({ name, phone }) => name.toLowerCase().includes(wanted) || (phone?.includes(wanted) ?? false))
+    const queued = ops.map(queuedCustomer).filter(({ name, phone }) => isFound(name, phone))
     try {
       const found = parse(await api.select(table, { filters: byNameOrPhone(text), order: 'name.asc', limit }))
       return [...queued.filter(({ id }) => !found.some((known) => known.id === id)), ...found]

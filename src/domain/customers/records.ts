@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { type DateRange, inDateRange } from '#src/core/date-presets.ts'
 import { lenientFlag, numberOrZero, optionalText, textOr } from '#src/core/record-fields.ts'
+import { searched } from '#src/core/search-filter.ts'
 
 /** A customer as the till reads one. */
 export const customer = z.object({
@@ -58,7 +59,7 @@ export const isOverCreditLimit = ({ balance, credit_limit }: Pick<Customer, 'bal
 
 /** What the server leaves of a list, for the copy that a device keeps. */
 export function customerMatches({ search, date, filter }: CustomerFilter) {
-  const wanted = search.trim().toLowerCase()
+  const isFound = searched(search)
   const owes: Record<CustomerFilter['filter'], (one: Customer) => boolean> = {
     all: () => true,
     debtors: ({ balance }) => balance > 0,
@@ -66,9 +67,7 @@ export function customerMatches({ search, date, filter }: CustomerFilter) {
     no_debt: ({ balance }) => balance <= 0,
   }
   return (one: CustomerRecord) =>
-    (one.name.toLowerCase().includes(wanted) || (one.phone?.includes(wanted) ?? false)) &&
-    owes[filter](one) &&
-    inDateRange(date, one.created_at)
+    isFound(one.name, one.phone) && owes[filter](one) && inDateRange(date, one.created_at)
 }
 
 export function customerStats(customers: readonly CustomerBalanceRow[]) {

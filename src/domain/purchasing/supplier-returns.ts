@@ -4,6 +4,7 @@ import { type DateRange, dateRangeFilter } from '#src/core/date-presets.ts'
 import { numberOrZero, optionalText, textOr } from '#src/core/record-fields.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcObject } from '#src/core/rpc.ts'
+import { searched } from '#src/core/search-filter.ts'
 import { presentTime } from '#src/core/server-clock.ts'
 import { statusTable } from '#src/ui/status-table.ts'
 import { staffNamesCache } from '../sales/staff-names.ts'
@@ -75,9 +76,9 @@ export const supplierReturnsApi = {
       }),
       staffNamesCache.read(api),
     ])
-    const wanted = search.trim().toLowerCase()
+    const isFound = searched(search)
     return validateRows(supplierReturn, rows)
-      .filter((row) => (row.supplier_name ?? '').toLowerCase().includes(wanted))
+      .filter((row) => isFound(row.supplier_name))
       .map((row) => ({ ...row, user_name: names.get(row.user_id ?? '') ?? null }))
   },
 

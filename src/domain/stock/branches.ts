@@ -3,6 +3,7 @@ import type { ApiClient } from '#src/core/api-client.ts'
 import { numberOrZero } from '#src/core/record-fields.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcRows } from '#src/core/rpc.ts'
+import { searched } from '#src/core/search-filter.ts'
 import { insertOnce } from '#src/core/table-crud.ts'
 import { type Branch, type BranchStock, branch, branchStock } from '../catalogue/stock-records.ts'
 
@@ -97,8 +98,8 @@ export const branchesApi = {
 
 /** By a part of the name or barcode. */
 export function stockFound(rows: readonly BranchStock[], search: string): BranchStock[] {
-  const wanted = search.trim().toLowerCase()
-  return rows.filter((row) => `${row.product_name}\n${row.barcode ?? ''}`.toLowerCase().includes(wanted))
+  const isFound = searched(search)
+  return rows.filter(({ product_name, barcode }) => isFound(product_name, barcode))
 }
 
 const byName = new Intl.Collator('ar')

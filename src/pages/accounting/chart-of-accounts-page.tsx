@@ -4,6 +4,7 @@ import { useHasPermission } from '#src/access/use-access.ts'
 import { useMoney } from '#src/core/app-store.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
 import { useApi } from '#src/core/runtime.tsx'
+import { searched } from '#src/core/search-filter.ts'
 import type { Account, AccountType } from '#src/domain/accounting/accounts.ts'
 import { chartAccountsService, chartTypeLabels } from '#src/domain/accounting/chart.ts'
 import { useAccounts } from '#src/domain/accounting/use-accounts.ts'
@@ -44,13 +45,11 @@ export default function ChartOfAccountsPage() {
   const balances = useTrialBalance({ rollUp: true })
   const balanceOf = new Map(balances.data?.map(({ code, balance }) => [code, balance]))
   const [search, setSearch] = useState('')
-  const wanted = search.toLowerCase()
+  const isFound = searched(search)
   const tree = useTree(
     accounts,
     shape,
-    wanted
-      ? ({ code, name }) => code.includes(wanted) || shippedName(name).toLowerCase().includes(wanted)
-      : undefined,
+    search ? ({ code, name }) => isFound(code, shippedName(name)) : undefined,
   )
   const [dialog, setDialog] = useState<OpenDialog>(null)
   const close = () => setDialog(null)

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useMoney } from '#src/core/app-store.ts'
 import { allDatesRange, dateRangeLabel, dateRangeParams } from '#src/core/date-presets.ts'
+import { searched } from '#src/core/search-filter.ts'
 import { useViewport } from '#src/core/use-viewport.ts'
 import { defaultAccountCodes } from '#src/domain/accounting/account-codes.ts'
 import type { PartyListRow } from '#src/domain/accounting/accounts.ts'
@@ -137,7 +138,7 @@ function PartyList({ side, query, chosen, onChoose }: PartyListProps) {
   const money = useMoney()
   const [search, setSearch] = useState('')
   const { find, choose } = words[side]
-  const wanted = search.trim().toLowerCase()
+  const isFound = searched(search)
   const balance = (party: PartyListRow) => <span className="num">{money.number(party.balance)}</span>
   return (
     <section
@@ -148,7 +149,7 @@ function PartyList({ side, query, chosen, onChoose }: PartyListProps) {
       <ListBody
         dense
         query={query}
-        rows={query.data?.filter(({ name }) => name.toLowerCase().includes(wanted))}
+        rows={query.data?.filter(({ name }) => isFound(name))}
         rowKey={({ id }) => id}
         selectedKey={chosen}
         onRowClick={({ id }) => onChoose(id)}
@@ -156,7 +157,7 @@ function PartyList({ side, query, chosen, onChoose }: PartyListProps) {
           { key: 'name', header: choose, cell: ({ name }) => <Name>{name}</Name> },
           { key: 'balance', header: 'الرصيد', align: 'figure', cell: balance },
         ]}
-        empty={{ icon: 'people', title: wanted ? 'لا توجد نتائج مطابقة' : 'لا توجد بيانات' }}
+        empty={{ icon: 'people', title: search ? 'لا توجد نتائج مطابقة' : 'لا توجد بيانات' }}
       />
     </section>
   )

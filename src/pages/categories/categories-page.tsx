@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react'
 import { allDatesRange, dateRangeLabel, inDateRange } from '#src/core/date-presets.ts'
 import { useApi } from '#src/core/runtime.tsx'
+import { searched } from '#src/core/search-filter.ts'
 import { categoriesApi, useCategories, useCategoryProductCounts } from '#src/domain/catalogue/categories.ts'
 import type { CategoryRecord } from '#src/domain/catalogue/records.ts'
 import { Button, IconButton } from '#src/ui/button.tsx'
@@ -25,11 +26,10 @@ export default function CategoriesPage() {
   const counts = useCategoryProductCounts().data
   const list = useListState({ date: allDatesRange })
   const { search, date } = list.params
-  const shown = useMemo(
-    () =>
-      query.data?.filter(({ name, created_at }) => name.includes(search) && inDateRange(date, created_at)),
-    [query.data, search, date],
-  )
+  const shown = useMemo(() => {
+    const isFound = searched(search)
+    return query.data?.filter(({ name, created_at }) => isFound(name) && inDateRange(date, created_at))
+  }, [query.data, search, date])
   const countOf = ({ id }: CategoryRecord) => counts?.get(id) ?? 0
   const [dialog, setDialog] = useState<{ category: CategoryRecord | null } | null>(null)
 

@@ -3,6 +3,7 @@ import { changedFields } from '#src/core/changed-fields.ts'
 import { newId } from '#src/core/new-id.ts'
 import { parseNumber } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
+import { useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
 import type { CouponRecord } from '#src/domain/sales/coupons.ts'
 import { DateField } from '#src/ui/date-field.tsx'
 import { SelectField, TextField, ToggleSwitch } from '#src/ui/fields.tsx'
@@ -48,6 +49,7 @@ export function CouponEditorDialog({ existing, onClose }: CouponEditorDialogProp
     }),
   )
   const { values } = form
+  const { beforeTax } = useTaxWords()
   const save = useAction({
     async call(fields: CouponFields) {
       const isTaken = await couponsAdminApi.codeExists(api, fields.code, id)
@@ -89,15 +91,15 @@ export function CouponEditorDialog({ existing, onClose }: CouponEditorDialogProp
         inputClassName="uppercase placeholder:normal-case"
         {...form.field('code')}
       />
-      <div className="grid grid-cols-2 gap-4">
+      <div className="field-row grid-cols-2 gap-4">
         <SelectField label="نوع الخصم" options={types} {...form.field('type')} />
         {values.type === 'percentage' ? (
           <QuantityField unit="%" label="نسبة الخصم %" {...form.field('value')} />
         ) : (
-          <AmountField label="مبلغ الخصم" {...form.field('value')} />
+          <AmountField label="مبلغ الخصم" hint={beforeTax} {...form.field('value')} />
         )}
       </div>
-      <AmountField label="الحد الأدنى للفاتورة (اختياري)" {...form.field('minimum')} />
+      <AmountField label="الحد الأدنى للفاتورة (اختياري)" hint={beforeTax} {...form.field('minimum')} />
       <QuantityField inputMode="numeric" label="أقصى عدد استخدامات (فارغ = بلا حد)" {...form.field('uses')} />
       <DateField
         label="تاريخ الانتهاء (اختياري)"

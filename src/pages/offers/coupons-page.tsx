@@ -6,6 +6,8 @@ import type { MoneyFormatter } from '#src/core/money.ts'
 import { formatQtyCompact } from '#src/core/numbers.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { useApi } from '#src/core/runtime.tsx'
+import { searched } from '#src/core/search-filter.ts'
+import { useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
 import type { CouponRecord } from '#src/domain/sales/coupons.ts'
 import { Button, IconButton } from '#src/ui/button.tsx'
 import { FilterBar, Page, PageHeader } from '#src/ui/card.tsx'
@@ -43,9 +45,11 @@ export default function CouponsPage() {
   const query = useQuery({ queryKey: queryKeys.list('coupons'), queryFn: () => couponsAdminApi.list(api) })
   const list = useListState<{ status: Status }>({ status: 'all' })
   const [dialog, setDialog] = useState<{ coupon?: CouponRecord } | null>(null)
+  const { beforeTax } = useTaxWords()
+  const isFound = searched(list.search)
   const coupons = query.data?.filter(
     (coupon) =>
-      coupon.code.toLowerCase().includes(list.search.toLowerCase()) &&
+      isFound(coupon.code) &&
       (list.filters.status === 'all' || isCouponUsable(coupon) === (list.filters.status === 'active')),
   )
 
@@ -108,6 +112,7 @@ export default function CouponsPage() {
     <Page>
       <PageHeader
         title="كوبونات الخصم"
+        subtitle={beforeTax && 'المبالغ قبل الضريبة'}
         actions={
           <>
             <ExportButton disabled={!coupons} payload={() => coupons && couponsExport(coupons, money)} />
@@ -146,7 +151,8 @@ export default function CouponsPage() {
                 <CouponBadge coupon={coupon} />
               </div>
               <p className="text-secondary text-xs">
-                <b className="num text-ink">{discountText(coupon, money)}</b> · <Expiry coupon={coupon} />
+                <b className="num text-ink">{discountText(coupon, money)}</b>{' '}
+                {!isPercentage(coupon) && <span>{beforeTax}</span>} · <Expiry coupon={coupon} />
               </p>
             </div>
             {actions(coupon)}

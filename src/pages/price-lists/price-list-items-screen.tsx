@@ -5,6 +5,7 @@ import type { MoneyFormatter } from '#src/core/money.ts'
 import { formatQtyCompact } from '#src/core/numbers.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { useApi } from '#src/core/runtime.tsx'
+import { searched } from '#src/core/search-filter.ts'
 import { priceListsApi } from '#src/domain/catalogue/price-lists.ts'
 import type { PriceList, PriceListItem } from '#src/domain/catalogue/records.ts'
 import { Button, IconButton } from '#src/ui/button.tsx'
@@ -38,10 +39,8 @@ export function PriceListItemsScreen({ list, customers, onBack }: PriceListItems
   })
   const [search, setSearch] = useState('')
   const shown = useMemo(() => {
-    const wanted = search.trim().toLowerCase()
-    return query.data?.filter(({ product_name, barcode }) =>
-      `${product_name}\n${barcode ?? ''}`.toLowerCase().includes(wanted),
-    )
+    const isFound = searched(search)
+    return query.data?.filter(({ product_name, barcode }) => isFound(product_name, barcode))
   }, [query.data, search])
   const [dialog, setDialog] = useState<OpenDialog>(null)
   const close = () => setDialog(null)

@@ -4,6 +4,7 @@ import { allDatesRange, type DateRange, dateRangeLabel } from '#src/core/date-pr
 import { formatDate } from '#src/core/dates.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
 import { useApi } from '#src/core/runtime.tsx'
+import { searched } from '#src/core/search-filter.ts'
 import {
   isOpenOrder,
   type PurchaseOrder,
@@ -56,10 +57,8 @@ export default function PurchaseOrdersPage() {
   // One read for the figures and the list: the two always agree.
   const query = usePurchaseOrders({ status: 'all', date })
   const orders = useMemo(() => {
-    const wanted = list.search.toLowerCase()
-    return query.data?.filter(
-      (order) => passes[status](order) && (order.supplier_name ?? '').toLowerCase().includes(wanted),
-    )
+    const isFound = searched(list.search)
+    return query.data?.filter((order) => passes[status](order) && isFound(order.supplier_name))
   }, [query.data, status, list.search])
   const [dialog, setDialog] = useState<OpenDialog>(null)
   const close = () => setDialog(null)

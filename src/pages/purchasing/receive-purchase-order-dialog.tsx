@@ -3,6 +3,7 @@ import { ApiError } from '#src/core/api-error.ts'
 import { useMoney } from '#src/core/app-store.ts'
 import { formatQtyCompact } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
+import { searched } from '#src/core/search-filter.ts'
 import { cleanCode } from '#src/domain/catalogue/pos-catalogue.ts'
 import {
   type PurchaseOrder,
@@ -216,8 +217,7 @@ function lineWithCode(lines: readonly Keyed<ArrivingLine>[], code: string): Keye
   return found.find(({ qty }) => qty.trim() === '') ?? found[0]
 }
 
-const isNamed = ({ product_name }: ArrivingLine['item'], text: string) =>
-  product_name.toLowerCase().includes(text.trim().toLowerCase())
+const isNamed = ({ product_name }: ArrivingLine['item'], text: string) => searched(text)(product_name)
 
 const marks: Record<ArrivalFault['field'], string> = {
   qty: 'أدخل كمية صحيحة',

@@ -4,6 +4,7 @@ import { allDatesRange, type DateRange, dateRangeLabel, inDateRange } from '#src
 import { formatDate } from '#src/core/dates.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
 import { useApi } from '#src/core/runtime.tsx'
+import { searched } from '#src/core/search-filter.ts'
 import { type Supplier, suppliersApi } from '#src/domain/purchasing/suppliers.ts'
 import { supplierQueries, useSupplierStats, useSuppliersPage } from '#src/domain/purchasing/use-purchasing.ts'
 import { Button, IconButton } from '#src/ui/button.tsx'
@@ -192,10 +193,9 @@ function suppliersExport(
   { search, date }: { search: string; date: DateRange },
   money: MoneyFormatter,
 ): ExportTable {
+  const isFound = searched(search)
   const suppliers = all.filter(
-    ({ name, phone, created_at }) =>
-      (name.toLowerCase().includes(search.toLowerCase()) || phone?.includes(search)) &&
-      inDateRange(date, created_at),
+    ({ name, phone, created_at }) => isFound(name, phone) && inDateRange(date, created_at),
   )
   return {
     title: 'الموردون',

@@ -1,4 +1,5 @@
 import { type DateRange, inDateRange } from '#src/core/date-presets.ts'
+import { searched } from '#src/core/search-filter.ts'
 import type { QueuedSale } from '#src/core/sync-status.ts'
 import type { SaleItemRow } from '#src/domain/sales/sale-records.ts'
 import type { SalesRegisterRow } from '#src/domain/sales/sales-register.tsx'
@@ -84,8 +85,7 @@ export function queuedRowMatchesFilters(row: SalesRegisterRow, filters: Register
   // A transfer awaits its check from the moment when the server has it.
   if (payment !== 'all' && row.payment_method !== payment) return false
   if ((userId && row.user_id !== userId) || !inDateRange(date, row.created_at)) return false
-  const wanted = search.trim().toLowerCase()
-  return [row.invoice_number, row.customer_name].some((name) => name?.toLowerCase().includes(wanted))
+  return searched(search)(row.invoice_number, row.customer_name)
 }
 
 const isSame = (queued: SalesRegisterRow, posted: SalesRegisterRow) =>

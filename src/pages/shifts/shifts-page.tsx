@@ -2,6 +2,7 @@ import { Suspense, useCallback, useMemo, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { useAppStore, useMoney } from '#src/core/app-store.ts'
 import { allDatesRange, inDateRange } from '#src/core/date-presets.ts'
+import { searched } from '#src/core/search-filter.ts'
 import { sessionRole } from '#src/core/session.ts'
 import type { Shift } from '#src/domain/shifts/shift.ts'
 import { useShiftsOf } from '#src/domain/shifts/use-shifts.ts'
@@ -46,13 +47,13 @@ export default function ShiftRegistersScreen() {
   const userId = session?.user.id
   const filtered = useCallback(
     (shifts: readonly Shift[]) => {
-      const wanted = search.trim().toLowerCase()
+      const isFound = searched(search)
       return shifts.filter(
         (shift) =>
           (isManager || shift.user_id === userId) &&
           inDateRange(range, shift.opened_at) &&
           (status === 'all' || shift.status === status) &&
-          (wanted === '' || (shift.user_name?.toLowerCase().includes(wanted) ?? false)),
+          isFound(shift.user_name),
       )
     },
     [isManager, userId, range, status, search],

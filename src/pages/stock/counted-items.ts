@@ -1,4 +1,5 @@
 import { isScannedCode, normalizeDigits } from '#src/core/numbers.ts'
+import { searched } from '#src/core/search-filter.ts'
 import type { InventoryCountItemRow } from '#src/domain/stock/counts.ts'
 
 type Item = Pick<InventoryCountItemRow, 'actual_qty' | 'difference'>
@@ -23,8 +24,8 @@ export function itemsOfSheet<Row extends Item & { product_name: string }>(
   search: string,
 ): Row[] {
   const holds = parts.find(({ value }) => value === part)?.holds ?? isCounted
-  const wanted = search.trim()
-  return items.filter((item) => holds(item) && item.product_name.includes(wanted))
+  const isFound = searched(search)
+  return items.filter((item) => holds(item) && isFound(item.product_name))
 }
 
 /** Shorter codes could be quantities. */

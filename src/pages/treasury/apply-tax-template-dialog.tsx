@@ -3,6 +3,7 @@ import { useMemo, useState } from 'react'
 import { normalizeDigits } from '#src/core/numbers.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { useApi } from '#src/core/runtime.tsx'
+import { searched } from '#src/core/search-filter.ts'
 import {
   type TaxedProduct,
   type TaxRate,
@@ -135,11 +136,8 @@ export function ApplyTaxTemplateDialog({ template, onClose }: { template: TaxRat
 }
 
 function matching(products: readonly TaxedProduct[], search: string, category: string): TaxedProduct[] {
-  const text = search.trim().toLowerCase()
-  const code = normalizeDigits(text)
+  const isFound = searched([search, normalizeDigits(search)])
   return products.filter(
-    (product) =>
-      (!category || product.category_id === category) &&
-      (!text || product.name.toLowerCase().includes(text) || product.barcode?.toLowerCase().includes(code)),
+    ({ category_id, name, barcode }) => (!category || category_id === category) && isFound(name, barcode),
   )
 }

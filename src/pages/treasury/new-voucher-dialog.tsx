@@ -4,6 +4,7 @@ import { todayIso } from '#src/core/dates.ts'
 import { newId } from '#src/core/new-id.ts'
 import { parseNumber } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
+import { searched } from '#src/core/search-filter.ts'
 import { partyTypeOf } from '#src/domain/accounting/accounts.ts'
 import { useAccounts, useCustomerNames, useSupplierNames } from '#src/domain/accounting/use-accounts.ts'
 import { bookingDateFault, useIsDateLocked } from '#src/domain/accounting/use-journal.ts'
@@ -182,8 +183,8 @@ function VoucherPartyField({ value, onChange }: VoucherPartyFieldProps) {
       error={customers.error || suppliers.error ? 'تعذّر تحميل الأسماء' : undefined}
       listAll
       search={(text) => {
-        const wanted = text.trim().toLowerCase()
-        return parties.filter(({ name }) => name.toLowerCase().includes(wanted)).slice(0, shownAtOnce)
+        const isFound = searched(text)
+        return parties.filter(({ name }) => isFound(name)).slice(0, shownAtOnce)
       }}
       value={value}
       onPick={onChange}

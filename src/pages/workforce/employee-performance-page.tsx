@@ -8,6 +8,7 @@ import { type DateRange, dateRangeLabel } from '#src/core/date-presets.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
 import { formatQtyCompact } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
+import { searched } from '#src/core/search-filter.ts'
 import { useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
 import { hrFilterStore, monthLabel } from '#src/domain/workforce/hr-period.ts'
 import {
@@ -55,11 +56,9 @@ export default function EmployeePerformancePage() {
   const [open, setOpen] = useState<string | null>(null)
   const query = useStaffAudit(range)
   const audit = query.data
-  const wanted = search.trim().toLowerCase()
+  const isFound = searched(search)
   const listed = audit?.employees.filter(
-    (employee) =>
-      passes[filter](employee) &&
-      `${employee.name} ${employee.email ?? ''} ${roleOf(employee)}`.toLowerCase().includes(wanted),
+    (employee) => passes[filter](employee) && isFound(employee.name, employee.email, roleOf(employee)),
   )
 
   return (

@@ -3,6 +3,7 @@ import { roleLabel, roleLabels } from '#src/access/roles.ts'
 import { useMoney } from '#src/core/app-store.ts'
 import { allDatesRange, dateRangeLabel, inDateRange } from '#src/core/date-presets.ts'
 import { useApi } from '#src/core/runtime.tsx'
+import { searched } from '#src/core/search-filter.ts'
 import { hrPeriodKey } from '#src/domain/workforce/hr-period.ts'
 import {
   type StaffMember,
@@ -52,14 +53,14 @@ export default function EmployeesPage() {
   const query = useStaff()
   const sales = useStaffSalesPerformance().data
   const list = useListState({ role: 'all', date: allDatesRange })
-  const wanted = useDeferredValue(list.search.trim().toLowerCase())
+  const isFound = searched(useDeferredValue(list.search))
   const [dialog, setDialog] = useState<OpenDialog>(null)
   const close = () => setDialog(null)
 
   const staff = query.data
   const rows = staff?.filter(
     ({ displayName, username, role, createdAt }) =>
-      [displayName, username].some((name) => name.toLowerCase().includes(wanted)) &&
+      isFound(displayName, username) &&
       (list.filters.role === 'all' || role === list.filters.role) &&
       inDateRange(list.filters.date, createdAt),
   )
@@ -157,7 +158,7 @@ export default function EmployeesPage() {
         onRowClick={(user) => setDialog({ kind: 'profile', user })}
         empty={{
           icon: 'people',
-          title: wanted || list.filters.role !== 'all' ? 'لا توجد نتائج' : 'لا يوجد موظفون',
+          title: list.search || list.filters.role !== 'all' ? 'لا توجد نتائج' : 'لا يوجد موظفون',
         }}
         card={(user) => (
           <EmployeeCard

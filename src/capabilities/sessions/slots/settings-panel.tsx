@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { parseNumber } from '#src/core/numbers.ts'
 import { usePickerProducts } from '#src/domain/catalogue/use-products.ts'
+import { useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
 import { sessionDefaults } from '#src/domain/orders/table-time.ts'
 import { CapabilitySettings } from '#src/domain/settings/capability-settings.tsx'
 import { FieldFrame, ToggleSwitch } from '#src/ui/fields.tsx'
@@ -12,6 +13,7 @@ import { ProductPickDialog } from '#src/ui/product-picker.tsx'
 const figure = (text: string) => parseNumber(text) ?? 0
 
 export default function SessionSettingsPanel() {
+  const { beforeTax } = useTaxWords()
   return (
     <CapabilitySettings
       capability="sessions"
@@ -42,7 +44,7 @@ export default function SessionSettingsPanel() {
         <>
           <TimeProduct id={form.values.productId} onChange={(productId) => form.set({ productId })} />
           <div className="field-row gap-4 sm:grid-cols-2">
-            <AmountField label="سعر الساعة الافتراضي" {...form.field('rate')} />
+            <AmountField label="سعر الساعة الافتراضي" hint={beforeTax} {...form.field('rate')} />
             <QuantityField
               label="الحد الأدنى (دقائق)"
               hint="تُفوتر الجلسة الأقصر كحدّها الأدنى"

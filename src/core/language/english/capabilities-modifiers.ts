@@ -1,4 +1,5 @@
 export const texts: Record<string, string> = {
+  '· الأسعار قبل الضريبة': '· prices excl. VAT',
   // Groups
   'مجموعات الإضافات والمعدِّلات بفرق سعر — تظهر في الكاشير وورقة الطلب والمطبخ والإيصال':
     'Options with a price of their own — at the till, on the order, in the kitchen and on the receipt',

@@ -1,4 +1,5 @@
 export const texts: Record<string, string> = {
+  'السعر قبل الضريبة': 'Price excl. VAT',
   // List
   'حذف العرض': 'Delete promotion',
   'هل تريد حذف العرض "{}"؟': 'Delete “{}”?',

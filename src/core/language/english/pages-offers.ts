@@ -1,4 +1,5 @@
 export const texts: Record<string, string> = {
+  'المبالغ قبل الضريبة': 'Amounts excl. VAT',
   // Coupons
   صالح: 'Valid',
   صالحة: 'Valid',

@@ -44,6 +44,9 @@ export const texts: Record<string, string> = {
   'تمت إضافة {} ({} {}) — {}': 'Added {} ({} {}) — {}',
   'أُضيف الجهاز بالسيريال: {}': 'Added the device with serial {}',
   'الجهاز بالسيريال {} في السلة': 'The device with serial {} is in the cart already',
+  'الجهاز بالسيريال {}: {}': 'Device with serial {}: {}',
+  'الجهاز بالسيريال {}: {} — يُعاد للبيع من صفحة «الأرقام التسلسلية»':
+    'Device with serial {}: {}. The page “Serial numbers” puts it back for sale',
   '{}: أُوقف بيعه — تم حذفه': '{}: no longer for sale — removed',
   '{}: تغيّر سعره إلى {}': '{}: the price is now {}',
   '"{}" عيّنة عرض (تستر) — لا تُباع': '"{}" is a display tester — not for sale',

@@ -4,6 +4,7 @@ import { useMoney } from '#src/core/app-store.ts'
 import { formatQty } from '#src/core/numbers.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { useApi } from '#src/core/runtime.tsx'
+import { searched } from '#src/core/search-filter.ts'
 import { IconButton } from '#src/ui/button.tsx'
 import { ChipPicker } from '#src/ui/chip-picker.tsx'
 import { Name } from '#src/ui/name.tsx'
@@ -124,8 +125,8 @@ function SerialsGoingOut({
     queryKey: queryKeys.list('serial_numbers', { available: product.id }),
     queryFn: () => serialAvailabilityApi.available(api, product.id),
   })
-  const wanted = text.trim().toLowerCase()
-  const matching = inStock.filter(({ serial }) => serial.toLowerCase().includes(wanted))
+  const isFound = searched(text)
+  const matching = inStock.filter(({ serial }) => isFound(serial))
   const choose = (chosen: readonly string[]) =>
     onChange(inStock.filter(({ serial }) => chosen.includes(serial)))
   const chosen = serials.map(({ serial }) => serial)

@@ -3,6 +3,8 @@ import { useHasPermission } from '#src/access/use-access.ts'
 import { useMoney } from '#src/core/app-store.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
+import { isBelowMinimum } from '#src/domain/cart/coupon.ts'
+import { useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
 import { couponsApi } from '#src/domain/sales/coupons.ts'
 import { Button } from '#src/ui/button.tsx'
 import { TextAreaField, TextField } from '#src/ui/fields.tsx'
@@ -48,7 +50,9 @@ function CouponField({ checkout: { figures } }: Part) {
   const [text, setText] = useState('')
   const [refusal, setRefusal] = useState<string | null>(null)
   const [isChecking, setChecking] = useState(false)
+  const { beforeTax } = useTaxWords()
   const { coupon, couponDiscount } = figures
+  const told = refusal ?? figures.couponRefusal
 
   async function check(): Promise<void> {
     const { setCoupon } = cartStore.getState()
@@ -103,9 +107,9 @@ function CouponField({ checkout: { figures } }: Part) {
           {`طُبّق الكوبون ${coupon.code} — خصم ${money.format(couponDiscount)}`}
         </p>
       )}
-      {(refusal ?? figures.couponRefusal) && (
+      {told && (
         <p role="alert" className="font-semibold text-danger text-xs">
-          {refusal ?? figures.couponRefusal}
+          <span>{told}</span> {isBelowMinimum(told) && <span>{beforeTax}</span>}
         </p>
       )}
     </div>

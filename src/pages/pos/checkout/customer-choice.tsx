@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useMoney } from '#src/core/app-store.ts'
 import { formatDate, todayIso } from '#src/core/dates.ts'
 import { normalizeDigits } from '#src/core/numbers.ts'
+import { searched } from '#src/core/search-filter.ts'
 import type { Customer } from '#src/domain/customers/records.ts'
 import { usePosCustomers } from '#src/domain/customers/use-pos-customers.ts'
 import { IconButton } from '#src/ui/button.tsx'
@@ -91,11 +92,8 @@ function CustomerSearch({ isCredit, onPick }: { isCredit: boolean; onPick: (cust
 }
 
 function matching(customers: readonly Customer[], text: string): Customer[] {
-  const name = text.trim()
-  const phone = normalizeDigits(name)
-  return customers
-    .filter((each) => each.name.includes(name) || each.phone?.includes(phone))
-    .slice(0, mostShown)
+  const isFound = searched([text, normalizeDigits(text)])
+  return customers.filter(({ name, phone }) => isFound(name, phone)).slice(0, mostShown)
 }
 
 /** When a sale on account is due, and what the customer owes with it. */

@@ -4,6 +4,7 @@ import { cartStore } from '#src/domain/cart/cart-store.ts'
 import { cleanCode } from '#src/domain/catalogue/pos-catalogue.ts'
 import { heldProductLookup, posProductLookup } from '#src/domain/catalogue/product-lookup.ts'
 import type { PosProduct, UnitPack } from '#src/domain/catalogue/records.ts'
+import { serialStatusLabel } from '#src/domain/catalogue/stock-records.ts'
 import type { PosFeatures } from '#src/domain/settings/pos-settings.ts'
 import { isScannable } from '#src/ui/scan-watch.ts'
 import { toast } from '#src/ui/toast.tsx'
@@ -37,8 +38,9 @@ export async function resolveScannedCode(text: string, till: ScanTill): Promise<
       await sell(goods, till.addProduct)
       return 'done'
     }
-    if (till.features.serials && !isOffline() && (await sellSerial(code, till))) return 'done'
-    return await sellOnlyMatch(code, till)
+    const piece = till.features.serials && !isOffline() ? await pieceWithSerial(till.api, code) : undefined
+    if (piece?.status === 'in_stock' && (await sellPiece(piece, till))) return 'done'
+    return await sellOnlyMatch(code, till, piece)
   } catch (error) {
     toast.error(error)
     return 'keep'
@@ -75,17 +77,23 @@ async function sell(goods: ScannedGoods, add: AddProduct): Promise<string | null
 const packAdded = ({ name, unit }: PosProduct, pack: UnitPack) =>
   `تمت إضافة ${pack.name} (${pack.factor} ${unit}) — ${name}`
 
-async function sellSerial(code: string, { api, addProduct }: ScanTill): Promise<boolean> {
-  const found = await api
+type Piece = { id: string; product_id: string; serial: string; status: string }
+
+/** Of several products that share the number, the piece that can be sold. */
+async function pieceWithSerial(api: ApiClient, serial: string): Promise<Piece | undefined> {
+  const pieces = (await api
     .select('serial_numbers', {
-      select: 'id,product_id,serial',
-      filters: { serial: `eq.${code}`, status: 'eq.in_stock' },
-      limit: 1,
+      select: 'id,product_id,serial,status',
+      filters: { serial: `eq.${serial}` },
+      order: 'created_at.desc',
     })
-    .catch(() => [])
-  const [piece] = found as { id: string; product_id: string; serial: string }[]
-  const [product] = piece ? await posProductLookup.byIds(api, [piece.product_id]) : []
-  if (!piece || !product) return false
+    .catch(() => [])) as Piece[]
+  return pieces.find(({ status }) => status === 'in_stock') ?? pieces[0]
+}
+
+async function sellPiece(piece: Piece, { api, addProduct }: ScanTill): Promise<boolean> {
+  const [product] = await posProductLookup.byIds(api, [piece.product_id])
+  if (!product) return false
   if (cartStore.getState().items.some((line) => line.serialIds.includes(piece.id))) {
     toast.info(`الجهاز بالسيريال ${piece.serial} في السلة`)
     return true
@@ -100,12 +108,26 @@ async function sellSerial(code: string, { api, addProduct }: ScanTill): Promise<
 }
 
 /** What is left is a name, or a part of one. */
-async function sellOnlyMatch(code: string, { api, addProduct, canDefine }: ScanTill): Promise<ScanOutcome> {
+async function sellOnlyMatch(
+  code: string,
+  { api, addProduct, canDefine }: ScanTill,
+  piece: Piece | undefined,
+): Promise<ScanOutcome> {
   const [match, another] = await posProductLookup.search(api, code)
   if (another) return 'keep'
   if (match) {
     searchStore.setState({ missingBarcode: null })
     await addProduct(match)
+    return 'done'
+  }
+  if (piece && piece.status !== 'in_stock') {
+    const state = serialStatusLabel(piece.status)
+    toast.error(
+      // One that is sold comes back with its refund.
+      piece.status === 'sold'
+        ? `الجهاز بالسيريال ${piece.serial}: ${state}`
+        : `الجهاز بالسيريال ${piece.serial}: ${state} — يُعاد للبيع من صفحة «الأرقام التسلسلية»`,
+    )
     return 'done'
   }
   toast.error(`لا يوجد منتج بهذا الباركود: ${code}`)

@@ -21,6 +21,8 @@ export type ScannedGoods =
 export type ScanRules = {
   features: Pick<PosFeatures, 'unitConversion' | 'weightBarcode'>
   weightFormat: WeightBarcodeFormat
+  /** What the customer pays for one unit: a scale's label names its price with the tax. */
+  priceWithTax: (product: PosProduct) => Promise<number>
 }
 
 /** Barcodes first, then packs, then the labels of scales. Null when the look-up knows none of them. */
@@ -28,7 +30,7 @@ export async function scannedGoods(
   api: ApiClient,
   lookup: CodeLookup,
   code: string,
-  { features, weightFormat }: ScanRules,
+  { features, weightFormat, priceWithTax }: ScanRules,
 ): Promise<ScannedGoods | null> {
   const same = [code, ...upcEanAlternates(code)].map((barcode) => lookup.byBarcode(api, barcode))
   const product = (await Promise.all(same)).find(Boolean)
@@ -38,7 +40,7 @@ export async function scannedGoods(
   if (packed) return { product: packed.product, qty: packed.unit.factor, pack: packed.unit }
 
   if (!features.weightBarcode || !isWeightBarcode(code, weightFormat)) return null
-  const weighed = await lookup.byWeightBarcode(api, code, weightFormat)
+  const weighed = await lookup.byWeightBarcode(api, code, weightFormat, priceWithTax)
   if (!weighed) return null
   const { parsed, product: onScale, qty } = weighed
   if (!onScale) return { refusal: `لم يُعثر على صنف الوزن (${parsed.itemCode})` }

@@ -4,12 +4,15 @@ import { useSetting } from '#src/core/app-store.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { heldProductLookup, posProductLookup } from '#src/domain/catalogue/product-lookup.ts'
+import type { PosProduct } from '#src/domain/catalogue/records.ts'
+import { resolveTaxRate } from '#src/domain/catalogue/tax.ts'
+import { usePosTaxRates } from '#src/domain/catalogue/use-catalogue.ts'
 import {
   isWeightBarcode,
   parseWeightBarcodeFormat,
   weightBarcodeFormatKey,
 } from '#src/domain/catalogue/weight-barcode.ts'
-import { usePosFeatures } from '#src/domain/settings/pos-settings.ts'
+import { usePosFeatures, usePosTaxSettings } from '#src/domain/settings/pos-settings.ts'
 import { type CodeEntry, createCodeEntry } from './code-entry.ts'
 import { resolveScannedCode, type ScanTill } from './resolve-scanned-code.ts'
 import { createServerCheck } from './server-check.ts'
@@ -25,7 +28,18 @@ export function useCodeEntry({ focusSearch, ...options }: CodeEntryOptions): Cod
   const features = usePosFeatures()
   const setting = useSetting(weightBarcodeFormatKey)
   const weightFormat = useMemo(() => parseWeightBarcodeFormat(setting), [setting])
-  const rules = { ...options, features, weightFormat }
+  const rates = usePosTaxRates()
+  const { taxRate } = usePosTaxSettings()
+  const rules = {
+    ...options,
+    features,
+    weightFormat,
+    async priceWithTax({ sell_price, tax_rate_id }: PosProduct) {
+      // The weight stays in the cart: one that follows from a guessed tax would never be put right.
+      const { data = [] } = rates.data ? rates : await rates.refetch({ cancelRefetch: false })
+      return sell_price * (1 + resolveTaxRate(data, tax_rate_id, taxRate) / 100)
+    },
+  }
   const latest = useRef(rules)
   useEffect(() => {
     latest.current = rules
