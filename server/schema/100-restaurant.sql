@@ -74,6 +74,8 @@ create table order_items (
   paid_qty numeric not null default 0,
   -- So many are divided by the equal split that is under way: what came since stays out of its parts.
   split_qty numeric,
+  -- So many stood on a printed ticket: the kitchen may cook them before they are sent.
+  ticket_qty numeric not null default 0,
   created_at timestamptz not null default app.clock(),
   updated_at timestamptz,
   -- When the kitchen got it: its guests wait from then on.

@@ -102,3 +102,46 @@ test('a bakery’s morning: a recipe, a batch with waste, sold alone and in a bo
     lines.reduce((sum, line) => sum + (line.account_code === code ? line.debit - line.credit : 0), 0)
   expect([spent('5206'), spent('5101')]).toEqual([10, 0])
 })
+
+test('what a bakery’s kitchen has is parked for the next customer, and never lost', async ({ page }) => {
+  const store = await newStore({ type: 'bakery' })
+  await newProduct(store, { name: 'كعكة', barcode: '6281000000059' })
+  await signIn(page, store)
+  const cart = page.getByRole('region', { name: 'الطلب والدفع' })
+  const order = async () => {
+    await page.getByRole('textbox', { name: 'بحث', exact: true }).fill('6281000000059')
+    await page.keyboard.press('Enter')
+    await page.getByRole('button', { name: 'إرسال للمطبخ' }).click()
+    await expect(page.getByRole('button', { name: 'أُرسل للمطبخ ✓' })).toBeVisible()
+  }
+  const recall = async (name: string) => {
+    await page.keyboard.press('F7')
+    await page.getByRole('dialog').getByRole('button', { name }).click()
+  }
+  await order()
+  await page.keyboard.press('F9')
+  await expect(cart).not.toContainText('كعكة')
+  await recall('استرجاع')
+  await page.getByRole('button', { name: 'نقدي فوري' }).click()
+  await expect(cart).not.toContainText('كعكة')
+  // Nobody wants these two: one lies in the cart, the other is parked.
+  await order()
+  await page.keyboard.press('F3')
+  await expect(cart).not.toContainText('كعكة')
+  await order()
+  await page.keyboard.press('F9')
+  await recall('حذف')
+  const orders = async () =>
+    ((await store.owner.select('orders', { order: 'created_at.asc' })) as { status: string }[]).map(
+      ({ status }) => status,
+    )
+  await expect.poll(orders).toEqual(['closed', 'cancelled', 'cancelled'])
+
+  const [sale] = (await store.owner.select('sales', { filters: { status: 'eq.completed' } })) as {
+    id: string
+  }[]
+  await store.owner.rpc('void_sale', { p_sale_id: String(sale?.id), p_reason: null })
+  expect(await orders()).toEqual(['cancelled', 'cancelled', 'cancelled'])
+  const lost = await store.owner.rpc('activity_search', { p_action: 'order_dishes_dropped' })
+  expect(lost).toHaveLength(3)
+})

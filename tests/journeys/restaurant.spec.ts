@@ -1,5 +1,7 @@
 import { expect, test } from '@playwright/test'
 import { faultsInBooks } from '#tests/harness/books.ts'
+import { printedText } from '#tests/harness/printed-text.ts'
+import { scan } from '#tests/harness/scanner.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
 import { newStore } from '#tests/harness/store.ts'
 import { newProduct } from '#tests/harness/till.ts'
@@ -141,4 +143,181 @@ test('a delivery whose fee can’t be read goes neither to the kitchen nor to th
   const sales = () => store.owner.select('sales', { select: 'extra_fee,total' })
   await expect.poll(sales).toEqual([{ extra_fee: 10, total: 17.25 }])
   expect(await store.owner.select('orders', {})).toHaveLength(1)
+})
+
+test('a tea that is ordered in a size is asked about, however it comes into the cart', async ({
+  page,
+  context,
+}) => {
+  const store = await newStore({ type: 'restaurant' })
+  const code = '6281000000024'
+  const tea = await newProduct(store, { name: 'شاي', barcode: code })
+  await newProduct(store, { name: 'شوربة', barcode: '6281000000017', sell_price: 12 })
+  const [size] = (await store.owner.insert('modifier_groups', { name: 'الحجم', min_select: 1 })) as {
+    id: string
+  }[]
+  const options = [{ name: 'صغير' }, { name: 'كبير', price_delta: 5 }]
+  await store.owner.insert(
+    'modifier_options',
+    options.map((option) => ({ group_id: size?.id, ...option })),
+  )
+  await store.owner.insert('product_modifier_groups', { product_id: tea.id, group_id: size?.id })
+  await signIn(page, store)
+  const search = page.getByRole('textbox', { name: 'بحث', exact: true })
+  const cart = page.getByRole('region', { name: 'الطلب والدفع' })
+  const dialog = page.getByRole('dialog')
+  const choose = async (name: string) => {
+    await dialog.getByText(name, { exact: true }).click()
+    await dialog.getByRole('button', { name: 'إضافة للطلب' }).click()
+  }
+
+  await search.fill('شاي')
+  await page.keyboard.press('Enter')
+  await choose('كبير')
+  await expect(page.getByRole('button', { name: 'F2' })).toContainText('17.25')
+
+  // Three in a row, and a fourth while the question stands: each has its turn.
+  await search.focus()
+  await scan(page, code, '6281000000017', code)
+  await expect(dialog).toContainText('شاي')
+  await scan(page, code)
+  await choose('صغير')
+  await expect(cart).toContainText('شوربة')
+  await choose('كبير')
+  await expect(dialog).toContainText('صغير')
+  await dialog.getByRole('button', { name: 'إلغاء' }).click()
+  await expect(dialog).toHaveCount(0)
+  await expect(search).toBeFocused()
+  // (2 × 15 + 10 + 12) × 1.15
+  await expect(page.getByRole('button', { name: 'F2' })).toContainText('59.80')
+
+  await context.setOffline(true)
+  await search.fill(code)
+  await page.keyboard.press('Enter')
+  await choose('صغير')
+  await expect(page.getByRole('button', { name: 'F2' })).toContainText('71.30')
+})
+
+test('a delivery is paid with its fee when the driver is back, and only once when it is split', async ({
+  page,
+}) => {
+  const store = await newStore({ type: 'restaurant' })
+  await newProduct(store, { name: 'شاي', barcode: '6281000000024' })
+  await signIn(page, store)
+  const search = page.getByRole('textbox', { name: 'بحث', exact: true })
+  await search.fill('6281000000024')
+  await page.keyboard.press('Enter')
+  await page.getByRole('radio', { name: 'توصيل' }).click()
+  await page.getByLabel('رسوم التوصيل').fill('15')
+  await page.getByRole('button', { name: 'إرسال للمطبخ' }).click()
+  await expect(page.getByRole('button', { name: 'أُرسل للمطبخ ✓' })).toBeVisible()
+  await page.keyboard.press('F9')
+
+  const dialog = page.getByRole('dialog')
+  const open = async () => {
+    await page.getByRole('button', { name: 'الطاولات', exact: true }).click()
+    await page.getByRole('button', { name: 'توصيل', exact: true }).click()
+    await page.getByRole('button', { name: /ORD-/ }).click()
+  }
+  const pay = async (sum: string) => {
+    await expect(page.getByRole('button', { name: 'F2' })).toContainText(sum)
+    await page.getByRole('button', { name: 'نقدي فوري' }).click()
+    await expect(page.getByRole('button', { name: 'F2' })).not.toContainText(sum)
+  }
+  await open()
+  await expect(dialog).toContainText('28.75')
+  await dialog.getByRole('button', { name: 'تقسيم الفاتورة' }).click()
+  await expect(dialog).toContainText(/كل فاتورة ≈ 5\.75.*هذه الفاتورة:23\.00/)
+  await dialog.getByRole('button', { name: 'إلى الكاشير' }).click()
+  await pay('23.00')
+  await open()
+  await dialog.getByRole('button', { name: 'فوترة الباقي' }).click()
+  await pay('5.75')
+  const sales = () => store.owner.select('sales', { select: 'extra_fee,total', order: 'created_at.asc' })
+  await expect.poll(sales).toEqual([
+    { extra_fee: 15, total: 23 },
+    { extra_fee: 0, total: 5.75 },
+  ])
+})
+
+test('a sent order keeps its table, and its bill says what a waiter has added since', async ({ page }) => {
+  const store = await newStore({ type: 'restaurant' })
+  const tea = await newProduct(store, { name: 'شاي', barcode: '6281000000024' })
+  await store.owner.insert('dining_tables', { name: 'طاولة 1' })
+  await signIn(page, store)
+  const tables = page.getByLabel('اختيار الطاولة')
+  const sit = async () => {
+    await page.getByRole('radio', { name: 'محلي / طاولة' }).click()
+    await tables.selectOption({ index: 1 })
+  }
+  await sit()
+  await page.getByRole('textbox', { name: 'بحث', exact: true }).fill('6281000000024')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'إرسال للمطبخ' }).click()
+  await expect(tables).toContainText('مشغولة (ORD-')
+  await tables.selectOption('')
+  await expect(tables).not.toHaveValue('')
+  await page.keyboard.press('F9')
+
+  await sit()
+  await expect(page.getByRole('region', { name: 'الطلب والدفع' })).toContainText('شاي')
+  const [order] = (await store.owner.select('orders', {})) as { id: string }[]
+  const add = [{ product_id: tea.id, product_name: tea.name }]
+  await store.owner.rpc('order_change', { p_order_id: String(order?.id), p_changes: { add } })
+  await page.getByRole('button', { name: 'نقدي فوري' }).click()
+  await expect(page.getByText(/بقي 1 بند غير مفوتر/)).toBeVisible()
+})
+
+test('a restaurant without tables finds its orders again', async ({ page }) => {
+  const store = await newStore({ type: 'restaurant' })
+  await newProduct(store, { name: 'شاي', barcode: '6281000000024' })
+  await signIn(page, store)
+  await page.getByRole('radio', { name: 'محلي / طاولة' }).click()
+  await page.getByRole('textbox', { name: 'بحث', exact: true }).fill('6281000000024')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'إرسال للمطبخ' }).click()
+  await page.getByRole('button', { name: 'حفظ الطلب وطلب جديد ←' }).click()
+  await expect(page.getByText('تم حفظ الطلب وتجهيز الكاشير لطلب جديد')).toBeVisible()
+  await page.getByRole('button', { name: 'الطاولات', exact: true }).click()
+  await page.getByRole('button', { name: /ORD-.*11\.50/ }).click()
+  await page.getByRole('button', { name: 'تحويل لفاتورة' }).click()
+  await page.getByRole('button', { name: 'نقدي فوري' }).click()
+  const orders = () => store.owner.select('orders', { select: 'status,order_type' })
+  await expect.poll(orders).toEqual([{ status: 'closed', order_type: 'dine_in' }])
+})
+
+test('a ticket has what is being typed, and what was cooked from it is missed', async ({ page }) => {
+  const store = await newStore({ type: 'restaurant' })
+  const kebab = await newProduct(store, { name: 'كباب' })
+  const tea = await newProduct(store, { name: 'شاي' })
+  await store.owner.insert('dining_tables', { name: '7' })
+  const paper = await printedText(page)
+  await page.goto(`${store.address}/${store.slug}pos/orders`)
+  await signIn(page, store)
+  await page.getByRole('button', { name: /^7 .*خالية/ }).click()
+  const dialog = page.getByRole('dialog')
+  await expect(dialog).toContainText('ORD-')
+  const [order] = (await store.owner.select('orders', {})) as { id: string }[]
+  const add = [kebab, tea].map(({ id, name }) => ({ product_id: id, product_name: name }))
+  await store.owner.rpc('order_change', { p_order_id: String(order?.id), p_changes: { add } })
+  await dialog.getByLabel('ملاحظات عامة على الطلب').fill('حساسية قمح')
+  await dialog.getByLabel('عدد الضيوف').fill('4')
+  const dish = dialog.getByRole('listitem').filter({ hasText: 'كباب' })
+  await expect(dish).toBeVisible({ timeout: 20_000 })
+  await dialog.getByRole('button', { name: 'تذكرة المطبخ' }).click()
+  await expect.poll(paper).toMatch(/4 ضيوف[\s\S]*كباب[\s\S]*ملاحظات: حساسية قمح/)
+  const items = () => store.owner.select('order_items', { select: 'status,ticket_qty' })
+  const printed = { status: 'pending', ticket_qty: 1 }
+  await expect.poll(items).toEqual([printed, printed])
+
+  await dish.getByRole('button', { name: 'حذف' }).click()
+  await expect(dish).toHaveCount(0)
+  await dialog.getByRole('button', { name: 'تقسيم الفاتورة' }).click()
+  await dialog.getByRole('button', { name: 'إلى الكاشير' }).click()
+  await expect(page.getByRole('button', { name: 'F2' })).toContainText('5.75')
+  expect(await store.owner.select('orders', { select: 'notes,guests' })).toEqual([
+    { notes: 'حساسية قمح', guests: 4 },
+  ])
+  const lost = await store.owner.rpc('activity_search', { p_action: 'order_dishes_dropped' })
+  expect(lost).toMatchObject([{ details: expect.stringContaining('كباب × 1') }])
 })

@@ -12,7 +12,7 @@ import {
 import type { Db } from '../../database/connection.ts'
 import { nextNumber } from '../books/numbers.ts'
 import type { FoodOrderInput, Objection } from '../sale-input.ts'
-import { type DroppedDish, logDropped, menuOf, sendDishes } from './order-dishes.ts'
+import { begunPieces, type DroppedDish, logDropped, menuOf, sendDishes } from './order-dishes.ts'
 import { type PayingSale, payDishes } from './order-payment.ts'
 import {
   assertRoom,
@@ -43,6 +43,7 @@ export interface OrderItem extends FoodOrderLine {
 }
 
 interface OpenItem extends OrderItem {
+  ticket_qty: number
   /** Whose own prices it may have, when it got its price, and which that is, whatever the till says. */
   priced_for: string | null
   priced_at: string
@@ -241,7 +242,7 @@ async function presentItems(
   const items = order
     ? // What the kitchen has begun comes first: pieces that are taken back are those that it has yet to begin.
       await db.rows<OpenItem & { cart_id: string | null }>`
-    select id, product_id, product_name, quantity - paid_qty as quantity, paid_qty, unit_price, notes, cart_id, status,
+    select id, product_id, product_name, quantity - paid_qty as quantity, paid_qty, ticket_qty, unit_price, notes, cart_id, status,
            coalesce(meta, '{}') as meta, priced_for, created_at as priced_at, unit_price as price, coalesce(meta, '{}') as ordered
       from order_items where order_id = ${order.id} order by status = 'pending', created_at, id for update`
     : []
@@ -322,9 +323,10 @@ async function writeItems(
   // Its sale sends them by itself.
   if (!isSold) await sendDishes(db, orderId, { items: written.map(({ id }) => id) })
   const keptPieces = new Map(kept.map((item) => [item.id, item.quantity]))
-  const dropped = own
-    .filter((item) => item.status !== 'pending')
-    .map((item) => ({ name: item.product_name, pieces: item.quantity - (keptPieces.get(item.id) ?? 0) }))
+  const dropped = own.map((item) => ({
+    name: item.product_name,
+    pieces: begunPieces(item) - (keptPieces.get(item.id) ?? 0),
+  }))
   return { written, dropped }
 }
 

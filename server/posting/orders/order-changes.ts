@@ -5,7 +5,7 @@ import type { Db } from '../../database/connection.ts'
 import { notFound, Refusal } from '../../refusal.ts'
 import { nextNumber } from '../books/numbers.ts'
 import { tillPrices } from '../prices/price-rights.ts'
-import { type DroppedDish, logDropped, menuOf, sendDishes } from './order-dishes.ts'
+import { begunPieces, type DroppedDish, logDropped, menuOf, sendDishes } from './order-dishes.ts'
 import {
   assertRoom,
   isFinished,
@@ -116,6 +116,11 @@ export const orderChanges = z.object({
   remove: z.array(z.guid()).default([]),
   /** To the kitchen: all that it hasn't had, or one course. */
   send: z.union([z.literal('all'), course]).nullish(),
+  /** So many pieces stand on a ticket that was printed. It sends nothing. */
+  printed: z
+    .array(z.object({ id: z.guid(), pieces: z.number().positive() }))
+    .max(mostDishes)
+    .default([]),
 })
 export type OrderChanges = z.input<typeof orderChanges>
 
@@ -132,6 +137,7 @@ interface NewDish {
 
 interface Dish extends NewDish {
   paid_qty: number
+  ticket_qty: number
   status: string
 }
 
@@ -144,7 +150,7 @@ export interface ChangedOrder extends OrderState {
 export async function changeOrder(
   db: Db,
   orderId: string,
-  { header, add, change, remove, send }: z.output<typeof orderChanges>,
+  { header, add, change, remove, send, printed }: z.output<typeof orderChanges>,
 ): Promise<ChangedOrder> {
   const order = await openOrderOf(db, orderId)
   const dishes = new Map((await dishesOf(db, order.id)).map((dish) => [dish.id, dish]))
@@ -176,10 +182,11 @@ export async function changeOrder(
       else present.quantity += by
     } else present.quantity += by
     if (present.quantity <= crumb) throw new Refusal('الكمية يجب أن تكون أكبر من صفر', { code: 'no_pieces' })
-    if (isBegun && by < 0) dropped.push({ name: dish.product_name, pieces: -by })
-    if (isBegun && present.unit_price < dish.unit_price) {
+    const begun = begunPieces(dish)
+    if (by < 0) dropped.push({ name: dish.product_name, pieces: begun - present.quantity })
+    if (present.unit_price < dish.unit_price) {
       const name = `${dish.product_name} (${dish.unit_price} ← ${present.unit_price})`
-      dropped.push({ name, pieces: dish.quantity })
+      dropped.push({ name, pieces: begun })
     }
     dishes.set(id, present)
     kept.set(id, present)
@@ -188,14 +195,14 @@ export async function changeOrder(
     const dish = dishes.get(id)
     if (!dish) continue
     assertUnpaid(dish, 0)
-    if (dish.status !== 'pending') dropped.push({ name: dish.product_name, pieces: dish.quantity })
+    dropped.push({ name: dish.product_name, pieces: begunPieces(dish) })
   }
 
   if (header) await writeHeader(db, order.id, header)
   if (kept.size > 0) {
     await db.rows`
       update order_items i set quantity = k.quantity, unit_price = k.unit_price, notes = k.notes, course = k.course,
-             meta = k.meta, updated_at = app.now()
+             meta = k.meta, ticket_qty = least(i.ticket_qty, k.quantity), updated_at = app.now()
         from jsonb_populate_recordset(null::order_items, ${JSON.stringify([...kept.values()])}::jsonb) k where i.id = k.id`
   }
   if (remove.length > 0) {
@@ -207,6 +214,12 @@ export async function changeOrder(
       select id, ${order.id}, product_id, product_name, quantity, unit_price, notes, course, meta
         from jsonb_populate_recordset(null::order_items, ${JSON.stringify(added)}::jsonb)
       on conflict (tenant_id, id) do nothing`
+  }
+  if (printed.length > 0) {
+    await db.rows`
+      update order_items i set ticket_qty = greatest(i.ticket_qty, least(p.pieces, i.quantity))
+        from jsonb_to_recordset(${JSON.stringify(printed)}::jsonb) as p (id uuid, pieces numeric)
+       where i.id = p.id and i.order_id = ${order.id}`
   }
   const sent = send ? await sendDishes(db, order.id, send === 'all' ? {} : { course: send }) : []
   const state = await refreshOrder(db, order.id)
@@ -232,7 +245,8 @@ function assertUnpaid(dish: Dish, left: number): void {
 
 const dishesOf = (db: Db, orderId: string) =>
   db.rows<Dish>`
-    select id, product_id, product_name, quantity, paid_qty, unit_price, notes, status, course, coalesce(meta, '{}') as meta
+    select id, product_id, product_name, quantity, paid_qty, ticket_qty, unit_price, notes, status, course,
+           coalesce(meta, '{}') as meta
       from order_items where order_id = ${orderId} order by created_at, id`
 
 async function writeHeader(db: Db, id: string, header: object): Promise<void> {
@@ -266,11 +280,10 @@ export async function cancelOrder(db: Db, orderId: string): Promise<OrderState> 
     await db.rows`update orders set status = 'cancelled', closed_at = app.now() where id = ${order.id}`
   }
   const state = await refreshOrder(db, order.id)
-  const begun = dishes.filter(({ status }) => status !== 'pending')
   await logDropped(
     db,
     state,
-    begun.map((dish) => ({ name: dish.product_name, pieces: dish.quantity - dish.paid_qty })),
+    dishes.map((dish) => ({ name: dish.product_name, pieces: begunPieces(dish) - dish.paid_qty })),
   )
   return state
 }

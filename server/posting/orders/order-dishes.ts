@@ -99,6 +99,10 @@ export async function sendDishes(
   return sent.map(({ id }) => id)
 }
 
+/** So many pieces the kitchen may have begun: all that was sent, and before that what stood on a printed ticket. */
+export const begunPieces = (dish: { status: string; quantity: number; ticket_qty: number }): number =>
+  dish.status === 'pending' ? Math.min(dish.ticket_qty, dish.quantity) : dish.quantity
+
 /** So many pieces less of a dish that the kitchen had begun. */
 export interface DroppedDish {
   name: string

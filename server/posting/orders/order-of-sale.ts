@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { round4 } from '#src/core/rounding.ts'
 import type { TillPrices } from '#src/domain/cart/measure.ts'
 import { readModifierChoices } from '#src/domain/catalogue/modifiers.ts'
+import { deliveryFeeLabel } from '#src/domain/orders/service-charge.ts'
 import { crumb, dishesInLine, type SoldDish } from '#src/domain/orders/sold-dishes.ts'
 import type { Db } from '../../database/connection.ts'
 import type { SourceLine } from '../prices/source-documents.ts'
@@ -13,8 +14,8 @@ import {
   planFoodOrder,
   saveFoodOrder,
 } from './food-order.ts'
-import { type DroppedDish, logDropped, menuOf } from './order-dishes.ts'
-import { hasPart, payDishes } from './order-payment.ts'
+import { begunPieces, type DroppedDish, logDropped, menuOf } from './order-dishes.ts'
+import { hasPaidDelivery, hasPart, payDishes } from './order-payment.ts'
 import { isFinished, type KnownOrder, lockOrder, refreshOrder } from './order-state.ts'
 
 /** The restaurant order that a sale pays, at least in part, locked for as long as its posting takes. */
@@ -110,14 +111,15 @@ const settledPiece = (
 async function billOf(
   db: Db,
   order: KnownOrder,
-  { source_document: source }: SaleInput,
+  sale: SaleInput,
   items: readonly SaleItemInput[],
   object: Objection,
 ): Promise<OrderOfSale> {
+  const { source_document: source } = sale
   const present = await db.rows<
-    PricedDish & { id: string; product_name: string; status: string; open: number }
+    PricedDish & { id: string; product_name: string; status: string; ticket_qty: number; open: number }
   >`
-    select id, product_id, product_name, status, unit_price as price, meta, priced_for, created_at as priced_at,
+    select id, product_id, product_name, status, ticket_qty, unit_price as price, meta, priced_for, created_at as priced_at,
            -- Nobody pays for what was cancelled, or lies in an order that ended days before its sale was taken back.
            case when ${isFinished(order)} then 0 else quantity - paid_qty end as open
       from order_items where order_id = ${order.id}`
@@ -144,7 +146,7 @@ async function billOf(
       dish.open = left - pieces
       if (asked.price !== undefined && Math.abs(asked.price - dish.price) > crumb)
         changed.push(dish.product_name)
-      if (dish.status !== 'pending') dropped.push(...optionsOff(dish, item, pieces))
+      dropped.push(...optionsOff(dish, item, begunPieces({ ...dish, quantity: pieces })))
       // The other guests of a merged order have nothing to do with this one's split.
       const share = order.id === source?.id ? asked.share : undefined
       dishes.push({ ...asked, pieces, share })
@@ -170,6 +172,11 @@ async function billOf(
       `الفاتورة ${share.part} من ${share.parts} للطلب ${order.order_number} دُفعت من جهاز آخر — أعد فتح التقسيم من شاشة الطلبات`,
       'order_changed',
     )
+  }
+  const asksForDelivery = String(sale.meta?.extra_fee_label ?? '').includes(deliveryFeeLabel)
+  if (asksForDelivery && (await hasPaidDelivery(db, order.id))) {
+    const reason = `رسوم توصيل الطلب ${order.order_number} دُفعت بفاتورة أخرى — احذفها من هذه الفاتورة`
+    object(reason, 'document_changed')
   }
   return { settled, bill: { order, dishes, added, dropped } }
 }

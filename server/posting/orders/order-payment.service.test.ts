@@ -13,7 +13,7 @@ import {
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { seeded } from '#tests/harness/seeded.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
-import { newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
+import { newOption, newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
 import type { OrderChanges } from './order-changes.ts'
 
 let shop: TestStore
@@ -127,6 +127,20 @@ it('a dish is paid by a line that sells it, whatever another one names', async (
   const named = { ...tea, extra: { meta: { dishes: [{ id: rice.id, pieces: 1 }] } } }
   await sell(shop.owner, saleOf([named], { source_document: { kind: 'order', id } }))
   expect(told(await read(id))).toEqual(['كبسة 0/1 preparing', 'شاي 1/1 preparing'])
+})
+
+it('after a bill of one dish was voided, an equal split divides them all', async () => {
+  const { order_id: id } = await openAt(0)
+  const [soup, rice] = [dishOf(0), dishOf(1, { quantity: 10 })]
+  await change(id, { add: [soup, rice], send: 'all' })
+  const alone = await pay(id, { mode: 'items', itemIds: [soup.id] })
+  await voidSale(alone.id)
+  const halves = [
+    await pay(id, { mode: 'equal', part: 1, parts: 2 }),
+    await pay(id, { mode: 'equal', part: 2, parts: 2 }),
+  ]
+  expect(halves.map(({ total }) => total)).toEqual([63.25, 63.25])
+  expect(await read(id)).toMatchObject({ status: 'closed' })
 })
 
 it('a merged order is paid where its dishes are now', async () => {
@@ -330,4 +344,42 @@ it('a fired course answers what it has sent, and what the kitchen loses is logge
   }[]
   const dropped = log.filter(({ action, details }) => action === 'delete' || details.includes(number))
   expect(dropped).toHaveLength(1)
+})
+
+const logged = async (search: string) =>
+  ((await shop.owner.rpc('activity_search', { p_search: search })) as { details: string }[]).map(
+    ({ details }) => details,
+  )
+
+it('what was cooked from a printed ticket is missed like what was sent, and nothing else', async () => {
+  const { order_id: id, order_number: number } = await openAt(0)
+  const extra = await newOption(shop, menu[1] as TestProduct, { price_delta: 3 })
+  const [rice, tea] = [dishOf(1, { quantity: 2, meta: { modifiers: [extra] } }), dishOf(2)]
+  await change(id, { add: [rice, tea] })
+  await change(id, { printed: [{ id: rice.id, pieces: 2 }] })
+  expect(told(await read(id))).toEqual(['كبسة 0/2 pending', 'شاي 0/1 pending'])
+  // A third one came after the ticket, and is missed by nobody.
+  await change(id, { change: [{ id: rice.id, by: 1 }] })
+  await change(id, { change: [{ id: rice.id, by: -1 }] })
+  await change(id, { change: [{ id: rice.id, by: -1 }] })
+  await change(id, { change: [{ id: rice.id, by: 1 }] })
+  await change(id, { change: [{ id: rice.id, meta: { modifiers: [] } }] })
+  // The cashier bills the tea alone, from a till that has called up the table.
+  const [kept] = (await read(id)).order_items.filter((item) => item.id === tea.id)
+  const seen = (await read(id)).order_items.map((item) => ({
+    id: item.id,
+    dish: String(item.product_id),
+    quantity: item.quantity,
+  }))
+  const food_order = { order_id: id, order_type: 'dine_in', seen: { order_type: 'dine_in', items: seen } }
+  await sell(shop.owner, saleOf([{ product: menu[2] as TestProduct, quantity: 1 }], { food_order }))
+  expect([kept?.status, (await read(id)).status]).toEqual(['pending', 'closed'])
+  const lost = (await logged(number)).map((details) => details.split(': ')[1])
+  expect(lost.sort()).toEqual(['كبسة (13 ← 10) × 1', 'كبسة × 1', 'كبسة × 1'])
+})
+
+it('guests who are let off the service charge leave its sum in the log', async () => {
+  const meta = { service_charge_pct: 10, service_exempt: true }
+  const sold = await sell(shop.owner, saleOf([{ product: menu[0] as TestProduct, quantity: 3 }], { meta }))
+  expect(await logged(sold.invoice_number)).toContain(`${sold.invoice_number} — 3`)
 })

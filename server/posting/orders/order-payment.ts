@@ -1,6 +1,8 @@
 import type { SoldDish } from '#src/domain/orders/sold-dishes.ts'
 import type { Db } from '../../database/connection.ts'
-import { lockOrder, refreshOrder } from './order-state.ts'
+import { featuresOf } from '../prices/sale-pricing.ts'
+import { cancelOrder } from './order-changes.ts'
+import { isFinished, lockOrder, refreshOrder } from './order-state.ts'
 
 export interface PayingSale {
   id: string
@@ -10,6 +12,12 @@ export interface PayingSale {
   offline_synced?: boolean
   created_at?: string | undefined
 }
+
+/** Another sale has paid the driver: he comes once, however the bill is split. */
+export const hasPaidDelivery = (db: Db, orderId: string) =>
+  db.value<boolean>`
+    select order_type = 'delivery' and delivery_fee > 0 and jsonb_array_length(coalesce(meta -> 'sales', '[]')) > 0
+      from orders where id = ${orderId}`
 
 /** Another sale has paid this part of an equal split. */
 export const hasPart = (db: Db, orderId: string, part: number) =>
@@ -60,7 +68,9 @@ async function settlePieces(
       on conflict (tenant_id, sale_id, item_id) do update set quantity = paid_dishes.quantity + excluded.quantity
     )
     update order_items i
-       set paid_qty = i.paid_qty + a.pieces, split_qty = coalesce(i.split_qty, least(a.of, i.quantity)),
+       set paid_qty = i.paid_qty + a.pieces,
+           -- Single dishes divide nothing.
+           split_qty = case when a.of is null then i.split_qty else coalesce(i.split_qty, least(a.of, i.quantity)) end,
            status = case when i.status <> 'pending' then i.status when ${isEaten} then 'ready' else 'preparing' end,
            sent_at = coalesce(i.sent_at, case when not ${isEaten} then app.now() end),
            meta = case when a.is_all
@@ -135,10 +145,12 @@ export async function lockOrdersOf(db: Db, saleId: string): Promise<string[]> {
 
 /**
  * The sale was taken back: the pieces that it paid are to be paid again, as cooked as they are, and their order is open
- * again if that was within a day.
+ * again if that was within a day. In a bakery, which has a kitchen and no page of orders, nobody would find it: it ends with
+ * its sale.
  */
 export async function unpayDishes(db: Db, saleId: string): Promise<void> {
   const orders = await lockOrdersOf(db, saleId)
+  const isLost = orders.length > 0 && (await cooksWithoutOrdersPage(db))
   for (const id of orders) {
     await db.rows`
       with undone as (
@@ -151,6 +163,14 @@ export async function unpayDishes(db: Db, saleId: string): Promise<void> {
     const meta = await metaOf(db, id)
     const sales = (meta.sales ?? []).filter((sale) => sale.sale_id !== saleId)
     await writeMeta(db, id, { ...meta, sales })
-    await refreshOrder(db, id, { reopens: true })
+    const order = await refreshOrder(db, id, { reopens: true })
+    if (isLost && !isFinished(order) && order.order_type !== 'preorder') await cancelOrder(db, id)
   }
+}
+
+async function cooksWithoutOrdersPage(db: Db): Promise<boolean> {
+  const store = await db.row<Parameters<typeof featuresOf>[0]>`
+    select business_type, overrides from stores where id = app.store_id()`
+  const { kitchen = false, dine_in: hasPage = false } = store ? featuresOf(store) : {}
+  return kitchen && !hasPage
 }

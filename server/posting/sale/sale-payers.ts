@@ -1,8 +1,10 @@
+import { roundMoney } from '#src/core/rounding.ts'
 import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import { splitCopay } from '#src/domain/customers/insurance-policy.ts'
+import { serviceChargeAmount } from '#src/domain/orders/service-charge.ts'
 import type { Activity } from '../../activity.ts'
 import { invoiceMark } from '../books/numbers.ts'
-import { isOwnAccount, leftOpen, type SaleInput } from '../sale-input.ts'
+import { isOwnAccount, leftOpen, type SaleInput, type SaleItemInput } from '../sale-input.ts'
 import type { SaleFacts, SaleObjection } from './sale-rules.ts'
 
 /** What speaks against those who are to pay. `approved` is what a supervisor's word leaves beside the discounts. */
@@ -28,6 +30,18 @@ export function raisedShare(
   if (share <= byPolicy + 1.1 * 10 ** -decimals) return []
   const told = `${share} على شركة التأمين بدل ${byPolicy} حسب البوليصة`
   return [{ action: 'insurance_share', details: `${invoiceMark}: ${told}` }]
+}
+
+/** The cashier may let guests off the service charge: the log says how much that was. */
+export function waivedService(
+  { meta }: SaleInput,
+  items: readonly SaleItemInput[],
+  { prices: { decimals } }: SaleFacts,
+): Activity[] {
+  if (meta?.service_exempt !== true) return []
+  const lines = items.map(({ quantity, unit_price: unitPrice }) => ({ quantity, unitPrice }))
+  const waived = roundMoney(serviceChargeAmount(lines, Number(meta.service_charge_pct) || 0), decimals)
+  return [{ action: 'service_exempt', details: `${invoiceMark} — ${waived}` }]
 }
 
 const unpaid =

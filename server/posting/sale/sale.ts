@@ -30,7 +30,7 @@ import { postedBefore } from './repeated-sale.ts'
 import { bookDeposit, bookSale } from './sale-booking.ts'
 import { type SaleContext, saleContext } from './sale-context.ts'
 import { type Goods, moveSold, sellSerials, takeGoods } from './sale-goods.ts'
-import { raisedShare } from './sale-payers.ts'
+import { raisedShare, waivedService } from './sale-payers.ts'
 import { earnedPoints, saleObjections } from './sale-rules.ts'
 import { warrantiesOf, withWarranties } from './warranties.ts'
 import { writeSale } from './write-sale.ts'
@@ -68,6 +68,7 @@ export async function postSale(
   const onRecord = [
     ...(await closeDocuments(db, documents, sale, items, context)),
     ...raisedShare(sale, context.facts),
+    ...waivedService(sale, items, context.facts),
   ]
   await spendApproval(db, sale, given, context, objections)
   await countCouponAndPoints(db, sale, context)

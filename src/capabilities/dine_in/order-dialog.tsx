@@ -1,23 +1,23 @@
 import { useEffect, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useMoney } from '#src/core/app-store.ts'
-import { getBusinessName } from '#src/core/brand/business-name.ts'
 import { changedFields } from '#src/core/changed-fields.ts'
 import { parseNumber } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
-import { kitchenTicketHtml } from '#src/domain/orders/kitchen-ticket.ts'
 import type { OrderBill } from '#src/domain/orders/order-bill.ts'
 import { asPaidHere, usePaidHere } from '#src/domain/orders/paid-here.ts'
+import { usePrintTicket } from '#src/domain/orders/print-ticket.ts'
 import {
   courseLabel,
   type DineOrder,
-  type DineOrderItem,
+  deliveryFeeOf,
   isOpenOrder,
   orderStates,
   orderTypes,
   paidForOrder,
   salesOfOrder,
 } from '#src/domain/orders/records.ts'
+import { deliveryFeeLabel } from '#src/domain/orders/service-charge.ts'
 import { crumb } from '#src/domain/orders/sold-dishes.ts'
 import { openItems, openPieces } from '#src/domain/orders/split-bill.ts'
 import { useOrderBill } from '#src/domain/orders/use-order-bill.ts'
@@ -30,9 +30,7 @@ import { Modal } from '#src/ui/modal.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { Badge } from '#src/ui/notice.tsx'
 import { QueryBody } from '#src/ui/query-body.tsx'
-import { printDocumentHtml } from '#src/ui/report-print.ts'
 import { DialogSums, SummaryRow } from '#src/ui/summary.tsx'
-import { toast } from '#src/ui/toast.tsx'
 import { loseChanges, useUnsaved } from '#src/ui/unsaved.ts'
 import { useAction } from '#src/ui/use-action.ts'
 import { diningService, type OrderChanges, orderQueries, useDineOrder } from './dining-service.ts'
@@ -118,10 +116,18 @@ function LoadedOrder({
     refresh: orderQueries,
     onDone: onClose,
   })
+  const saveTyped = async () => {
+    if (form.changed) await diningService.change(api, order.id, { header: form.patch() })
+  }
+  const goToTill = () => {
+    form.saved()
+    onClose()
+    void navigate('/pos')
+  }
   // Notes that were typed go along, and the bill is made of what stands on the order now.
   const toTill = useAction({
     call: async () => {
-      if (form.changed) await diningService.change(api, order.id, { header: form.patch() })
+      await saveTyped()
       const present = await diningService.get(api, order.id)
       if (!present || !isOpenOrder(present)) throw new Error('الطلب أُغلق من جهاز آخر')
       if (present.order_items.length === 0) {
@@ -133,29 +139,31 @@ function LoadedOrder({
       startOrderCheckout(present)
     },
     refresh: orderQueries,
-    onDone: () => {
-      form.saved()
-      onClose()
-      void navigate('/pos')
-    },
+    onDone: goToTill,
   })
 
-  function print(order_items: readonly DineOrderItem[], course: number | null = null): void {
-    const html = kitchenTicketHtml({ ...order, order_items }, { businessName: getBusinessName(), course })
-    void printDocumentHtml(html).catch(toast.error)
-  }
+  const print = usePrintTicket()
   async function fire(course: number): Promise<void> {
+    const typed = form.patch()
     const fired = await change.run({ send: course, said: `أُطلقت ${courseLabel(course)} للمطبخ` })
     setUnanswered(fired ? null : course)
     // Others may have added dishes, or sent some: the cook reads what this press has sent.
-    if (fired && fired.sent.length > 0) print(fired.sent, course)
+    if (fired && fired.sent.length > 0) print({ ...order, ...typed, order_items: fired.sent }, course)
   }
   async function leave(): Promise<void> {
     if (!form.changed || (await confirmDialog(loseChanges))) onClose()
   }
 
   const busy = change.busy || cancel.busy || toTill.busy
-  if (dialog === 'split') return <SplitBillDialog order={order} onClose={() => setDialog(null)} />
+  if (dialog === 'split')
+    return (
+      <SplitBillDialog
+        order={order}
+        onClose={() => setDialog(null)}
+        saveTyped={saveTyped}
+        onBilled={goToTill}
+      />
+    )
   if (dialog === 'move')
     return (
       <MoveMergeDialog
@@ -220,8 +228,11 @@ function LoadedOrder({
               size="sm"
               icon="print"
               disabled={order.order_items.length === 0}
-              // What is paid was cooked before, or goes to the kitchen by itself.
-              onClick={() => print(order.order_items.filter((item) => item.quantity - item.paid_qty > crumb))}
+              onClick={() => {
+                // What is paid was cooked before, or goes to the kitchen by itself.
+                const unpaid = order.order_items.filter((item) => item.quantity - item.paid_qty > crumb)
+                print({ ...order, ...form.patch(), order_items: unpaid })
+              }}
             >
               تذكرة المطبخ
             </Button>
@@ -336,9 +347,11 @@ function totalLabel({ tax, service }: OrderBill): string {
 function OrderSums({ order }: { order: DineOrder }) {
   const money = useMoney()
   const bill = useOrderBill()
+  const fee = deliveryFeeOf(order)
   const whole = bill(
     order,
     order.order_items.map((item) => ({ item, quantity: item.quantity })),
+    fee,
   )
   const left = openItems(order).map((item) => ({ item, quantity: openPieces(item) }))
   const isPartlyPaid = order.order_items.some((item) => item.paid_qty > 0)
@@ -348,6 +361,7 @@ function OrderSums({ order }: { order: DineOrder }) {
     <DialogSums
       total={
         <>
+          {fee > 0 && <SummaryRow label={deliveryFeeLabel} value={money.format(fee)} />}
           <SummaryRow bold label={totalLabel(whole)} value={money.format(total)} />
           {isPartlyPaid && isOpenOrder(order) && (
             <SummaryRow bold label="غير المفوتر" value={money.format(bill(order, left).due)} />

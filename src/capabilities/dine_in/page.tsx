@@ -7,6 +7,7 @@ import { usePaidHere, withPaidHere } from '#src/domain/orders/paid-here.ts'
 import {
   type DineOrder,
   type DiningTable,
+  deliveryFeeOf,
   orderStates,
   orderTypes,
   paidForOrder,
@@ -73,6 +74,12 @@ export default function DineOrdersPage() {
     else void create.run({ order_type: 'dine_in', table_id: table.id })
   }
 
+  /** In a hall without tables, or where the sale of one that is gone was taken back. */
+  const withoutTable = (list: readonly DiningTable[]) =>
+    orders.filter(
+      (order) => order.order_type === 'dine_in' && list.every((table) => table.id !== order.table_id),
+    )
+
   const busyTables = byTable.size
   const all = {
     isRefetching: tables.isRefetching || query.isRefetching || history.isRefetching,
@@ -106,13 +113,24 @@ export default function DineOrdersPage() {
         <QueryBody
           query={tables}
           empty={(list) =>
-            list.length === 0 && {
+            list.length === 0 &&
+            query.data &&
+            withoutTable(list).length === 0 && {
               icon: 'table_restaurant',
               title: 'لا توجد طاولات بعد — أضف طاولات من «إدارة الطاولات»',
             }
           }
         >
-          {(list) => <Floor tables={list} byTable={byTable} busy={create.busy} onPress={press} />}
+          {(list) => (
+            <>
+              <Floor tables={list} byTable={byTable} busy={create.busy} onPress={press} />
+              {query.data ? (
+                <OrdersWithoutTable orders={withoutTable(list)} onShow={show} />
+              ) : (
+                <QueryBody query={query}>{() => null}</QueryBody>
+              )}
+            </>
+          )}
         </QueryBody>
       ) : (
         <QueryBody query={query}>
@@ -183,12 +201,31 @@ function Floor({ tables, byTable, busy, onPress }: FloorProps) {
   })
 }
 
-interface OrdersToGoProps {
-  type: 'takeaway' | 'delivery'
+interface OrderCardsProps {
   orders: readonly DineOrder[]
+  onShow: (order: DineOrder) => void
+}
+
+const OrderCards = ({ orders, onShow }: OrderCardsProps) => (
+  <div className="grid gap-2 md:grid-cols-2 xl:grid-cols-3">
+    {orders.map((order) => (
+      <OrderCard key={order.id} order={order} onShow={onShow} />
+    ))}
+  </div>
+)
+
+const OrdersWithoutTable = (props: OrderCardsProps) =>
+  props.orders.length > 0 && (
+    <section className="flex flex-col gap-2">
+      <SectionTitle>طلبات الصالة بلا طاولة</SectionTitle>
+      <OrderCards {...props} />
+    </section>
+  )
+
+interface OrdersToGoProps extends OrderCardsProps {
+  type: 'takeaway' | 'delivery'
   busy: boolean
   onNew: () => void
-  onShow: (order: DineOrder) => void
 }
 
 function OrdersToGo({ type, orders, busy, onNew, onShow }: OrdersToGoProps) {
@@ -209,11 +246,7 @@ function OrdersToGo({ type, orders, busy, onNew, onShow }: OrdersToGoProps) {
           {isTakeaway ? 'لا توجد طلبات سفرية نشطة' : 'لا توجد طلبات توصيل نشطة'}
         </Card>
       )}
-      <div className="grid gap-2 md:grid-cols-2 xl:grid-cols-3">
-        {orders.map((order) => (
-          <OrderCard key={order.id} order={order} onShow={onShow} />
-        ))}
-      </div>
+      <OrderCards orders={orders} onShow={onShow} />
     </section>
   )
 }
@@ -225,6 +258,7 @@ function OrderCard({ order, onShow }: { order: DineOrder; onShow: (order: DineOr
   const left = bill(
     order,
     openItems(order).map((item) => ({ item, quantity: openPieces(item) })),
+    deliveryFeeOf(order),
   ).due
   return (
     <button
@@ -264,7 +298,12 @@ function History({
   const bill = useOrderBill()
   const columns: DataTableColumn<DineOrder>[] = [
     { key: 'number', header: 'رقم الطلب', ltr: true, cell: (order) => order.order_number },
-    { key: 'type', header: 'النوع', cell: (order) => orderTypes.label(order.order_type) },
+    {
+      key: 'type',
+      header: 'النوع',
+      hideOnMobile: true,
+      cell: (order) => orderTypes.label(order.order_type),
+    },
     {
       key: 'status',
       header: 'الحالة',
@@ -283,7 +322,8 @@ function History({
       key: 'total',
       header: 'الإجمالي',
       align: 'figure',
-      cell: (order) => money.format(paidForOrder(order) || bill(order, dishesOf(order)).due),
+      cell: (order) =>
+        money.format(paidForOrder(order) || bill(order, dishesOf(order), deliveryFeeOf(order)).due),
     },
     {
       key: 'date',

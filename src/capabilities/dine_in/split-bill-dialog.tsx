@@ -1,9 +1,14 @@
 import { useState } from 'react'
-import { useNavigate } from 'react-router'
 import { useMoney } from '#src/core/app-store.ts'
 import { formatQty } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
-import { type DineOrder, isOpenOrder, salesOfOrder, splitPartsOf } from '#src/domain/orders/records.ts'
+import {
+  type DineOrder,
+  deliveryFeeOf,
+  isOpenOrder,
+  salesOfOrder,
+  splitPartsOf,
+} from '#src/domain/orders/records.ts'
 import { nextPart, openItems, openPieces, type SplitChoice } from '#src/domain/orders/split-bill.ts'
 import { useOrderBill } from '#src/domain/orders/use-order-bill.ts'
 import { Button } from '#src/ui/button.tsx'
@@ -17,12 +22,20 @@ import { useAction } from '#src/ui/use-action.ts'
 import { diningService, orderQueries } from './dining-service.ts'
 import { linesOfChoice, paidParts, startOrderCheckout } from './start-checkout.ts'
 
+interface SplitBillDialogProps {
+  order: DineOrder
+  onClose: () => void
+  /** Writes down what was typed into the order before. */
+  saveTyped: () => Promise<unknown>
+  /** The till has the bill. */
+  onBilled: () => void
+}
+
 /** One bill for several guests: in equal parts, or each pays their own dishes. */
-export function SplitBillDialog({ order, onClose }: { order: DineOrder; onClose: () => void }) {
+export function SplitBillDialog({ order, onClose, saveTyped, onBilled }: SplitBillDialogProps) {
   const api = useApi()
   const money = useMoney()
   const bill = useOrderBill()
-  const navigate = useNavigate()
   const sales = salesOfOrder(order)
   const fixedParts = splitPartsOf(order)
   // After bills of single dishes, equal parts of the rest would be nobody's fair share.
@@ -45,11 +58,12 @@ export function SplitBillDialog({ order, onClose }: { order: DineOrder; onClose:
       ? { mode: 'items', itemIds }
       : null
   const lines = choice ? linesOfChoice(order, choice) : []
-  // Offers look at each invoice alone: a part may cost more than its share of the whole.
-  const { due } = bill(order, lines)
+  // Offers look at each invoice alone: a part may cost more than its share of the whole. The first one has the delivery, too.
+  const { due } = bill(order, lines, deliveryFeeOf(order))
 
   const toTill = useAction({
     call: async (wanted: SplitChoice) => {
+      await saveTyped()
       // Others may have paid or ordered since.
       const present = await diningService.get(api, order.id)
       if (!present || !isOpenOrder(present)) throw new Error('الطلب أُغلق من جهاز آخر')
@@ -60,10 +74,7 @@ export function SplitBillDialog({ order, onClose }: { order: DineOrder; onClose:
       startOrderCheckout(present, wanted)
     },
     refresh: orderQueries,
-    onDone: () => {
-      onClose()
-      void navigate('/pos')
-    },
+    onDone: onBilled,
   })
 
   return (
@@ -122,7 +133,7 @@ export function SplitBillDialog({ order, onClose }: { order: DineOrder; onClose:
               />
               {fixedParts === 0 && (
                 <span className="text-secondary">
-                  <span>كل فاتورة ≈</span> <b className="num">{money.format(due)}</b>
+                  <span>كل فاتورة ≈</span> <b className="num">{money.format(bill(order, lines).due)}</b>
                 </span>
               )}
             </div>

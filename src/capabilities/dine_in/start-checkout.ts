@@ -1,4 +1,5 @@
-import { type DineOrder, salesOfOrder } from '#src/domain/orders/records.ts'
+import { type DineOrder, deliveryFeeOf, salesOfOrder } from '#src/domain/orders/records.ts'
+import { deliveryFeeLabel } from '#src/domain/orders/service-charge.ts'
 import { type SplitChoice, type SplitLine, splitBillQuantities } from '#src/domain/orders/split-bill.ts'
 import { writeCartHandoff } from '#src/domain/sales/handoff-record.ts'
 
@@ -42,6 +43,8 @@ export function startOrderCheckout(order: DineOrder, choice: SplitChoice = { mod
     customerId: order.customer_id,
     customerName: order.customer_name,
     customerPhone: order.phone,
+    extraFee: deliveryFeeOf(order),
+    extraFeeLabel: deliveryFeeLabel,
     noted: { order: note },
     items: lines.map(({ item, quantity, share }) => {
       const { sale_id, invoice_number, ...meta } = item.meta

@@ -1,12 +1,11 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { useAppStore } from '#src/core/app-store.ts'
-import { getBusinessName } from '#src/core/brand/business-name.ts'
 import { formatTime } from '#src/core/dates.ts'
 import { formatQty } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { useNow } from '#src/core/use-now.ts'
 import { useActiveCategories } from '#src/domain/catalogue/categories.ts'
-import { kitchenTicketHtml } from '#src/domain/orders/kitchen-ticket.ts'
+import { usePrintTicket } from '#src/domain/orders/print-ticket.ts'
 import type { DineOrderItem } from '#src/domain/orders/records.ts'
 import { playBeep } from '#src/print/scan-feedback.ts'
 import { Button } from '#src/ui/button.tsx'
@@ -17,9 +16,7 @@ import { Name } from '#src/ui/name.tsx'
 import { Badge, Notice } from '#src/ui/notice.tsx'
 import { QueryBody } from '#src/ui/query-body.tsx'
 import { RefreshButton } from '#src/ui/refresh-button.tsx'
-import { printDocumentHtml } from '#src/ui/report-print.ts'
 import { SectionTitle } from '#src/ui/summary.tsx'
-import { toast } from '#src/ui/toast.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import {
   kitchenQueries,
@@ -51,6 +48,7 @@ export default function KitchenScreen() {
   const stations = categories.filter((category) => cooked.has(category.id))
   const orders = filterByStation(queue, station)
 
+  const print = usePrintTicket()
   const mark = useAction({
     call: ({ items, status }: { items: readonly DineOrderItem[]; status: 'preparing' | 'ready' }) =>
       kitchenQueueService.markItems(
@@ -60,10 +58,6 @@ export default function KitchenScreen() {
       ),
     refresh: kitchenQueries,
   })
-
-  function print(order: QueuedOrder): void {
-    void printDocumentHtml(kitchenTicketHtml(order, { businessName: getBusinessName() })).catch(toast.error)
-  }
 
   return (
     <Page>

@@ -138,6 +138,7 @@ const labels = {
   customer_terms: 'تعديل شروط عميل',
   document_paid_short: 'مستند دُفع ناقصاً',
   order_dishes_dropped: 'إلغاء أصناف بدأها المطبخ',
+  service_exempt: 'إعفاء من رسوم الخدمة',
   table_session_cancelled: 'إلغاء جلسة طاولة',
   table_session_cheap: 'جلسة طاولة بأقل من شروط المتجر',
   table_session_free: 'جلسة طاولة لم تُحتسب على طلب',

@@ -40,7 +40,7 @@ export const isMissing = (choices: Choices, group: ModifierGroup): boolean =>
 
 /** What the dish can't be made without, and nobody has chosen for this line. */
 export function missingGroup(
-  { productId, meta }: CartLine,
+  { productId, meta }: Pick<CartLine, 'productId' | 'meta'>,
   dishes: DishModifierMap,
 ): ModifierGroup | undefined {
   const groups = dishes.get(productId)

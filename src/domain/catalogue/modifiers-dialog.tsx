@@ -14,6 +14,7 @@ import { TextAreaField } from '#src/ui/fields.tsx'
 import { Modal } from '#src/ui/modal.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { Badge, Notice } from '#src/ui/notice.tsx'
+import { useScansOfDialog } from '#src/ui/scan-guard.ts'
 import { TillButton } from '#src/ui/till-button.tsx'
 import { isMissing, isSingleChoice, toggleChoice } from './modifier-choices.ts'
 
@@ -28,11 +29,13 @@ export interface ModifiersDialogProps {
   busy?: boolean
   onClose: () => void
   onConfirm: (choices: readonly ModifierChoice[], note: string) => void
+  /** Takes what is scanned meanwhile. */
+  onScan?: (code: string) => void
 }
 
 /** Asks how the dish is wanted. */
 export function ModifiersDialog(props: ModifiersDialogProps) {
-  const { product, groups, basePrice, line, busy, onClose, onConfirm } = props
+  const { product, groups, basePrice, line, busy, onClose, onConfirm, onScan = null } = props
   const money = useMoney()
   const [choices, setChoices] = useState<readonly ModifierChoice[]>(() =>
     readModifierChoices(line?.meta ?? {}),
@@ -40,6 +43,8 @@ export function ModifiersDialog(props: ModifiersDialogProps) {
   const [note, setNote] = useState(line?.note ?? '')
   const [refusal, setRefusal] = useState<{ missing: ModifierGroup } | null>(null)
   const refusalRef = useRef<HTMLDivElement>(null)
+  const bodyRef = useRef<HTMLDivElement>(null)
+  useScansOfDialog(bodyRef, onScan)
   useLayoutEffect(() => {
     // A long dish has been scrolled by now, and the reason stands at its top.
     if (refusal) refusalRef.current?.scrollIntoView({ block: 'center' })
@@ -71,7 +76,7 @@ export function ModifiersDialog(props: ModifiersDialogProps) {
         </>
       }
     >
-      <div className="flex flex-col gap-4">
+      <div ref={bodyRef} className="flex flex-col gap-4">
         {refusal && (
           <Notice
             ref={refusalRef}

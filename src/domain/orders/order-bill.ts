@@ -34,9 +34,13 @@ export interface OrderBill {
   service: number
 }
 
-/** What the till will ask for dishes of an order: with offers, tax and service charge, by the till's own arithmetic. */
+/** What the till will ask for dishes of an order: with offers, tax and fees, by the till's own arithmetic. */
 export function orderBill(
-  { orderType, customerType = null }: { orderType: string; customerType?: string | null },
+  {
+    orderType,
+    customerType = null,
+    deliveryFee = 0,
+  }: { orderType: string; customerType?: string | null; deliveryFee?: number | undefined },
   dishes: readonly BilledLine[],
   { rates, taxRate, service, decimals, promotions, stacking = 'all' }: BillRules,
 ): OrderBill {
@@ -63,7 +67,8 @@ export function orderBill(
   const subtotal = cartSubtotal(lines)
   const offInvoice = invoiceRuleDiscounts.reduce((sum, { amount }) => sum + amount, 0)
   const discount = roundMoney(Math.min(subtotal, offInvoice), decimals)
-  const fee = roundMoney(serviceChargeAmount(lines, servicePercent(service, orderType)), decimals)
+  const serviceCharge = roundMoney(serviceChargeAmount(lines, servicePercent(service, orderType)), decimals)
+  const fee = roundMoney(deliveryFee + serviceCharge, decimals)
   const { totalTax: tax } = splitTaxByRate(lines, discount, fee, taxRate, decimals)
-  return { due: totalDue(subtotal, { discount, tax, fee }, decimals), tax, service: fee }
+  return { due: totalDue(subtotal, { discount, tax, fee }, decimals), tax, service: serviceCharge }
 }

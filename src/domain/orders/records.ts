@@ -69,6 +69,7 @@ export const dineOrder = z.object({
   guests: numberOrZero,
   /** Of all dishes, paid ones too, before tax. */
   total: numberOrZero,
+  delivery_fee: numberOrZero,
   meta: openRecord,
   created_at: z.string(),
   updated_at: optionalText,
@@ -89,6 +90,12 @@ export const salesOfOrder = ({ meta }: Pick<DineOrder, 'meta'>): OrderSaleEntry[
 /** What its invoices came to, with the offers and the tax of their day; nothing before one was paid. */
 export const paidForOrder = (order: Pick<DineOrder, 'meta'>): number =>
   salesOfOrder(order).reduce((sum, { total }) => sum + total, 0)
+
+/** What the driver is paid with the first invoice of a delivery; 0 once there is one. */
+export const deliveryFeeOf = (order: Pick<DineOrder, 'order_type' | 'status' | 'delivery_fee' | 'meta'>) =>
+  order.order_type === 'delivery' && order.status !== 'merged' && salesOfOrder(order).length === 0
+    ? order.delivery_fee
+    : 0
 
 /** Of an equal split under way; 0 without one. */
 export const splitPartsOf = ({ meta }: Pick<DineOrder, 'meta'>): number =>

@@ -25,3 +25,7 @@ export const serviceChargeAmount = (
 
 export const serviceChargeLabel = (pct: number): string =>
   `رسوم خدمة ${Number.isInteger(pct) ? pct : pct.toFixed(1)}%`
+
+/** What the driver gets, as it stands with the sale. */
+// untranslated: the same
+export const deliveryFeeLabel = 'رسوم توصيل'

@@ -25,10 +25,11 @@ export function useOrderBill() {
   return (
     { order_type: orderType, customer_id: customerId }: Pick<DineOrder, 'order_type'> & Partial<DineOrder>,
     dishes: readonly BilledLine[],
+    deliveryFee?: number,
   ): OrderBill => {
     const promotions = orderType === 'preorder' ? [] : running
     const customerType = customers?.find(({ id }) => id === customerId)?.customer_type ?? null
     const rules = { rates, taxRate, service, decimals, promotions, stacking }
-    return orderBill({ orderType, customerType }, dishes, rules)
+    return orderBill({ orderType, customerType, deliveryFee }, dishes, rules)
   }
 }

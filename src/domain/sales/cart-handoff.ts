@@ -123,16 +123,18 @@ export function takeCompletedSale(saleId: string, source: string): CompletedSale
 }
 
 /**
- * With every sale, before its lines leave the cart. The server has closed the document already; the message is for what the
+ * With every sale, before its lines and the order that the till has called up leave the cart. The server has closed the document already; the message is for what the
  * document's own page has to say. A sale that still waits on the device has no invoice to tell of.
  */
 export function finishCartHandoff(
   result: Pick<SubmitSaleResult, 'saleId' | 'invoiceNumber' | 'pending'>,
 ): void {
   const { origin, clear } = handoffStore.getState()
+  const { orderId, orderNumber } = cartStore.getState().foodOrder
   clear()
   const { saleId, invoiceNumber, pending } = result
-  setCompletedSale(origin && !pending ? { ...origin, saleId, invoiceNumber } : null)
+  const sold = origin ?? (orderId && { source: 'order', refId: orderId, refLabel: orderNumber })
+  setCompletedSale(sold && !pending ? { ...sold, saleId, invoiceNumber } : null)
 }
 
 const trimmed = (text: string | null | undefined) => text?.trim() || null

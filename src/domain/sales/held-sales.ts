@@ -107,10 +107,9 @@ export const heldSalesApi = {
     return (await api.rpc('take_held_sale', { p_id: id, p_till: till })) === true
   },
 
-  /** Never a completed sale, and none that another till has taken back. */
-  async remove(api: ApiClient, id: string): Promise<void> {
-    await api.delete('sales', { id: `eq.${id}`, status: 'eq.held', 'meta->>taken_at': 'is.null' })
-  },
+  /** Never a completed sale, and none that another till has taken back. Answers how many went. */
+  remove: (api: ApiClient, id: string): Promise<number> =>
+    api.delete('sales', { id: `eq.${id}`, status: 'eq.held', 'meta->>taken_at': 'is.null' }),
 }
 
 export type HeldSale = {

@@ -73,6 +73,7 @@ export const texts: Record<string, string> = {
   'طاولات مشغولة': 'Tables taken',
   'طريقة التقسيم': 'How to split',
   'طلبات التوصيل النشطة': 'Open delivery orders',
+  'طلبات الصالة بلا طاولة': 'Dine-in orders without a table',
   'طلبات الصالة فقط': 'Table orders only',
   'طلبات مفتوحة': 'Open orders',
   'عدد الأشخاص': 'People',

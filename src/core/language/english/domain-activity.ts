@@ -2,6 +2,7 @@ export const texts: Record<string, string> = {
   'تصحيح حضور': 'Attendance corrected',
   'تعديل جدول الدوام': 'Schedule changed',
   'إلغاء أصناف بدأها المطبخ': 'Dishes taken off that the kitchen had begun',
+  'إعفاء من رسوم الخدمة': 'Service charge waived',
   'إلغاء جلسة طاولة': 'Table session cancelled',
   'سعر الساعة': 'Price per hour',
   'الحد الأدنى (دقائق)': 'Minimum (minutes)',

@@ -9,8 +9,10 @@ export const texts: Record<string, string> = {
   'قيد التحضير في المطبخ': 'Being prepared',
   'بانتظار تحديث المطبخ': 'The kitchen has an earlier version',
   'حفظ على الطاولة وطلب جديد ←': 'Keep at the table, new order →',
+  'حفظ الطلب وطلب جديد ←': 'Keep the order, new order →',
   'تم حفظ الطلب على الطاولة وتجهيز الكاشير لطلب جديد':
     'The order stays at its table; the till is ready for a new one',
+  'تم حفظ الطلب وتجهيز الكاشير لطلب جديد': 'The order is kept; the till is ready for a new one',
   المطعم: 'Restaurant',
   'جوال العميل للتوصيل': 'Customer’s mobile for the delivery',
   'جوال العميل': 'Customer’s mobile',

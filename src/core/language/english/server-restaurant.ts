@@ -13,6 +13,8 @@ export const texts: Record<string, string> = {
     '{} of order {} paid or cancelled on another device — taken out of the cart; check the amount, then pay again',
   'الفاتورة {} من {} للطلب {} دُفعت من جهاز آخر — أعد فتح التقسيم من شاشة الطلبات':
     'Bill {} of {} of order {} was paid on another device — open the split again from the orders screen',
+  'رسوم توصيل الطلب {} دُفعت بفاتورة أخرى — احذفها من هذه الفاتورة':
+    'The delivery fee of order {} was paid with another invoice — take it off this one',
   'طلبات المطعم لا تُكتب مباشرة': 'Restaurant orders are not written directly',
   'الطلب المسبق سُلّم أو أُلغي — لا يمكن تعديله':
     'The preorder was delivered or cancelled — it can’t be changed',

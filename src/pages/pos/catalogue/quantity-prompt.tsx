@@ -5,8 +5,10 @@ import { formatQty } from '#src/core/numbers.ts'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
 import { isBundleProduct } from '#src/domain/catalogue/bundles.ts'
 import { expiryRefusal } from '#src/domain/catalogue/expiry.ts'
+import { missingGroup } from '#src/domain/catalogue/modifier-choices.ts'
 import { maxQuickKeys, quickKeysEnabled, quickKeysEnabledKey } from '#src/domain/catalogue/quick-keys.ts'
 import type { PosProduct } from '#src/domain/catalogue/records.ts'
+import { useDishModifiers } from '#src/domain/catalogue/use-dish-modifiers.ts'
 import { useQuickKeys } from '#src/domain/catalogue/use-quick-keys.ts'
 import { type PosFeatures, usePosFeatures } from '#src/domain/settings/pos-settings.ts'
 import { Icon } from '#src/ui/icon.tsx'
@@ -29,11 +31,12 @@ export interface QuantityPromptProps {
 /** Shows what there is to know of the product, and sells so many of it. */
 export function QuantityPrompt({ product, layout, addProduct, onClose }: QuantityPromptProps) {
   const features = usePosFeatures()
+  const dishes = useDishModifiers()
   const hasQuickKeys = quickKeysEnabled(layout?.quickKeys === true, useSetting(quickKeysEnabledKey))
 
   function add(qty: number): string | null {
-    // What a bundle's parts allow has to be asked for; the till itself says what it refuses.
-    if (isBundleProduct(product)) {
+    // What a bundle's parts allow has to be asked for, and how a dish is wanted; the till itself says what it refuses.
+    if (isBundleProduct(product) || missingGroup({ productId: product.id, meta: {} }, dishes)) {
       void addProduct(product, { qty })
       return null
     }

@@ -2,7 +2,6 @@ import { useCallback, useRef } from 'react'
 import { useApi } from '#src/core/runtime.tsx'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
 import { expiryRefusal } from '#src/domain/catalogue/expiry.ts'
-import type { ModifierGroup } from '#src/domain/catalogue/modifiers.ts'
 import type { PosProduct } from '#src/domain/catalogue/records.ts'
 import { useDishModifiers } from '#src/domain/catalogue/use-dish-modifiers.ts'
 import { toast } from '#src/ui/toast.tsx'
@@ -10,12 +9,12 @@ import { searchStore } from '../scan/search-store.ts'
 import { findAlternatives } from './alternatives.tsx'
 import type { VariantGroup } from './catalog-entries.ts'
 import type { AddProduct, CatalogueLook } from './catalogue-look.ts'
+import { askAndAdd } from './dish-questions.ts'
 import { isUnavailable, pressEffect } from './product-face.ts'
 
 export type CatalogueDialog =
   | { kind: 'quantity'; product: PosProduct }
   | { kind: 'units'; product: PosProduct }
-  | { kind: 'modifiers'; product: PosProduct; groups: readonly ModifierGroup[] }
   | { kind: 'alternatives'; product: PosProduct; alternatives: readonly PosProduct[] }
   | { kind: 'variants'; group: VariantGroup }
 
@@ -34,10 +33,10 @@ export function usePress(look: CatalogueLook, addProduct: AddProduct, open: Open
       if (expired) return toast.error(expired)
       if (features.unitConversion && product.units_json.length > 0) return open({ kind: 'units', product })
       const groups = modifiers.get(product.id)
-      if (groups) return open({ kind: 'modifiers', product, groups })
+      if (groups) return askAndAdd({ api, features }, product, groups)
       if ((await addProduct(product)) === null && features.wholesale) warnBelowMinimum(product)
     },
-    [features, modifiers, addProduct, open],
+    [api, features, modifiers, addProduct, open],
   )
 
   const offerAlternatives = useCallback(

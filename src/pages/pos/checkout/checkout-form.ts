@@ -1,6 +1,6 @@
 import { round4 } from '#src/core/rounding.ts'
 import type { FoodOrderDraft } from '#src/domain/cart/cart-state.ts'
-import { servicePercent } from '#src/domain/orders/service-charge.ts'
+import { deliveryFeeLabel, servicePercent } from '#src/domain/orders/service-charge.ts'
 import type { handoffStore } from '#src/domain/sales/cart-handoff.ts'
 import type { PaymentMethod } from '#src/domain/sales/sale-payload.ts'
 import type { CheckoutExtraValues } from '#src/extensions/slots.ts'
@@ -55,7 +55,7 @@ export function openingForm(beginning: Beginning): CheckoutForm {
     invoiceDiscount: '',
     splitCash: '',
     fee: fee > 0 ? String(fee) : '',
-    feeLabel: handoff.extraFee > 0 ? handoff.extraFeeLabel : deliveryFee > 0 ? 'رسوم توصيل' : null,
+    feeLabel: handoff.extraFee > 0 ? handoff.extraFeeLabel : deliveryFee > 0 ? deliveryFeeLabel : null,
     redeemPoints: 0,
     dueDate: '',
     saleDate: '',

@@ -5,6 +5,8 @@ import { getBusinessName } from '#src/core/brand/business-name.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { cartStore, useCart } from '#src/domain/cart/cart-store.ts'
 import { usePaidHere, withPaidHere } from '#src/domain/orders/paid-here.ts'
+import { useNoteTicket } from '#src/domain/orders/print-ticket.ts'
+import { dishesInLine } from '#src/domain/orders/sold-dishes.ts'
 import { handoffStore } from '#src/domain/sales/cart-handoff.ts'
 import { Button, IconButton } from '#src/ui/button.tsx'
 import { classNames } from '#src/ui/class-names.ts'
@@ -71,6 +73,20 @@ function Bar({ dense, kitchen, dineIn }: { dense: boolean; kitchen: boolean; din
     success: (number) => `أُرسل الطلب ${number} إلى شاشة المطبخ`,
     refresh: [['kitchen'], ['orders'], ['pos-food-tables']],
   })
+
+  const note = useNoteTicket()
+  function printTicket(): void {
+    const { items, foodOrder } = cartStore.getState()
+    const { orderId, orderNumber } = foodOrder
+    const html = kitchenTicketHtml({
+      ...foodOrder,
+      businessName: getBusinessName() || 'المطعم',
+      orderNumber: orderNumber ?? 'طلب جديد',
+      items,
+    })
+    const printed = items.flatMap((line) => dishesInLine(line.meta, line.quantity + line.freeQty))
+    void printDocumentHtml(html).then(() => orderId && note({ orderId, printed }), toast.error)
+  }
 
   const sendOrder = (clear: boolean) => {
     if (isOrderReadable()) void send.run(clear)
@@ -143,7 +159,7 @@ function Bar({ dense, kitchen, dineIn }: { dense: boolean; kitchen: boolean; din
           ordersOn={(id) => withPaidHere(data?.byTable.get(id) ?? [], paid, dataUpdatedAt)}
           sending={send.busy}
           onSendAndClear={kitchen && !isSent && !isEmpty ? () => sendOrder(true) : null}
-          onKeep={isSent ? keepOnTable : null}
+          onKeep={isSent ? keepOrder : null}
         />
       )}
       {order.orderType === 'delivery' && <DeliveryRow />}
@@ -151,20 +167,12 @@ function Bar({ dense, kitchen, dineIn }: { dense: boolean; kitchen: boolean; din
   )
 }
 
-function keepOnTable(): void {
+function keepOrder(): void {
+  const { tableId } = cartStore.getState().foodOrder
   emptyCart()
-  toast.info('تم حفظ الطلب على الطاولة وتجهيز الكاشير لطلب جديد')
-}
-
-function printTicket(): void {
-  const { items, foodOrder } = cartStore.getState()
-  const html = kitchenTicketHtml({
-    ...foodOrder,
-    businessName: getBusinessName() || 'المطعم',
-    orderNumber: foodOrder.orderNumber ?? 'طلب جديد',
-    items,
-  })
-  void printDocumentHtml(html).catch(toast.error)
+  toast.info(
+    tableId ? 'تم حفظ الطلب على الطاولة وتجهيز الكاشير لطلب جديد' : 'تم حفظ الطلب وتجهيز الكاشير لطلب جديد',
+  )
 }
 
 function DeliveryRow() {

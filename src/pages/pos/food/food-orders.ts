@@ -187,6 +187,19 @@ export function emptyCart(): void {
   handoffStore.getState().clear()
 }
 
+/** The page of the orders shows those that have left the till. Without it only the till itself can bring one back. */
+export const isOnlyInTill = ({ orderId }: Pick<FoodOrderDraft, 'orderId'>): boolean =>
+  orderId !== null && useAppStore.getState().profile?.features.dine_in !== true
+
+/** Nobody wants the cart any more: where no page would show its order, that ends with it, and the log has what was cooked. */
+export async function giveUpOrder(api: ApiClient, order: FoodOrderDraft | undefined): Promise<void> {
+  if (!order?.orderId || !isOnlyInTill(order)) return
+  await api.rpc('order_cancel', { p_order_id: order.orderId }).catch((error) => {
+    // Whatever else speaks against it: the order has ended before.
+    if (isConnectivityError(error)) throw error
+  })
+}
+
 /** Makes room for another order. What the kitchen has stays on its table; everything else is parked. */
 function leaveCart(api: ApiClient): void {
   const cart = cartStore.getState()
@@ -207,6 +220,8 @@ export async function chooseTable(
 ): Promise<void> {
   const { items, foodOrder, patchFoodOrder } = cartStore.getState()
   const { orderId, seen } = foodOrder
+  // An order that stands at no table would be found by nobody.
+  if (!table && orderId) return
   const place = { tableId: table?.id ?? null, tableName: table?.name ?? null }
   const [order, ...more] = orders.filter(({ id }) => id !== orderId)
   if (table && order && (items.length === 0 || orderId)) {

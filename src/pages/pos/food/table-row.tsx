@@ -97,7 +97,7 @@ export function TableRow({ tables, ordersOn, sending, onSendAndClear, onKeep }: 
       )}
       {onKeep && (
         <Button size="sm" variant="ghost" onClick={onKeep} className="text-accent-ink">
-          حفظ على الطاولة وطلب جديد ←
+          {tableId ? 'حفظ على الطاولة وطلب جديد ←' : 'حفظ الطلب وطلب جديد ←'}
         </Button>
       )}
     </div>

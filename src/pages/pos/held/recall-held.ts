@@ -15,6 +15,7 @@ import { type HeldSale, heldSalesApi, heldSalesStore } from '#src/domain/sales/h
 import { isConnectivityError, withinTime } from '#src/offline/failures.ts'
 import { browserHost } from '#src/offline/host.ts'
 import { toast } from '#src/ui/toast.tsx'
+import { giveUpOrder } from '../food/food-orders.ts'
 import { comingBack, holdCart, isOnlyHere } from './hold-cart.ts'
 
 /**
@@ -133,5 +134,12 @@ export function withPresentStock(
 /** Throws when the server keeps its copy, which then comes back the next time the till opens. */
 export async function removeHeldSale(api: ApiClient, index: number): Promise<void> {
   const sale = heldSalesStore.getState().removeAt(index)
-  if (sale && !isOnlyHere(sale)) await heldSalesApi.remove(api, sale.id)
+  if (!sale) return
+  // Another till that has taken it back still serves its order.
+  const isGone = isOnlyHere(sale) || (await heldSalesApi.remove(api, sale.id)) > 0
+  if (!isGone) return
+  await giveUpOrder(api, sale.foodOrder).catch((error) => {
+    heldSalesStore.getState().add(sale)
+    throw error
+  })
 }

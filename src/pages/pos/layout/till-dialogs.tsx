@@ -6,6 +6,7 @@ import { ExtensionSlot } from '#src/extensions/slot-host.tsx'
 import { OfflineStatusDialog } from '#src/offline/status-dialog.tsx'
 import { CameraBarcodeScanner } from '#src/print/camera-barcode-scanner.tsx'
 import { useAfterRefund } from '#src/print/refund-receipt.ts'
+import { DishDialog } from '../catalogue/dish-dialog.tsx'
 import { CheckoutDialog, type CheckoutOutcome } from '../checkout/checkout-dialog.tsx'
 import { HeldSalesDialog } from '../held/held-sales-dialog.tsx'
 import { PriceEnquiryDialog } from '../price-enquiry-dialog.tsx'
@@ -38,6 +39,7 @@ export function TillDialogs({ actions, entry, addProduct, canDefine, onSold }: T
         preselectedCustomerId={customerId}
         {...checkout}
       />
+      <DishDialog onScan={entry.submit} />
       <HeldSalesDialog open={dialog === 'recall'} onClose={close} />
       <PriceEnquiryDialog open={dialog === 'enquiry'} onClose={close} />
       <RefundExchangeDialog open={dialog === 'refund'} onClose={close} variant="quick" onDone={afterRefund} />

@@ -3,12 +3,12 @@ import { useHasPermission } from '#src/access/use-access.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
-import { handoffStore } from '#src/domain/sales/cart-handoff.ts'
 import { heldSalesStore } from '#src/domain/sales/held-sales.ts'
 import type { PaymentMethod } from '#src/domain/sales/sale-payload.ts'
 import { useRefreshAfterSale } from '#src/domain/sales/use-refresh-after-sale.ts'
 import { type PosDialogName, posDialogNames } from '#src/extensions/slots.ts'
 import { toast } from '#src/ui/toast.tsx'
+import { emptyCart, giveUpOrder, isOnlyInTill } from '../food/food-orders.ts'
 import { isOrderReadable } from '../food/unread-order.ts'
 import { holdCart, loadHeldSales } from '../held/hold-cart.ts'
 import type { CodeEntry } from '../scan/code-entry.ts'
@@ -63,8 +63,27 @@ export function useTillActions(entry: CodeEntry, focusSearch: () => void): TillA
 
     function clear(): void {
       if (isBusy()) return
-      cartStore.getState().clear()
-      handoffStore.getState().clear()
+      const { saleId, foodOrder } = cartStore.getState()
+      const empty = () => cartStore.getState().saleId === saleId && emptyCart()
+      if (isOnlyInTill(foodOrder)) void giveUpOrder(api, foodOrder).then(empty, toast.error)
+      else empty()
+    }
+
+    /** Answers whether the next customer can be served. */
+    function hold(): boolean {
+      if (isBusy()) return false
+      const { items } = cartStore.getState()
+      if (items.length === 0) {
+        toast.warning('السلة فارغة — لا يوجد شيء للتعليق')
+        return false
+      }
+      if (!isOrderReadable()) return false
+      // The next customer is served at once: the list has the lines before the server does.
+      void holdCart(api, items)
+      emptyCart()
+      const label = heldSalesStore.getState().held.at(-1)?.label
+      toast.info(`تم تعليق "${label}" (${items.length} عنصر)`)
+      return true
     }
 
     return {
@@ -76,23 +95,13 @@ export function useTillActions(entry: CodeEntry, focusSearch: () => void): TillA
         if (hasLines() && !isBusy() && isOrderReadable())
           open({ dialog: 'checkout', checkout: { initialMethod: method, autoConfirm: method !== 'bankak' } })
       },
-      hold() {
-        if (isBusy()) return
-        const { items } = cartStore.getState()
-        if (items.length === 0) {
-          toast.warning('السلة فارغة — لا يوجد شيء للتعليق')
-          return
-        }
-        if (!isOrderReadable()) return
-        // The next customer is served at once: the list has the lines before the server does.
-        void holdCart(api, items)
-        clear()
-        const label = heldSalesStore.getState().held.at(-1)?.label
-        toast.info(`تم تعليق "${label}" (${items.length} عنصر)`)
-      },
+      hold,
       clear,
       newInvoice() {
-        clear()
+        // The kitchen cooks it, and no other page would find it again.
+        const isKept = hasLines() && isOnlyInTill(cartStore.getState().foodOrder)
+        if (isKept && !hold()) return
+        if (!isKept) clear()
         entry.reset()
       },
       refresh,

@@ -13,6 +13,7 @@ import { usePosFeatures } from '#src/domain/settings/pos-settings.ts'
 import { restoreCurrentShift } from '#src/domain/shifts/restore-shift.ts'
 import { fetchTillSlots } from '#src/extensions/registry.ts'
 import { preloadSalesPage, startOfflineSync } from '#src/offline/wiring.ts'
+import { forgetQuestions } from '../catalogue/dish-questions.ts'
 import { holdCart, loadHeldSales } from '../held/hold-cart.ts'
 import { forgetSearch } from '../scan/search-store.ts'
 import { forgetTill } from './till-store.ts'
@@ -69,6 +70,7 @@ export function useTillLife(): void {
         if (cartStore.getState().items.length === 0 && !origin) clear()
       })
       forgetTill()
+      forgetQuestions()
       forgetSearch()
     }
   }, [api])

@@ -51,7 +51,7 @@ async function sellHeld(code: string, till: ScanTill): Promise<boolean> {
   const held = await scannedGoods(till.api, heldProductLookup, code, till)
   if (!held || 'refusal' in held) return false
   const refusal = await sell(held, till.addQuietly)
-  if (refusal === null) {
+  if (!refusal) {
     if (!isOffline() && !held.isPriced) till.checkLater(held.product)
     return true
   }

@@ -13,6 +13,7 @@ import {
   weightBarcodeFormatKey,
 } from '#src/domain/catalogue/weight-barcode.ts'
 import { usePosFeatures, usePosTaxSettings } from '#src/domain/settings/pos-settings.ts'
+import { dishQuestions } from '../catalogue/dish-questions.ts'
 import { type CodeEntry, createCodeEntry } from './code-entry.ts'
 import { resolveScannedCode, type ScanTill } from './resolve-scanned-code.ts'
 import { createServerCheck } from './server-check.ts'
@@ -61,7 +62,10 @@ export function useCodeEntry({ focusSearch, ...options }: CodeEntryOptions): Cod
         if (features.unitConversion && (await posProductLookup.byUnitBarcode(api, code))) return true
         return features.weightBarcode && isWeightBarcode(code, weightFormat)
       },
-      focusInput: focusSearch,
+      focusInput() {
+        // What is scanned while a dish is asked about leaves the cursor there.
+        if (dishQuestions.getState().waiting.length === 0) focusSearch()
+      },
     })
   }, [api, queries, focusSearch])
   useEffect(() => entry.stop, [entry])
