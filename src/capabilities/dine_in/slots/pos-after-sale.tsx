@@ -1,6 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useEffect } from 'react'
 import { z } from 'zod'
+import { toldTogether } from '#src/core/language/language.ts'
 import { rpcObject } from '#src/core/rpc.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { takeCompletedSale } from '#src/domain/sales/cart-handoff.ts'
@@ -35,7 +36,7 @@ export default function DineInAfterSale({ ctx }: SlotProps<'pos.afterSale'>) {
         const rest = parts
           ? `بقي ${parts - sales} من ${parts} فواتير`
           : `بقي ${items - covered} بند غير مفوتر`
-        toast.info(`فاتورة جزئية للطلب ${sold.refLabel ?? ''} — ${rest}`)
+        toast.info(toldTogether(`فاتورة جزئية للطلب ${sold.refLabel ?? ''}`, rest))
       })
       // Nothing is lost: the page of the orders shows what is left.
       .catch(() => undefined)

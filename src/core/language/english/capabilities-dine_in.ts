@@ -81,7 +81,7 @@ export const texts: Record<string, string> = {
   'غير المفوتر': 'Left to pay',
   'فاتورة {} من {}': 'Bill {} of {}',
   'فاتورة جزئية ({} بند)': 'Part of the bill ({} {1:item|items})',
-  'فاتورة جزئية للطلب {} — {}': 'Part of order {} paid — {}',
+  'فاتورة جزئية للطلب {}': 'Part of order {} paid',
   'فواتير التقسيم:': 'Split bills:',
   'فواتير سابقة على هذا الطلب:': 'Earlier bills of this order:',
   'فوترة الباقي': 'Bill the rest',

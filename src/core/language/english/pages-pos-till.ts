@@ -56,7 +56,9 @@ export const texts: Record<string, string> = {
   'تم تعليق "{}" ({} عنصر)': 'Held "{}" ({} {2:item|items})',
   'وضع الكاشير الكامل — للخروج: F11 أو Esc': 'Full-screen till — to exit: F11 or Esc',
   'تم البيع بنجاح — {}': 'Sale completed — {}',
-  'سُجّلت الفاتورة {} بحالة «بانتظار المطابقة»{}': 'Invoice {} recorded as “awaiting reconciliation”{}',
+  'سُجّلت الفاتورة {} بحالة «بانتظار المطابقة»': 'Invoice {} recorded as “awaiting reconciliation”',
+  'سُجّلت الفاتورة {} بحالة «بانتظار المطابقة» (إشعار #{})':
+    'Invoice {} recorded as “awaiting reconciliation” (notice #{})',
   '(إشعار #{})': '(notice #{})',
 
   السلة: 'Cart',

@@ -25,8 +25,11 @@ function tellOutcome({ pending, reconciliationPending, invoiceNumber, trxLast4 }
   if (pending) {
     toast.success(`حُفظت الفاتورة بلا اتصال — ${invoiceNumber}`)
   } else if (reconciliationPending) {
-    const notice = trxLast4 ? ` (إشعار #${trxLast4})` : ''
-    toast.info(`سُجّلت الفاتورة ${invoiceNumber} بحالة «بانتظار المطابقة»${notice}`)
+    toast.info(
+      trxLast4
+        ? `سُجّلت الفاتورة ${invoiceNumber} بحالة «بانتظار المطابقة» (إشعار #${trxLast4})`
+        : `سُجّلت الفاتورة ${invoiceNumber} بحالة «بانتظار المطابقة»`,
+    )
   } else {
     toast.success(`تم البيع بنجاح — ${invoiceNumber}`)
   }
