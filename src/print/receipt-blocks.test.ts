@@ -20,7 +20,7 @@ function printed(
   const model = sampleReceipt(lines, receipt)
   const context = buildReceiptContext(model, { ...sampleOptions(settings), ...options })
   return describeReceipt(model, context).flatMap((block) => {
-    if (block.kind === 'text') return [`${block.label ?? ''} ${block.text}`.trim()]
+    if (block.kind === 'text') return [block.text]
     if (block.kind === 'rows') return block.rows.map(({ label, value }) => `${label} = ${value}`)
     if (block.kind === 'items') return block.lines.map(({ name, discount }) => `${name}|${discount}`)
     return block.kind === 'code' || block.kind === 'section' ? [block.kind] : []

@@ -52,7 +52,7 @@ export interface ItemsBlock {
 
 export type ReceiptBlock =
   | { kind: 'logo'; address: string }
-  | { kind: 'text'; role: TextRole; label?: string; text: string }
+  | { kind: 'text'; role: TextRole; text: string }
   | { kind: 'rule' }
   | { kind: 'number'; number: string; time: string }
   | { kind: 'section'; place: ReceiptPlace; lines: string[] }
@@ -72,7 +72,7 @@ export function describeReceipt(receipt: ReceiptModel, given: ReceiptContext): R
 
   const text = (role: TextRole, value: string | null | undefined, named?: string): ReceiptBlock[] => {
     const trimmed = value?.trim()
-    return trimmed ? [{ kind: 'text', role, text: trimmed, ...(named && { label: label(named) }) }] : []
+    return trimmed ? [{ kind: 'text', role, text: named ? `${label(named)} ${trimmed}` : trimmed }] : []
   }
   const section = (place: ReceiptPlace): ReceiptBlock[] => {
     const lines = receiptSectionLines(context, place)

@@ -1,6 +1,6 @@
 import { code128Encode, code128Path, quietZone } from '#src/ui/code128.ts'
 import { htmlEscape } from '#src/ui/printable-document.ts'
-import { documentFontFaces } from '#src/ui/report-print.ts'
+import { documentFontFaces, printedText } from '#src/ui/report-print.ts'
 import { qrSvg } from './qr-svg.ts'
 import {
   type AmountRow,
@@ -10,8 +10,8 @@ import {
   type TextRole,
 } from './receipt-blocks.ts'
 import type { ReceiptContext, ReceiptModel } from './receipt-model.ts'
-import { isThermalPaper, type PaperSize } from './receipt-settings.ts'
-import { inReadingOrder } from './receipt-texts.ts'
+import { isThermalPaper, type PaperSize, type ReceiptLanguage } from './receipt-settings.ts'
+import { receiptDirection } from './receipt-texts.ts'
 
 /** The whole page, for a printer of pages, a shell or the browser's dialog. */
 export function buildReceiptDocument(receipt: ReceiptModel, context: ReceiptContext): string {
@@ -56,19 +56,19 @@ function blockHtml(block: ReceiptBlock, context: ReceiptContext): string {
     case 'logo':
       return `<div class="c"><img class="logo" src="${htmlEscape(block.address)}" alt=""></div>`
     case 'text':
-      return `<div ${roleAttributes[block.role]}>${linesHtml(block)}</div>`
+      return `<div ${roleAttributes[block.role]}>${linesHtml(block.text, context.lang)}</div>`
     case 'rule':
       return '<div class="sep"></div>'
     case 'number':
       return `<div class="r"><b dir="ltr">${htmlEscape(block.number)}</b><span class="sm" dir="ltr">${block.time}</span></div>`
     case 'section':
       return `<div class="sec sec-${block.place}" data-place="${block.place}">${block.lines
-        .map((line) => `<div class="sm">${linesHtml({ text: line })}</div>`)
+        .map((line) => `<div class="sm">${linesHtml(line, context.lang)}</div>`)
         .join('')}</div>`
     case 'items':
       return itemsHtml(block, context)
     case 'rows':
-      return rowsHtml(block)
+      return rowsHtml(block, context.lang)
     case 'code':
       return `<div class="c qr">${qrSvg(block.data, 96)}</div>`
     case 'bars':
@@ -83,11 +83,8 @@ function barsSvg(text: string): string {
   return `<svg viewBox="0 0 ${width} 36" preserveAspectRatio="none" style="width: ${width / 4}mm" role="img"><path d="${code128Path(code, 36)}"/></svg>`
 }
 
-function linesHtml({ label, text }: { label?: string; text: string }): string {
-  const lines = text.split('\n').map((line) => `<bdi>${htmlEscape(inReadingOrder(line))}</bdi>`)
-  const written = lines.join('<br/>')
-  return label ? `<bdi>${htmlEscape(inReadingOrder(label))} ${written}</bdi>` : written
-}
+const linesHtml = (text: string, lang: ReceiptLanguage): string =>
+  printedText(text, receiptDirection(lang)).replaceAll('\n', '<br/>')
 
 function itemsHtml({ heads, lines }: ItemsBlock, context: ReceiptContext): string {
   const { templateOptions } = context
@@ -111,7 +108,7 @@ function itemsHtml({ heads, lines }: ItemsBlock, context: ReceiptContext): strin
   // Two languages stand over each other: the columns of figures are narrow.
   const head = (text: string) => text.split(' / ').map(htmlEscape).join('<br/>')
   const rows = lines.map((line) => {
-    const name = linesHtml({ text: line.name })
+    const name = linesHtml(line.name, context.lang)
     const cells = shown.map(([column, field]) => {
       const value = field === 'amount' ? `<b>${line.amount}</b>` : line[field]
       return `<td class="${column}" dir="ltr">${value}</td>`
@@ -119,7 +116,7 @@ function itemsHtml({ heads, lines }: ItemsBlock, context: ReceiptContext): strin
     return [
       isCrowded && `<tr class="open"><td class="n" colspan="4">${name}</td></tr>`,
       `<tr${line.discount ? ' class="open"' : ''}><td class="n">${isCrowded ? '' : name}</td>${cells.join('')}</tr>`,
-      line.discount && `<tr class="disc"><td colspan="4">${linesHtml({ text: line.discount })}</td></tr>`,
+      line.discount && `<tr class="disc"><td colspan="4">${linesHtml(line.discount, context.lang)}</td></tr>`,
     ]
   })
   return `<table class="items"${squeezed}><thead>${isCrowded ? `<tr><th class="n" colspan="4">${head(heads.name)}</th></tr>` : ''}
@@ -131,14 +128,14 @@ function itemsHtml({ heads, lines }: ItemsBlock, context: ReceiptContext): strin
 
 const weightClass = { total: 'lg', bold: 'b', small: 'sm' }
 
-function rowsHtml({ part, rows }: Extract<ReceiptBlock, { kind: 'rows' }>): string {
-  const written = rows.map(({ label, value, weight }) => receiptRowHtml(label, value, weight)).join('')
+function rowsHtml({ part, rows }: Extract<ReceiptBlock, { kind: 'rows' }>, lang: ReceiptLanguage): string {
+  const written = rows.map((row) => rowHtml(row, lang)).join('')
   if (part === 'box') return `<div class="box">${written}</div>`
   return part === 'taxes' ? `<div class="tax" data-testid="receipt-tax-groups">${written}</div>` : written
 }
 
-export function receiptRowHtml(label: string, value: string, weight?: AmountRow['weight']): string {
-  return `<div class="r${weight ? ` ${weightClass[weight]}` : ''}"><span><bdi>${htmlEscape(label)}</bdi></span><span class="v">${htmlEscape(value)}</span></div>`
+function rowHtml({ label, value, weight }: AmountRow, lang: ReceiptLanguage): string {
+  return `<div class="r${weight ? ` ${weightClass[weight]}` : ''}"><span>${linesHtml(label, lang)}</span><span class="v">${htmlEscape(value)}</span></div>`
 }
 
 /** How many digits fit side by side into the table. */

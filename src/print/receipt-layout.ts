@@ -1,4 +1,4 @@
-import { inReadingOrder, startsInArabic } from './receipt-texts.ts'
+import { brokenOff, type Direction, directionOf, inReadingOrder } from '#src/core/reading-order.ts'
 
 /** One thing that is drawn; all measures are the printer's dots. */
 type Mark = { top: number; bottom: number } & (
@@ -9,7 +9,7 @@ type Mark = { top: number; bottom: number } & (
       x: number
       baseline: number
       align: 'left' | 'center' | 'right'
-      direction: 'ltr' | 'rtl'
+      direction: Direction
     }
   | { kind: 'rule'; x: number; width: number; dashes?: readonly [on: number, off: number] }
   | { kind: 'code'; x: number; path: string; module: number }
@@ -21,10 +21,8 @@ export interface TextOptions {
   align?: 'start' | 'center' | 'end'
   /** In place of the edge or the middle of the paper. */
   x?: number
-  /** The number stands before its currency in every language. */
-  isFigure?: boolean
-  /** Runs from the right, whatever it begins with. */
-  isArabic?: boolean
+  /** In place of the paper's: amounts stand before their currency in every language. */
+  direction?: Direction
   maxWidth?: number
 }
 
@@ -56,12 +54,12 @@ export class ReceiptLayout {
   y = 8
   private readonly marks: Mark[] = []
   private readonly pen: CanvasRenderingContext2D
-  private readonly isLeftToRight: boolean
+  private readonly direction: Direction
 
-  constructor(width: number, isLeftToRight: boolean) {
+  constructor(width: number, direction: Direction) {
     this.width = width
     this.pen = drawingPen(1, 1)
-    this.isLeftToRight = isLeftToRight
+    this.direction = direction
   }
 
   get innerWidth(): number {
@@ -75,14 +73,15 @@ export class ReceiptLayout {
 
   /** One line at the cursor, which stays. */
   drawText(text: string, size: number, options: TextOptions = {}): void {
-    const { bold, align = 'start', x, isFigure, isArabic = startsInArabic(text) } = options
-    const side = align === 'center' ? 'center' : (align === 'start') === this.isLeftToRight ? 'left' : 'right'
+    const { bold, align = 'start', x, direction = directionOf(text) } = options
+    const isLeft = (align === 'start') === (this.direction === 'ltr')
+    const side = align === 'center' ? 'center' : isLeft ? 'left' : 'right'
     const edge = { left: this.pad, center: this.width / 2, right: this.width - this.pad }[side]
     this.marks.push({
       kind: 'text',
       text,
       font: fontOf(size, bold),
-      direction: !isFigure && isArabic ? 'rtl' : 'ltr',
+      direction,
       x: x === undefined ? edge : this.placed(x),
       baseline: this.y + Math.round(size * 1.05),
       align: side,
@@ -94,10 +93,11 @@ export class ReceiptLayout {
 
   /** As many lines as the text needs. */
   drawTextLines(text: string, size: number, options: TextOptions = {}): void {
-    for (const paragraph of text.split('\n')) {
-      const isArabic = startsInArabic(paragraph)
-      for (const line of this.wrap(paragraph, size, options)) {
-        this.drawText(inReadingOrder(line, isArabic), size, { ...options, isArabic })
+    const { direction = this.direction } = options
+    const ordered = options.direction ? text : inReadingOrder(text, direction)
+    for (const paragraph of ordered.split('\n')) {
+      for (const line of brokenOff(this.wrap(paragraph, size, options))) {
+        this.drawText(line, size, { ...options, direction })
         this.y += lineHeight(size)
       }
     }
@@ -134,7 +134,7 @@ export class ReceiptLayout {
   amountRow(label: string, value: string, size: number, bold = false): void {
     const room = this.innerWidth - this.textWidth(value, size, bold) - size / 2
     const isBeside = room >= Math.min(this.innerWidth * 0.35, this.textWidth(label, size, bold))
-    const figure = { bold, align: 'end', isFigure: true } as const
+    const figure = { bold, align: 'end', direction: 'ltr' } as const
     if (isBeside) this.drawText(value, size, figure)
     this.drawTextLines(label, size, { bold, maxWidth: isBeside ? room : undefined })
     if (!isBeside) this.drawTextLines(value, size, figure)
@@ -160,7 +160,7 @@ export class ReceiptLayout {
 
   /** Distances are counted from the side on which amounts stand. */
   private placed(x: number): number {
-    return this.isLeftToRight ? this.width - x : x
+    return this.direction === 'ltr' ? this.width - x : x
   }
 
   private wrap(text: string, size: number, { bold, maxWidth = this.innerWidth }: TextOptions): string[] {

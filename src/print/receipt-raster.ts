@@ -10,6 +10,7 @@ import {
   type TextOptions,
 } from './receipt-layout.ts'
 import type { ReceiptContext, ReceiptModel } from './receipt-model.ts'
+import { receiptDirection } from './receipt-texts.ts'
 
 export interface ReceiptJobOptions {
   cut?: boolean
@@ -82,7 +83,7 @@ async function layOutReceipt(
   const blocks = describeReceipt(receipt, context)
   await loadReceiptFonts()
   const width = printerDotsForPaper(paperWidthMm)
-  const layout = new ReceiptLayout(width, context.lang === 'en')
+  const layout = new ReceiptLayout(width, receiptDirection(context.lang))
   const large = Math.round((width > 384 ? 22 : 19) * (context.templateOptions?.fontScale ?? 1))
   const sizes = { large, small: Math.round(large * 0.85) }
   for (const block of blocks) place(layout, block, sizes)
@@ -119,9 +120,7 @@ function place(layout: ReceiptLayout, block: ReceiptBlock, sizes: Sizes): void {
       const { large, small = 1, above = 0, bold, align = 'center' } = roleLook[block.role]
       const size = Math.round(large ? sizes.large * large : sizes.small * small)
       layout.y += above
-      // The value keeps its own order beside a label in another script.
-      const text = block.label ? `${block.label} \u2068${block.text}\u2069` : block.text
-      layout.drawTextLines(text, size, { bold, align })
+      layout.drawTextLines(block.text, size, { bold, align })
       break
     }
     case 'rule':
@@ -178,7 +177,7 @@ function placeNumber(
   const both = layout.textWidth(number, large, true) + layout.textWidth(time, small) + small
   const isOneLine = both <= layout.innerWidth
   if (isOneLine) layout.drawText(time, small, { align: 'end' })
-  layout.drawTextLines(number, large, { bold: true, isFigure: true })
+  layout.drawTextLines(number, large, { bold: true, direction: 'ltr' })
   if (!isOneLine) layout.drawTextLines(time, small, { align: 'end' })
 }
 

@@ -2,7 +2,7 @@
 
 import { currentBrand, receiptBrandLines } from '#src/core/brand/brand.ts'
 import { localMidnight } from '#src/core/dates.ts'
-import { markEnglishPhrases } from '#src/core/english-phrases.ts'
+import type { Direction } from '#src/core/reading-order.ts'
 import { isSaudiVatNumber, plainDigits } from '#src/domain/einvoice/unit.ts'
 import type { ReceiptPlace } from '#src/extensions/receipt-contribution.ts'
 import type { ReceiptContext, ReceiptItem, ReceiptModel } from './receipt-model.ts'
@@ -55,6 +55,8 @@ export function receiptBilingual(lang: ReceiptLanguage, arabic: string, english:
   return lang === 'en' ? english : arabic
 }
 
+export const receiptDirection = (lang: ReceiptLanguage): Direction => (lang === 'en' ? 'ltr' : 'rtl')
+
 export function receiptLabel(lang: ReceiptLanguage, arabic: string): string {
   return receiptBilingual(lang, arabic, receiptDictionary[arabic] ?? arabic)
 }
@@ -69,16 +71,6 @@ const paymentLabels: Readonly<Record<string, string>> = {
   credit: 'آجل',
   split: 'مقسم',
 }
-
-/**
- * In an Arabic line English phrases stay in one piece, and an invisible mark holds the colon of an English label, which would
- * jump to its wrong side. A line that was broken out of a longer one runs as that does.
- */
-export const inReadingOrder = (line: string, isArabic = startsInArabic(line)): string =>
-  isArabic ? markEnglishPhrases(line).replace(/[A-Za-z]\.?:/g, '$&\u200E') : line
-
-/** A line runs as its first letter does, so that Latin names keep their order on an Arabic receipt. */
-export const startsInArabic = (line: string): boolean => /^[^\p{L}]*\p{Script=Arabic}/u.test(line)
 
 /** A method that has no label is printed as it is, in every language. */
 export function paymentMethodLabel(method: string, lang: ReceiptLanguage = 'ar'): string {

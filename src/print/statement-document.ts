@@ -1,7 +1,8 @@
 // untranslated file: documents have the language of the store's receipts, whatever the language of the screen
 import { formatDate } from '#src/core/dates.ts'
 import type { Currency } from '#src/core/money.ts'
-import { documentHead, documentPage, figures, htmlEscape } from '#src/ui/printable-document.ts'
+import { documentHead, documentPage } from '#src/ui/printable-document.ts'
+import { printedText } from '#src/ui/report-print.ts'
 import type { ReceiptLanguage } from './receipt-settings.ts'
 import { receiptBilingual } from './receipt-texts.ts'
 
@@ -37,24 +38,24 @@ export function statementHtml(
 ): string {
   const { fmt, lang } = context
   const label = (arabic: string, english: string) => receiptBilingual(lang, arabic, english)
-  const amount = (value: number) => (value === 0 ? '-' : figures(fmt(value)))
+  const amount = (value: number) => (value === 0 ? '-' : printedText(fmt(value)))
   const row = (cells: readonly string[]) => `<tr>${cells.map((cell) => `<td>${cell}</td>`).join('')}</tr>`
 
   let balance = opening ?? 0
   const rows = entries.map(({ date, description, debit, credit, reference }) => {
     balance += debit - credit
-    const source = reference ? ` <small>${figures(reference)}</small>` : ''
+    const source = reference ? ` <small>${printedText(reference)}</small>` : ''
     return row([
-      date ? figures(formatDate(date)) : '',
-      figures(description) + source,
+      date ? printedText(formatDate(date)) : '',
+      printedText(description) + source,
       amount(debit),
       amount(credit),
-      `<b>${figures(fmt(balance))}</b>`,
+      `<b>${printedText(fmt(balance))}</b>`,
     ])
   })
   if (opening) {
-    const name = `<b>${label('رصيد افتتاحي', 'Opening balance')}</b>`
-    rows.unshift(row(['', name, '-', '-', `<b>${figures(fmt(opening))}</b>`]))
+    const name = `<b>${printedText(label('رصيد افتتاحي', 'Opening balance'))}</b>`
+    rows.unshift(row(['', name, '-', '-', `<b>${printedText(fmt(opening))}</b>`]))
   }
 
   const columns = [
@@ -70,18 +71,18 @@ export function statementHtml(
     [label('الرصيد', 'Balance'), balance],
   ] as const
   const heading = `${label('كشف حساب', 'Account Statement')}: ${partyName}`
-  const period = periodLabel ? `<p>${figures(periodLabel)}</p>` : ''
+  const period = periodLabel ? `<p>${printedText(periodLabel)}</p>` : ''
   return documentPage({
     title: `${label('كشف حساب', 'Statement')}: ${partyName}`,
     style: statementStyle,
     body: `${documentHead(
       { name: context.businessName, logo: context.logo, taxNumber: context.taxNumber },
-      `<h1>${htmlEscape(heading)}</h1>${period}`,
+      `<h1>${printedText(heading)}</h1>${period}`,
       label('الرقم الضريبي', 'VAT No.'),
     )}
-<table><thead><tr>${columns.map((name) => `<th>${name}</th>`).join('')}</tr></thead>
+<table><thead><tr>${columns.map((name) => `<th>${printedText(name)}</th>`).join('')}</tr></thead>
 <tbody>${rows.join('\n')}</tbody></table>
-<dl class="totals">${sums.map(([name, value]) => `<div><dt>${name}</dt><dd>${figures(fmt(value))}</dd></div>`).join('')}</dl>`,
+<dl class="totals">${sums.map(([name, value]) => `<div><dt>${printedText(name)}</dt><dd>${printedText(fmt(value))}</dd></div>`).join('')}</dl>`,
   })
 }
 

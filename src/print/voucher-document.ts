@@ -1,6 +1,7 @@
 // untranslated file: documents have the language of the store's receipts, whatever the language of the screen
 import { formatDate, formatDateTime } from '#src/core/dates.ts'
-import { colon, documentHead, documentPage, figures, htmlEscape } from '#src/ui/printable-document.ts'
+import { documentHead, documentPage } from '#src/ui/printable-document.ts'
+import { printedText } from '#src/ui/report-print.ts'
 import { amountInArabicWords } from './amount-in-words.ts'
 import { receiptBilingual } from './receipt-texts.ts'
 import type { DocumentPrintContext } from './statement-document.ts'
@@ -44,8 +45,8 @@ export function voucherHtml(voucher: VoucherPrintData, context: DocumentPrintCon
     [label('رقم السند', 'Voucher No.'), voucherNumber],
     [label('التاريخ', 'Date'), voucherDate(voucher.date)],
   ] as const
-  const what = `<h1>${title}</h1>${facts
-    .map(([name, value]) => `<p>${name}${colon} <b>${figures(value)}</b></p>`)
+  const what = `<h1>${printedText(title)}</h1>${facts
+    .map(([name, value]) => `<p>${printedText(name)}: <b>${printedText(value)}</b></p>`)
     .join('')}`
   return documentPage({
     title: `${title} ${voucherNumber}`,
@@ -56,9 +57,9 @@ ${documentHead(
   what,
   label('الرقم الضريبي', 'VAT No.'),
 )}
-<div class="amount">${figures(context.fmt(voucher.amount))}</div>
-${lines.map(([name, value]) => `<div class="line"><b>${name}${colon} </b><span>${figures(value)}</span></div>`).join('\n')}
-<div class="signatures">${signatures.map((name) => `<span>${htmlEscape(name)}</span>`).join('')}</div>
+<div class="amount">${printedText(context.fmt(voucher.amount))}</div>
+${lines.map(([name, value]) => `<div class="line"><b>${printedText(name)}: </b><span>${printedText(value)}</span></div>`).join('\n')}
+<div class="signatures">${signatures.map((name) => `<span>${printedText(name)}</span>`).join('')}</div>
 </div>`,
   })
 }

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { classNames } from './class-names.ts'
 import { Icon, type IconProps } from './icon.tsx'
 
@@ -11,7 +12,7 @@ const toolTones = {
 
 export interface LineToolProps {
   icon: IconProps['name']
-  label: string
+  label: ReactNode
   onClick: () => void
   tone?: keyof typeof toolTones | undefined
   /** Larger, for fingers. */

@@ -23,12 +23,11 @@ it('holds every row, the totals, and whose it is', () => {
 })
 
 it.each([
-  ['<b>سارة</b> & co', '&lt;b&gt;سارة&lt;/b&gt; &amp; co'],
-  ['فاتورة INV-1042', 'فاتورة <bdi dir="ltr">INV-1042</bdi>'],
+  ['<b>سارة</b> & co', '<bdi dir="ltr">&lt;b&gt;سارة&lt;/b&gt; &amp; co</bdi>'],
+  ['\u2069</td><script>\u2066', '<bdi dir="ltr">&lt;/td&gt;&lt;script&gt;</bdi>'],
   ['-5.00 ⃁', '<bdi dir="ltr">-5.00 ⃁</bdi>'],
-  ['− 3.000 د.ك', '<bdi dir="ltr">− 3.000 د.ك</bdi>'],
   ['قميص - 42', 'قميص - <bdi dir="ltr">42</bdi>'],
-  ['5 قطع', '<bdi dir="ltr">5</bdi> قطع'],
+  ['5 قطع', '<bdi dir="rtl">5 قطع</bdi>'],
 ])('prints %s in its order', (text, html) => {
   expect(printedTable({ rows: [[text]] })).toContain(`<td>${html}</td>`)
 })

@@ -1,6 +1,5 @@
-import { markEnglishPhrases } from '#src/core/english-phrases.ts'
 import type { PrintedStore } from './printed-store.ts'
-import { documentFontFaces, escapeHtmlText } from './report-print.ts'
+import { documentFontFaces, escapeHtmlText, printedText } from './report-print.ts'
 
 export interface PrintedTable {
   heading?: string
@@ -33,14 +32,11 @@ ${body}
 </html>`
 }
 
-/** With a mark that keeps it beside a label that ends in English. */
-export const colon = ':&lrm;'
-
 /** Whose paper it is, by `usePrintedStore`, and at the end of the line what it is, as HTML. */
 export function documentHead(store: PrintedStore, what: string, taxLabel = 'الرقم الضريبي'): string {
   return `<header>
 ${store.logo ? `<img src="${htmlEscape(store.logo)}" alt="">` : ''}
-<div class="store"><b>${figures(store.name)}</b>${store.taxNumber ? `<span>${taxLabel}${colon} ${figures(store.taxNumber)}</span>` : ''}</div>
+<div class="store"><b>${printedText(store.name)}</b>${store.taxNumber ? `<span>${printedText(taxLabel)}: ${printedText(store.taxNumber)}</span>` : ''}</div>
 <div class="title">${what}</div>
 </header>`
 }
@@ -48,30 +44,12 @@ ${store.logo ? `<img src="${htmlEscape(store.logo)}" alt="">` : ''}
 /** One table with its heading, as HTML. */
 export function printedTable({ heading, columns, rows, totals, half }: PrintedTable): string {
   const line = (tag: 'th' | 'td', cells: readonly string[]) =>
-    `<tr>${cells.map((cell) => `<${tag}>${figures(cell)}</${tag}>`).join('')}</tr>`
-  return `<section${half ? ' class="half"' : ''}>${heading ? `<h2>${htmlEscape(heading)}</h2>` : ''}
+    `<tr>${cells.map((cell) => `<${tag}>${printedText(cell)}</${tag}>`).join('')}</tr>`
+  return `<section${half ? ' class="half"' : ''}>${heading ? `<h2>${printedText(heading)}</h2>` : ''}
 <table>${columns ? `<thead>${line('th', columns)}</thead>` : ''}
 <tbody>${rows.map((row) => line('td', row)).join('\n')}</tbody>
 ${totals ? `<tbody class="totals">${line('th', totals)}</tbody>` : ''}</table></section>`
 }
-
-/**
- * A text as HTML in which English words with their numbers, dates, amounts with their currency, and codes keep their order
- * inside Arabic words.
- */
-export const figures = (text: string): string =>
-  inTurn(markEnglishPhrases(text).split(/[\u2066\u2069]/), (rest) =>
-    inTurn(rest.split(leftToRight), htmlEscape),
-  )
-
-/** Every second part is read from left to right. */
-const inTurn = (parts: readonly string[], others: (part: string) => string): string =>
-  parts.map((part, index) => (index % 2 ? `<bdi dir="ltr">${htmlEscape(part)}</bdi>` : others(part))).join('')
-
-const sign = String.raw`(?:^[+\-−]\s(?=\d)|(?<![^\s(])[+\-−](?=\d))?`
-const word = String.raw`[A-Za-z\-]*\d[\w.,:/%\-–]*`
-const currency = String.raw`(?:\s(?:[\u20C1$]|\p{L}\.\p{L}(?!\p{L})))?`
-const leftToRight = new RegExp(`(${sign}${word}(?:\\s\\d\\d:\\d\\d)?${currency})`, 'u')
 
 /** Also fit for attributes in double quotes. */
 export const htmlEscape = (text: string): string => escapeHtmlText(text).replaceAll('"', '&quot;')

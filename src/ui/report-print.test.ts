@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import type { ExportTable } from './csv.ts'
 import { splitPrintDocument } from './print-html.ts'
 import { buildReportHtml } from './report-print.ts'
 
@@ -14,21 +15,25 @@ const now = new Date(2026, 11, 19, 14, 5)
 
 it('prints texts as texts, and the sign of a figure before it', () => {
   const html = buildReportHtml(table, 'متجر', now)
-  expect(html).toContain('<td>&lt;b&gt;سارة&lt;/b&gt; &amp; co</td>')
-  expect(html).toContain('<td><bdi dir="ltr">-5.00</bdi> ر.س</td>')
-  expect(html).toContain('<td><bdi dir="ltr">\u2212 7.00</bdi> ر.س</td>')
+  expect(html).toContain('>&lt;b&gt;سارة&lt;/b&gt; &amp; co<')
+  expect(html).toContain('<bdi dir="ltr">-5.00 ر.س</bdi>')
+  expect(html).toContain('<bdi dir="ltr">\u2212 7.00 ر.س</bdi>')
   expect(html).not.toContain('<tfoot>')
-  expect(buildReportHtml({ ...table, strong: [1] }, 'متجر', now)).toContain('<td>&lt;b&gt;سارة')
+  expect(buildReportHtml({ ...table, strong: [1] }, 'متجر', now)).toMatch(
+    /<td>(<bdi dir="ltr">)?&lt;b&gt;سارة/,
+  )
   expect(buildReportHtml({ ...table, strong: [1] }, 'متجر', now)).toContain('<th>صافي</th>')
 })
 
 it('says whose report it is, of when and how long', () => {
-  expect(buildReportHtml(table, 'متجر', now)).toContain('>متجر · 2026/12/19 14:05 · 2 سجل<')
-  expect(buildReportHtml({ ...table, subtitle: 'الفترة: أمس' }, 'متجر', now)).toContain(
-    '>متجر — الفترة: أمس · 2026/',
-  )
-  expect(buildReportHtml({ ...table, isStatement: true }, 'متجر', now, null, '300000000000003')).toContain(
-    '>متجر · الرقم الضريبي: 300000000000003 · 2026/12/19 14:05<',
+  const head = (given: Partial<ExportTable>, taxNumber?: string) =>
+    /<div class="sub">(.*)<\/div>/
+      .exec(buildReportHtml({ ...table, ...given }, 'متجر', now, null, taxNumber))?.[1]
+      ?.replace(/<[^>]*>/g, '')
+  expect(head({})).toBe('متجر · 2026/12/19 14:05 · 2 سجل')
+  expect(head({ subtitle: 'الفترة: أمس' })).toBe('متجر — الفترة: أمس · 2026/12/19 14:05 · 2 سجل')
+  expect(head({ isStatement: true }, '300000000000003')).toBe(
+    'متجر · الرقم الضريبي: 300000000000003 · 2026/12/19 14:05',
   )
 })
 

@@ -1,6 +1,6 @@
 import { useAppStore } from '#src/core/app-store.ts'
 import { formatDateTime } from '#src/core/dates.ts'
-import { markEnglishPhrases } from '#src/core/english-phrases.ts'
+import { type Direction, inReadingOrder } from '#src/core/reading-order.ts'
 import { storeSetting } from '#src/core/settings/store-settings-table.ts'
 import type { ExportTable } from './csv.ts'
 import { printHtmlDocument } from './print-html.ts'
@@ -41,7 +41,7 @@ export function buildReportHtml(
   ]
   const line = about.filter(Boolean).join(' · ')
   const cells = (tag: 'th' | 'td', texts: readonly string[]) =>
-    `<tr>${texts.map((text) => `<${tag}>${figureInPlace(printedText(text))}</${tag}>`).join('')}</tr>`
+    `<tr>${texts.map((text) => `<${tag}>${printedText(text)}</${tag}>`).join('')}</tr>`
   return `<!doctype html>
 <html dir="rtl" lang="ar">
 <head>
@@ -51,7 +51,7 @@ export function buildReportHtml(
 </head>
 <body>
 ${logo ? `<img class="logo" src="${escapeHtmlText(logo).replaceAll('"', '&quot;')}" alt="">` : ''}
-<h1>${escapeHtmlText(title)}</h1>
+<h1>${printedText(title)}</h1>
 <div class="sub">${printedText(line)}</div>
 <table>
 <thead>${cells('th', columns)}</thead>
@@ -66,12 +66,16 @@ export function escapeHtmlText(text: string): string {
   return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
 }
 
-/** The same of what people typed, in whose Arabic an English phrase may stand. */
-export const printedText = (text: string): string => escapeHtmlText(markEnglishPhrases(text))
+/** A text as HTML for paper, on which names, numbers and amounts keep their order. */
+export const printedText = (text: string, page?: Direction): string =>
+  escapeHtmlText(inReadingOrder(text, page)).replace(/[\u2066\u2067\u2069]/g, (mark) => isolates[mark] ?? '')
 
-/** On a right-to-left page the sign of `-5.00` would stand behind the number, and the time before its day. */
-const figureInPlace = (text: string) =>
-  text.replace(/^(?:[+-]\d[\d.,]*|\u2212 \d[\d.,]*|\d{4}\/\d\d\/\d\d \d\d:\d\d)/, '<bdi dir="ltr">$&</bdi>')
+/** What is copied out of a document that was saved is free of these marks. */
+const isolates: Record<string, string> = {
+  '\u2066': '<bdi dir="ltr">',
+  '\u2067': '<bdi dir="rtl">',
+  '\u2069': '</bdi>',
+}
 
 /**
  * The page's own fonts, for documents that are printed from it. Cairo has no riyal sign and must not be asked for it:

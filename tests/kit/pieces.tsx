@@ -25,11 +25,12 @@ import { type LineColumn, LineTable } from '#src/ui/line-table.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { NumberPromptDialog } from '#src/ui/number-prompt.tsx'
 import { Panes } from '#src/ui/panes.tsx'
-import { documentHead, documentPage, figures, printedTable } from '#src/ui/printable-document.ts'
+import { documentHead, documentPage, printedTable } from '#src/ui/printable-document.ts'
 import { usePrintedStore } from '#src/ui/printed-store.ts'
 import { QueryBody } from '#src/ui/query-body.tsx'
 import { QueryCard } from '#src/ui/query-card.tsx'
 import type { QueryState } from '#src/ui/query-state.tsx'
+import { printedText } from '#src/ui/report-print.ts'
 import { SegmentedControl, Tabs } from '#src/ui/segmented.tsx'
 import { Stepper } from '#src/ui/stepper.tsx'
 import { CompactTable, DialogSums, SectionTitle, ShownOfTotal, SummaryRow } from '#src/ui/summary.tsx'
@@ -469,7 +470,7 @@ function Dialogs() {
   const paper = documentPage({
     title: 'أمر شراء',
     style: '',
-    body: `${documentHead(shop, `<h1>أمر شراء</h1><p>${figures('الفترة: 2026/03/01 – 2026/03/31')}</p>`)}
+    body: `${documentHead(shop, `<h1>أمر شراء</h1><p>${printedText('الفترة: 2026/03/01 – 2026/03/31')}</p>`)}
 <main>${[
       {
         columns: ['الصنف', 'الكمية', 'السعر', 'الإجمالي'],

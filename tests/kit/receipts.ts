@@ -23,7 +23,7 @@ const context = buildReceiptContext(receipt, {
   signedQr: address.get('signed'),
   sections: [
     { place: 'afterHeader', lines: ['طاولة 7 · محلي'] },
-    { place: 'afterItems', lines: ['نقاط الولاء المكتسبة: 14', 'رصيد النقاط: 220'] },
+    { place: 'afterItems', lines: ['Adol 500mg: 2 حبة — 3 مرات يومياً', 'رصيد النقاط: 220'] },
     { place: 'footer', lines: ['@alnoor.store'] },
     { place: 'beforeQr', lines: ['احتفظ بالفاتورة للضمان'] },
   ],

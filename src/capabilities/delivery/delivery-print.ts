@@ -1,7 +1,8 @@
 import { formatDate } from '#src/core/dates.ts'
 import { formatQty } from '#src/core/numbers.ts'
-import { colon, documentHead, documentPage, figures, printedTable } from '#src/ui/printable-document.ts'
+import { documentHead, documentPage, printedTable } from '#src/ui/printable-document.ts'
 import type { PrintedStore } from '#src/ui/printed-store.ts'
+import { printedText } from '#src/ui/report-print.ts'
 import type { DeliveryNote } from './delivery-notes.ts'
 
 // untranslated file: the paper is Arabic, whatever the language of the screen
@@ -13,9 +14,7 @@ export function deliveryNoteHtml(
 ): string {
   const column = (facts: readonly (readonly [string, string | null])[]) =>
     `<dl>${facts
-      .map(([label, value]) =>
-        value ? `<div><dt>${label}${colon}</dt><dd>${figures(value)}</dd></div>` : '',
-      )
+      .map(([label, value]) => (value ? `<div><dt>${label}:</dt><dd>${printedText(value)}</dd></div>` : ''))
       .join('')}</dl>`
   const table = printedTable({
     columns: ['#', 'الصنف', 'الكمية', 'الوحدة', 'ملاحظة'],
@@ -34,7 +33,7 @@ export function deliveryNoteHtml(
 .sides dt { min-width: 80px; }
 th:not(:nth-child(2)), td:not(:nth-child(2)) { text-align: center; }
 .closing { margin-top: 20px; color: #4b5768; font-size: 11px; }`,
-    body: `${documentHead(store, `<h1>سند توصيل${colon} ${figures(note.note_number)}</h1>`)}
+    body: `${documentHead(store, `<h1>سند توصيل: ${printedText(note.note_number)}</h1>`)}
 <div class="sides">
 ${column([
   ['العميل', note.customer_name],
@@ -48,7 +47,7 @@ ${column([
 ])}
 </div>
 ${table}
-${note.notes ? `<p class="notes"><strong>ملاحظات${colon}</strong> ${figures(note.notes)}</p>` : ''}
+${note.notes ? `<p class="notes"><strong>ملاحظات:</strong> ${printedText(note.notes)}</p>` : ''}
 <div class="signatures"><span>توقيع السائق</span><span>توقيع المستلم</span></div>
 <p class="closing">استلمتُ البضاعة الموضحة أعلاه كاملة وبحالة سليمة.</p>`,
   })

@@ -207,7 +207,9 @@ function DishRow({ item, isOpen, busy, hasOptions, onStep, onOptions, onNote, on
     <li className="flex flex-wrap items-center gap-x-3 gap-y-1 py-2">
       <span className="flex min-w-40 flex-1 flex-col items-start gap-0.5">
         <span className="flex items-center gap-2">
-          <Name className={classNames('font-bold', isPaid && 'text-secondary')}>{item.product_name}</Name>
+          <Name joined className={classNames('font-bold', isPaid && 'text-secondary')}>
+            {item.product_name}
+          </Name>
           {isPaid ? (
             <Badge tone="success">
               <span>مفوتر</span> <span className="num">{String(invoice)}</span>
@@ -220,7 +222,7 @@ function DishRow({ item, isOpen, busy, hasOptions, onStep, onOptions, onNote, on
           )}
         </span>
         {(options.length > 0 || item.notes) && (
-          <Name className="text-secondary text-xs">
+          <Name joined className="text-secondary text-xs">
             {[...options, item.notes].filter(Boolean).join(' · ')}
           </Name>
         )}

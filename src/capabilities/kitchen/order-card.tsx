@@ -101,7 +101,7 @@ export function KitchenOrderCard(props: KitchenOrderCardProps) {
         ))}
         {order.notes && (
           <p className="rounded-lg bg-warning-light px-3 py-1.5 font-bold text-base text-warning-ink">
-            <Name>{order.notes}</Name>
+            <Name joined>{order.notes}</Name>
           </p>
         )}
       </div>
@@ -140,6 +140,7 @@ function Dish({ item, busy, onMark }: DishProps) {
       <b className="num min-w-10 font-black text-2xl 2xl:text-3xl">×{formatQty(item.quantity)}</b>
       <span className="flex min-w-0 flex-1 flex-col items-start">
         <Name
+          joined
           className={classNames(
             'text-xl leading-tight 2xl:text-2xl',
             isCooking ? 'font-extrabold' : 'text-secondary',
@@ -147,8 +148,16 @@ function Dish({ item, busy, onMark }: DishProps) {
         >
           {item.product_name}
         </Name>
-        {options.length > 0 && <Name className="font-semibold text-base">{options.join('، ')}</Name>}
-        {item.notes && <Name className="font-bold text-base text-danger">{item.notes}</Name>}
+        {options.length > 0 && (
+          <Name joined className="font-semibold text-base">
+            {options.join('، ')}
+          </Name>
+        )}
+        {item.notes && (
+          <Name joined className="font-bold text-base text-danger">
+            {item.notes}
+          </Name>
+        )}
       </span>
       <Button disabled={busy} onClick={() => onMark(isCooking ? 'ready' : 'preparing')} className="min-h-11">
         {isCooking ? 'جاهز' : 'بدء'}

@@ -175,7 +175,7 @@ function PreordersDue() {
             <b className="num">{order.order_number}</b>
             <Name>{order.customer_name || '—'}</Name>
             <b className="num text-lg">{formatTime(order.due_at)}</b>
-            <Name className="min-w-0 flex-1 font-semibold">
+            <Name joined className="min-w-0 flex-1 font-semibold">
               {order.order_items
                 .map((item) => `${formatQty(item.quantity)}× ${item.product_name}`)
                 .join('، ')}

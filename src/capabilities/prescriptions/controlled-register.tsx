@@ -39,13 +39,13 @@ export function ControlledDrugRegisterView() {
         columns={columnsOf()}
         card={(row) => (
           <RowCard
-            title={<Name>{row.product_name}</Name>}
+            title={<Name joined>{row.product_name}</Name>}
             notes={
               <>
                 <span className="num">{formatDateTime(row.sold_at)}</span>
                 {row.patient_name && <Name>{row.patient_name}</Name>}
                 {row.rx_number && <span className="num">{row.rx_number}</span>}
-                {row.dosage && <Name>{row.dosage}</Name>}
+                {row.dosage && <Name joined>{row.dosage}</Name>}
               </>
             }
             end={<Quantity {...row} />}
@@ -84,8 +84,14 @@ const columnsOf = (): DataTableColumn<ControlledDispenseRow>[] => [
     header: 'الدواء',
     cell: (row) => (
       <span className="flex min-w-0 flex-col items-start">
-        <Name className="font-semibold">{row.product_name}</Name>
-        {row.dosage && <Name className="text-secondary text-xs">{row.dosage}</Name>}
+        <Name joined className="font-semibold">
+          {row.product_name}
+        </Name>
+        {row.dosage && (
+          <Name joined className="text-secondary text-xs">
+            {row.dosage}
+          </Name>
+        )}
       </span>
     ),
   },

@@ -5,7 +5,7 @@ import { withDoctorTitle } from '#src/domain/clinic/doctors.ts'
 import { Button } from '#src/ui/button.tsx'
 import { InfoRow } from '#src/ui/card.tsx'
 import { Modal } from '#src/ui/modal.tsx'
-import { Name } from '#src/ui/name.tsx'
+import { InOrder, Name } from '#src/ui/name.tsx'
 import { Badge } from '#src/ui/notice.tsx'
 import { SectionTitle } from '#src/ui/summary.tsx'
 import {
@@ -25,7 +25,7 @@ interface PrescriptionDetailDialogProps {
 export function PrescriptionDetailDialog({ rx, onClose, onPrint, onLabels }: PrescriptionDetailDialogProps) {
   const invoice = prescriptionInvoiceNumber(rx)
   const doctor = rx.doctor_name?.trim()
-  const name = (text: string | null | undefined) => (text ? <Name>{text}</Name> : '—')
+  const name = (text: string | null | undefined) => (text ? <Name joined>{text}</Name> : '—')
   return (
     <Modal
       open
@@ -67,9 +67,13 @@ export function PrescriptionDetailDialog({ rx, onClose, onPrint, onLabels }: Pre
               <li key={`${item.product_id}-${place}`} className="flex items-center gap-3 py-2 text-sm">
                 <span className="num w-5 text-secondary">{place + 1}</span>
                 <span className="flex min-w-0 flex-1 flex-col items-start">
-                  <Name className="font-semibold">{item.product_name}</Name>
+                  <Name joined className="font-semibold">
+                    {item.product_name}
+                  </Name>
                   {dosageText(item) ? (
-                    <Name className="text-secondary text-xs">{dosageText(item)}</Name>
+                    <Name joined className="text-secondary text-xs">
+                      {dosageText(item)}
+                    </Name>
                   ) : (
                     <span className="text-secondary text-xs">بلا جرعة محددة</span>
                   )}
@@ -81,7 +85,7 @@ export function PrescriptionDetailDialog({ rx, onClose, onPrint, onLabels }: Pre
         </section>
         {rx.notes && (
           <p translate="no" className="whitespace-pre-line text-secondary text-sm">
-            {rx.notes}
+            <InOrder>{rx.notes}</InOrder>
           </p>
         )}
       </div>

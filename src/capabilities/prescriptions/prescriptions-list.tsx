@@ -154,7 +154,7 @@ const columns: readonly DataTableColumn<Prescription>[] = [
   {
     key: 'diagnosis',
     header: 'التشخيص',
-    cell: ({ diagnosis }) => (diagnosis ? <Name>{diagnosis}</Name> : '—'),
+    cell: ({ diagnosis }) => (diagnosis ? <Name joined>{diagnosis}</Name> : '—'),
   },
   { key: 'status', header: 'الحالة', cell: (rx) => <Status rx={rx} /> },
 ]

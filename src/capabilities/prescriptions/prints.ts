@@ -1,6 +1,7 @@
 import { formatDate } from '#src/core/dates.ts'
 import { withDoctorTitle } from '#src/domain/clinic/doctors.ts'
-import { colon, documentPage, figures, htmlEscape, printedTable } from '#src/ui/printable-document.ts'
+import { documentPage, printedTable } from '#src/ui/printable-document.ts'
+import { printedText } from '#src/ui/report-print.ts'
 import {
   dosageText,
   type Prescription,
@@ -12,8 +13,7 @@ import {
 
 type Store = { businessName: string }
 
-const ltr = (text: string) => `<bdi dir="ltr">${htmlEscape(text)}</bdi>`
-const fact = (label: string, html: string) => `<div><dt>${label}${colon}</dt><dd>${html}</dd></div>`
+const fact = (label: string, html: string) => `<div><dt>${label}:</dt><dd>${html}</dd></div>`
 
 /** The prescription as the patient takes it along. */
 export function rxPrintHtml(rx: Prescription, { businessName }: Store, now: Date = new Date()): string {
@@ -39,12 +39,12 @@ export function rxPrintHtml(rx: Prescription, { businessName }: Store, now: Date
 th:nth-child(2), td:nth-child(2) { width: 38%; }
 .closing { display: flex; justify-content: space-between; gap: 16px; margin-top: 12px; color: #4b5768; font-size: 11px; }
 .signature { width: 50%; margin-top: 44px; margin-inline-start: auto; padding-top: 4px; border-top: 1px dashed #4b5768; text-align: center; break-inside: avoid; }`,
-    body: `<h1>${figures(businessName)}</h1>
-<p class="what">وصفة طبية ${ltr(number)} · ${ltr(formatDate(rx.created_at))}</p>
-<dl class="facts">${fact('المريض', figures(rx.patient_name || '—'))}${fact('الطبيب', doctor ? figures(withDoctorTitle(doctor)) : '—')}${fact('التشخيص', figures(rx.diagnosis || '—'))}</dl>
+    body: `<h1>${printedText(businessName)}</h1>
+<p class="what">وصفة طبية ${printedText(number)} · ${printedText(formatDate(rx.created_at))}</p>
+<dl class="facts">${fact('المريض', printedText(rx.patient_name || '—'))}${fact('الطبيب', doctor ? printedText(withDoctorTitle(doctor)) : '—')}${fact('التشخيص', printedText(rx.diagnosis || '—'))}</dl>
 ${table}
-${rx.notes ? `<p class="notes"><strong>ملاحظات${colon}</strong> ${figures(rx.notes)}</p>` : ''}
-<div class="closing"><span>الحالة${colon} ${prescriptionStatuses.label(status)}${invoice ? ` · الفاتورة ${ltr(invoice)}` : ''}</span><span>طُبعت ${ltr(formatDate(now))}</span></div>
+${rx.notes ? `<p class="notes"><strong>ملاحظات:</strong> ${printedText(rx.notes)}</p>` : ''}
+<div class="closing"><span>الحالة: ${prescriptionStatuses.label(status)}${invoice ? ` · الفاتورة ${printedText(invoice)}` : ''}</span><span>طُبعت ${printedText(formatDate(now))}</span></div>
 <p class="signature">توقيع الطبيب / الصيدلي</p>`,
   })
 }
@@ -98,11 +98,11 @@ body { margin: 0; font-size: 10px; line-height: 1.35; }
     body: labels
       .map(
         ({ productName, dosage, patientName, rxNumber }) => `<div class="label">
-<span>${figures(businessName)}</span>
-<div style="font-size: ${letterSize(productName, dosage)}px"><h2>${figures(productName)}</h2>
-<strong>${figures(dosage || 'حسب إرشادات الطبيب')}</strong></div>
-${patientName ? `<span>المريض${colon} ${figures(patientName)}</span>` : ''}
-<span>${rxNumber ? `وصفة ${ltr(rxNumber)} · ` : ''}${ltr(formatDate(now))}</span>
+<span>${printedText(businessName)}</span>
+<div style="font-size: ${letterSize(productName, dosage)}px"><h2>${printedText(productName)}</h2>
+<strong>${printedText(dosage || 'حسب إرشادات الطبيب')}</strong></div>
+${patientName ? `<span>المريض: ${printedText(patientName)}</span>` : ''}
+<span>${rxNumber ? `وصفة ${printedText(rxNumber)} · ` : ''}${printedText(formatDate(now))}</span>
 </div>`,
       )
       .join('\n'),

@@ -1,8 +1,9 @@
 import { formatDate } from '#src/core/dates.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
 import { formatQty } from '#src/core/numbers.ts'
-import { colon, documentHead, documentPage, figures, printedTable } from '#src/ui/printable-document.ts'
+import { documentHead, documentPage, printedTable } from '#src/ui/printable-document.ts'
 import type { PrintedStore } from '#src/ui/printed-store.ts'
+import { printedText } from '#src/ui/report-print.ts'
 import { type Quotation, quotationLineTotal } from './quotations.ts'
 
 // untranslated file: the paper is Arabic, whatever the language of the screen
@@ -18,8 +19,7 @@ interface PrintContext {
 /** The offer as the customer takes it home. */
 export function quotationHtml(quoted: Quotation, { store, terms, money }: PrintContext): string {
   const number = (amount: number) => money.number(amount)
-  const fact = (label: string, value: string) =>
-    `<div><dt>${label}${colon}</dt><dd>${figures(value)}</dd></div>`
+  const fact = (label: string, value: string) => `<div><dt>${label}:</dt><dd>${printedText(value)}</dd></div>`
   const sums = [
     ['المجموع', quoted.subtotal],
     quoted.discount > 0 && ['الخصم', -quoted.discount],
@@ -46,14 +46,14 @@ th, td { text-align: center; }
 th:nth-child(2), td:nth-child(2) { text-align: start; }
 .sums { width: 240px; min-width: 0; }
 .terms { margin-top: 12px; padding: 8px 10px; border: 1px dashed #4b5768; border-radius: 6px; white-space: pre-line; break-inside: avoid; }`,
-    body: `${documentHead(store, `<h1>عرض سعر${colon} ${figures(quoted.quote_number)}</h1>`)}
+    body: `${documentHead(store, `<h1>عرض سعر: ${printedText(quoted.quote_number)}</h1>`)}
 <dl class="facts">${fact('العميل', quoted.customer_name || '-')}${fact('التاريخ', formatDate(quoted.created_at))}${
       quoted.valid_until ? fact('صالح حتى', formatDate(quoted.valid_until.slice(0, 10))) : ''
     }</dl>
 ${table}
-<dl class="sums">${sums.map(([label, sum]) => `<div><dt>${label}</dt><dd>${figures(number(sum))}</dd></div>`).join('')}</dl>
-${quoted.notes ? `<p class="notes"><strong>ملاحظات${colon}</strong> ${figures(quoted.notes)}</p>` : ''}
-${terms.trim() ? `<p class="terms"><strong>الشروط${colon}</strong> ${figures(terms.trim())}</p>` : ''}
+<dl class="sums">${sums.map(([label, sum]) => `<div><dt>${label}</dt><dd>${printedText(number(sum))}</dd></div>`).join('')}</dl>
+${quoted.notes ? `<p class="notes"><strong>ملاحظات:</strong> ${printedText(quoted.notes)}</p>` : ''}
+${terms.trim() ? `<p class="terms"><strong>الشروط:</strong> ${printedText(terms.trim())}</p>` : ''}
 <footer>هذا عرض سعر وليس فاتورة ضريبية — الأسعار قابلة للتغيير بعد انتهاء فترة الصلاحية.</footer>`,
   })
 }

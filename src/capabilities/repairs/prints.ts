@@ -1,7 +1,8 @@
 import { formatDateTime } from '#src/core/dates.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
-import { documentHead, documentPage, figures, htmlEscape, printedTable } from '#src/ui/printable-document.ts'
+import { documentHead, documentPage, printedTable } from '#src/ui/printable-document.ts'
 import type { PrintedStore } from '#src/ui/printed-store.ts'
+import { printedText } from '#src/ui/report-print.ts'
 import { repairStatusInfo } from './statuses.ts'
 import {
   heldOf,
@@ -27,19 +28,17 @@ export interface RepairPrintContext {
 
 type Row = readonly [label: string, html: string | false | null]
 
-const ltr = (text: string) => `<bdi dir="ltr">${htmlEscape(text)}</bdi>`
-
 function ticketRows(ticket: RepairTicket): Row[] {
   const { customer_name: name, customer_phone: phone, serial, accessories, source_invoice: invoice } = ticket
   return [
-    ['رقم التذكرة', `<b>${ltr(ticket.ticket_number)}</b>`],
-    ['تاريخ الاستلام', ltr(formatDateTime(ticket.received_at ?? ticket.created_at))],
-    ['العميل', figures(name || '—') + (phone ? ` — ${ltr(phone)}` : '')],
-    ['الجهاز / المركبة', figures(ticket.device)],
-    ['السيريال / IMEI', serial && ltr(serial)],
-    ['العطل المُبلَغ عنه', figures(ticket.problem || '—')],
-    ['الملحقات المستلَمة', accessories && figures(accessories)],
-    ['الضمان', ticket.is_warranty && `مطالبة ضمان${invoice ? ` — فاتورة ${ltr(invoice)}` : ''}`],
+    ['رقم التذكرة', `<b>${printedText(ticket.ticket_number)}</b>`],
+    ['تاريخ الاستلام', printedText(formatDateTime(ticket.received_at ?? ticket.created_at))],
+    ['العميل', printedText([name || '—', phone].filter(Boolean).join(' — '))],
+    ['الجهاز / المركبة', printedText(ticket.device)],
+    ['السيريال / IMEI', serial && printedText(serial)],
+    ['العطل المُبلَغ عنه', printedText(ticket.problem || '—')],
+    ['الملحقات المستلَمة', accessories && printedText(accessories)],
+    ['الضمان', ticket.is_warranty && `مطالبة ضمان${invoice ? ` — فاتورة ${printedText(invoice)}` : ''}`],
     ['الحالة', repairStatusInfo(ticket.status).label],
   ]
 }
@@ -69,16 +68,16 @@ export function repairIntakeReceiptHtml(
 ) {
   const rows: Row[] = [
     ...ticketRows(ticket),
-    [`التقدير المبدئي${taxNote(isTaxed)}`, ticket.estimate > 0 && figures(money.format(ticket.estimate))],
-    ['موعد الوعد بالتسليم', ticket.promised_at && ltr(formatDateTime(ticket.promised_at))],
-    ['العربون المدفوع', ticket.deposit > 0 && figures(money.format(ticket.deposit))],
+    [`التقدير المبدئي${taxNote(isTaxed)}`, ticket.estimate > 0 && printedText(money.format(ticket.estimate))],
+    ['موعد الوعد بالتسليم', ticket.promised_at && printedText(formatDateTime(ticket.promised_at))],
+    ['العربون المدفوع', ticket.deposit > 0 && printedText(money.format(ticket.deposit))],
   ]
   return page(
     store,
     `إيصال استلام ${ticket.ticket_number}`,
     '<b>إيصال استلام جهاز</b>',
     `${rowsTable(rows)}
-<p class="terms"><strong>الشروط:</strong> ${figures(terms)}</p>
+<p class="terms"><strong>الشروط:</strong> ${printedText(terms)}</p>
 <div class="signatures"><span>توقيع العميل</span><span>موظف الاستلام</span></div>`,
   )
 }
@@ -91,10 +90,10 @@ export function repairTicketCardHtml(
 ) {
   const rows: Row[] = [
     ...ticketRows(ticket),
-    ['الفني', figures(technicianName || 'بلا فني')],
-    ['التشخيص', figures(ticket.diagnosis || '—')],
-    ['موعد الوعد', ticket.promised_at && ltr(formatDateTime(ticket.promised_at))],
-    ['ملاحظات', ticket.notes && figures(ticket.notes)],
+    ['الفني', printedText(technicianName || 'بلا فني')],
+    ['التشخيص', printedText(ticket.diagnosis || '—')],
+    ['موعد الوعد', ticket.promised_at && printedText(formatDateTime(ticket.promised_at))],
+    ['ملاحظات', ticket.notes && printedText(ticket.notes)],
   ]
   const total = repairItemsTotal(items)
   const sums = [
@@ -115,11 +114,11 @@ export function repairTicketCardHtml(
       money.format(repairLineTotal(item)),
     ]),
   })
-  const footer = `<dl class="sums">${sums.map(([label, sum]) => `<div><dt>${label}</dt><dd>${figures(money.format(sum))}</dd></div>`).join('')}</dl>`
+  const footer = `<dl class="sums">${sums.map(([label, sum]) => `<div><dt>${label}</dt><dd>${printedText(money.format(sum))}</dd></div>`).join('')}</dl>`
   return page(
     store,
     `تذكرة ${ticket.ticket_number}`,
-    `<b>${ltr(ticket.ticket_number)}</b><p>بطاقة تذكرة صيانة</p>`,
+    `<b>${printedText(ticket.ticket_number)}</b><p>بطاقة تذكرة صيانة</p>`,
     `${rowsTable(rows)}
 ${items.length > 0 ? `${lines}${footer}` : '<p class="mark">لا بنود بعد</p>'}`,
   )

@@ -1,11 +1,10 @@
 import { formatDate } from '#src/core/dates.ts'
-import { documentHead, documentPage, figures, htmlEscape } from '#src/ui/printable-document.ts'
+import { documentHead, documentPage } from '#src/ui/printable-document.ts'
 import type { PrintedStore } from '#src/ui/printed-store.ts'
+import { printedText } from '#src/ui/report-print.ts'
 import { type WarrantyLookupRow, warrantyMonthsText } from './warranties.ts'
 
 // untranslated file: the paper is Arabic, whatever the language of the screen
-
-const ltr = (text: string) => `<bdi dir="ltr">${htmlEscape(text)}</bdi>`
 
 /** What the customer keeps of one device. */
 export function warrantyCertificateHtml(
@@ -14,15 +13,15 @@ export function warrantyCertificateHtml(
   /** `store` from `usePrintedStore`, `note` from the settings. */
   { store, note }: { store: PrintedStore; note: string },
 ): string {
-  const phone = sold.customer_phone ? ` — ${ltr(sold.customer_phone)}` : ''
+  const customer = [sold.customer_name, sold.customer_phone].filter(Boolean).join(' — ')
   const rows = [
-    ['الصنف', figures(sold.product_name)],
-    ['الرقم التسلسلي', `<b>${ltr(serial)}</b>`],
-    ['رقم الفاتورة', ltr(sold.invoice_number)],
-    ['تاريخ الشراء', ltr(formatDate(sold.created_at))],
-    ['مدة الضمان', htmlEscape(warrantyMonthsText(sold.warranty_months))],
-    ['ينتهي في', `<b>${ltr(formatDate(sold.warranty_end))}</b>`],
-    ...(sold.customer_name ? [['العميل', figures(sold.customer_name) + phone]] : []),
+    ['الصنف', printedText(sold.product_name)],
+    ['الرقم التسلسلي', `<b>${printedText(serial)}</b>`],
+    ['رقم الفاتورة', printedText(sold.invoice_number)],
+    ['تاريخ الشراء', printedText(formatDate(sold.created_at))],
+    ['مدة الضمان', printedText(warrantyMonthsText(sold.warranty_months))],
+    ['ينتهي في', `<b>${printedText(formatDate(sold.warranty_end))}</b>`],
+    ...(sold.customer_name ? [['العميل', printedText(customer)]] : []),
   ]
   return documentPage({
     title: 'شهادة ضمان',
@@ -31,6 +30,6 @@ export function warrantyCertificateHtml(
 .note { margin-top: 12px; font-size: 11px; white-space: pre-line; }`,
     body: `${documentHead(store, '<h1>شهادة ضمان</h1>')}
 <table class="facts-table">${rows.map(([label, html]) => `<tr><th>${label}</th><td>${html}</td></tr>`).join('\n')}</table>
-<p class="note">${figures(note)}</p>`,
+<p class="note">${printedText(note)}</p>`,
   })
 }

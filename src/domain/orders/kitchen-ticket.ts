@@ -37,8 +37,7 @@ export function kitchenTicketHtml(
     order.customer_name,
   ]
   const origin = [businessName, ticketTime(now), course !== null && courseLabel(course)]
-  const line = (parts: readonly (string | false | null)[]) =>
-    escapeHtmlText(parts.filter(Boolean).join(' · '))
+  const line = (parts: readonly (string | false | null)[]) => printedText(parts.filter(Boolean).join(' · '))
   const isHeaded = groups.length > 1 || course !== null
   return `<!doctype html>
 <html dir="rtl" lang="ar">
@@ -51,7 +50,7 @@ export function kitchenTicketHtml(
 <div class="number" dir="ltr">${escapeHtmlText(order.order_number)}</div>
 <div class="place">${line(place)}</div>
 <div class="origin">${line(origin)}</div>
-${groups.map(([number, items]) => `${isHeaded ? `<h2>${escapeHtmlText(courseLabel(number))}</h2>` : ''}<table>${items.map(dishRow).join('')}</table>`).join('\n')}
+${groups.map(([number, items]) => `${isHeaded ? `<h2>${printedText(courseLabel(number))}</h2>` : ''}<table>${items.map(dishRow).join('')}</table>`).join('\n')}
 ${groups.length === 0 ? '<p class="empty">لا بنود للطباعة</p>' : ''}
 ${order.notes ? `<p class="notes">ملاحظات: ${printedText(order.notes)}</p>` : ''}
 </body>

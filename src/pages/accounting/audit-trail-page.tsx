@@ -23,7 +23,7 @@ import { ExportButton } from '#src/ui/export-button.tsx'
 import { SelectField } from '#src/ui/fields.tsx'
 import { ListBody, useListState } from '#src/ui/list-body.tsx'
 import { Modal } from '#src/ui/modal.tsx'
-import { Name } from '#src/ui/name.tsx'
+import { InOrder, Name } from '#src/ui/name.tsx'
 import { ToneBadge } from '#src/ui/notice.tsx'
 import { RowCard } from '#src/ui/row-card.tsx'
 import { SearchInput } from '#src/ui/search-input.tsx'
@@ -139,7 +139,7 @@ export default function AuditTrailPage() {
             minWidth: '14rem',
             cell: (event) => (
               <span translate="no" className="line-clamp-1">
-                {activityDetails(event) || '—'}
+                <InOrder>{activityDetails(event) || '—'}</InOrder>
               </span>
             ),
           },
@@ -152,7 +152,7 @@ export default function AuditTrailPage() {
                 <User event={event} />
                 <span className="num">{formatDateTime(event.created_at)}</span>
                 <span translate="no" className="line-clamp-1 basis-full">
-                  {activityDetails(event)}
+                  <InOrder>{activityDetails(event)}</InOrder>
                 </span>
               </>
             }
@@ -225,7 +225,7 @@ function EventDialog({ event, onClose, onEntry }: EventDialogProps) {
         translate="no"
         className="mt-3 whitespace-pre-line break-words rounded-lg bg-surface-variant p-3 text-sm"
       >
-        {activityDetails(event) || '—'}
+        <InOrder>{activityDetails(event) || '—'}</InOrder>
       </p>
     </Modal>
   )

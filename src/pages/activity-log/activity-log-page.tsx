@@ -26,7 +26,7 @@ import { ExportButton } from '#src/ui/export-button.tsx'
 import { FilterChips } from '#src/ui/filter-chips.tsx'
 import { Icon } from '#src/ui/icon.tsx'
 import { ListBody, useListState } from '#src/ui/list-body.tsx'
-import { Name } from '#src/ui/name.tsx'
+import { InOrder, Name, readingTitle } from '#src/ui/name.tsx'
 import { ToneBadge, type WidgetTone } from '#src/ui/notice.tsx'
 import { RefreshButton } from '#src/ui/refresh-button.tsx'
 import { SearchInput } from '#src/ui/search-input.tsx'
@@ -204,8 +204,8 @@ const columns: DataTableColumn<ActivityEntry>[] = [
     width: '50%',
     minWidth: '14rem',
     cell: (entry) => (
-      <span translate="no" title={entry.details ?? undefined} className="line-clamp-2">
-        {activityDetails(entry) || '-'}
+      <span translate="no" title={readingTitle(activityDetails(entry))} className="line-clamp-2">
+        <InOrder>{activityDetails(entry) || '-'}</InOrder>
       </span>
     ),
   },
@@ -233,7 +233,11 @@ function EntryCard({ entry }: { entry: ActivityEntry }) {
         <ActionBadge entry={entry} />
         <span className="num text-secondary text-xs">{formatDateTime(entry.created_at)}</span>
       </p>
-      {entry.details && <p translate="no">{activityDetails(entry)}</p>}
+      {entry.details && (
+        <p translate="no">
+          <InOrder>{activityDetails(entry)}</InOrder>
+        </p>
+      )}
       <p className="flex gap-1.5 text-secondary text-xs">
         <User entry={entry} />
         {entry.device_name && (

@@ -8,14 +8,9 @@ import {
   type ReportPdfDetails,
   returnedCostLabel,
 } from '#src/domain/reports/reports.ts'
-import {
-  documentHead,
-  documentPage,
-  figures,
-  type PrintedTable,
-  printedTable,
-} from '#src/ui/printable-document.ts'
+import { documentHead, documentPage, type PrintedTable, printedTable } from '#src/ui/printable-document.ts'
 import type { PrintedStore } from '#src/ui/printed-store.ts'
+import { printedText } from '#src/ui/report-print.ts'
 
 export interface SummaryRowOptions {
   money: MoneyFormatter
@@ -208,7 +203,7 @@ export function buildReportsSummaryHtml(report: ReportsSummary, now: Date = new 
 .pair > div { display: grid; gap: 12px; }
 .lines td:last-child { text-align: end; font-weight: 700; }
 section { break-inside: avoid; }`,
-    body: `${documentHead(store, `<h1>${title}</h1><p>${figures(`الفترة: ${caption}`)}</p>`)}
+    body: `${documentHead(store, `<h1>${title}</h1><p>${printedText(`الفترة: ${caption}`)}</p>`)}
 <div class="pair">
 <div class="lines">${sections([
       { heading: 'الملخص', rows: reportSummaryRows(overview, { money, sellsWholesale, tax }) },
@@ -216,7 +211,7 @@ section { break-inside: avoid; }`,
 <div>${sections(beside)}</div>
 </div>
 <main>${sections(below)}</main>
-<footer>${figures(formatDateTime(now))}</footer>`,
+<footer>${printedText(formatDateTime(now))}</footer>`,
   })
 }
 

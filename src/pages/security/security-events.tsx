@@ -17,7 +17,7 @@ import { classNames } from '#src/ui/class-names.ts'
 import { DateRangePicker } from '#src/ui/date-range.tsx'
 import { ExportButton } from '#src/ui/export-button.tsx'
 import { Icon } from '#src/ui/icon.tsx'
-import { Name } from '#src/ui/name.tsx'
+import { InOrder, Name, readingTitle } from '#src/ui/name.tsx'
 import { Badge } from '#src/ui/notice.tsx'
 import { QueryLoadState } from '#src/ui/query-state.tsx'
 import { ErrorState } from '#src/ui/states.tsx'
@@ -83,7 +83,7 @@ function iconOf(action: string): IconName {
 }
 
 function SecurityEvent({ event }: { event: ActivityEntry }) {
-  const { action, details, user_name, created_at } = event
+  const { action, user_name, created_at } = event
   const tone = alarming.has(action) ? 'danger' : 'primary'
   return (
     <li className="flex flex-wrap items-center gap-x-3 gap-y-0.5 py-2 text-sm">
@@ -93,8 +93,12 @@ function SecurityEvent({ event }: { event: ActivityEntry }) {
         className={classNames('shrink-0', tone === 'danger' ? 'text-danger' : 'text-accent-ink')}
       />
       <Badge tone={tone}>{activityActionLabel(action)}</Badge>
-      <span translate="no" title={details ?? undefined} className="min-w-0 flex-1 basis-40 truncate">
-        {activityDetails(event) || inLanguage(activityActionLabel(action))}
+      <span
+        translate="no"
+        title={readingTitle(activityDetails(event))}
+        className="min-w-0 flex-1 basis-40 truncate"
+      >
+        <InOrder>{activityDetails(event) || inLanguage(activityActionLabel(action))}</InOrder>
       </span>
       <span className="flex min-w-0 items-center gap-1.5 text-secondary text-xs">
         {user_name && <Name className="max-w-40">{user_name}</Name>}

@@ -15,7 +15,7 @@ import {
 import { Button } from '#src/ui/button.tsx'
 import { Icon } from '#src/ui/icon.tsx'
 import { Modal } from '#src/ui/modal.tsx'
-import { Name } from '#src/ui/name.tsx'
+import { InOrder, Name } from '#src/ui/name.tsx'
 import { Badge } from '#src/ui/notice.tsx'
 import { QueryBody } from '#src/ui/query-body.tsx'
 import { EmployeeMark, RoleBadge } from './employee-pieces.tsx'
@@ -135,7 +135,7 @@ export function EmployeeProfileDialog({ user, perf, onClose, ...turnTo }: Employ
                       <>
                         <b className="font-semibold">{activityActionLabel(action ?? '')}</b>{' '}
                         <span translate="no" className="text-secondary">
-                          {activityDetails({ action: action ?? '', details })}
+                          <InOrder>{activityDetails({ action: action ?? '', details })}</InOrder>
                         </span>
                       </>
                     ),

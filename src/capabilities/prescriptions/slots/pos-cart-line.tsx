@@ -13,7 +13,7 @@ import { FormDialog } from '#src/ui/form-dialog.tsx'
 import { Icon } from '#src/ui/icon.tsx'
 import { LineTool } from '#src/ui/line-tool.tsx'
 import { Modal } from '#src/ui/modal.tsx'
-import { Name } from '#src/ui/name.tsx'
+import { InOrder, Name } from '#src/ui/name.tsx'
 import { QueryBody } from '#src/ui/query-body.tsx'
 import { useCartPrescription } from '../cart-prescription.ts'
 
@@ -33,7 +33,9 @@ export default function RxCartLineTools({ ctx }: SlotProps<'pos.cartLine'>) {
     <>
       <LineTool
         icon="medication"
-        label={dosage ? shortened(dosage) : needsPrescription ? 'الجرعة · وصفة' : 'الجرعة'}
+        label={
+          dosage ? <InOrder>{shortened(dosage)}</InOrder> : needsPrescription ? 'الجرعة · وصفة' : 'الجرعة'
+        }
         tone={dosage ? 'success' : needsPrescription ? 'warning' : undefined}
         touch={compact}
         onClick={() => setOpen('dosage')}

@@ -50,7 +50,7 @@ function ControlledDrugsReportCard({ ctx: { range } }: SlotProps<'reports.entrie
                 </span>
                 <b className="num">{`× ${formatQty(row.quantity)}`}</b>
                 <span className="flex w-48 shrink-0 text-secondary text-xs max-md:hidden">
-                  <Name>{[row.patient_name, row.rx_number].filter(Boolean).join(' · ') || '—'}</Name>
+                  <Name joined>{[row.patient_name, row.rx_number].filter(Boolean).join(' · ') || '—'}</Name>
                 </span>
               </li>
             ))}

@@ -59,7 +59,9 @@ export const CartLineCard = memo(function CartLineCard(props: CartLineCardProps)
       )}
     >
       <div className="flex items-baseline gap-1.5">
-        <Name className="min-w-0 font-bold text-sm">{line.productName}</Name>
+        <Name joined className="min-w-0 font-bold text-sm">
+          {line.productName}
+        </Name>
         {unitName && <Badge className="shrink-0">{unitName}</Badge>}
         <span className="ms-auto ps-2 font-extrabold text-base text-primary-ink">
           <span className="num">{money.format(lineNet(line))}</span>

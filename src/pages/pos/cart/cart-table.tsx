@@ -6,7 +6,7 @@ import { formatQty } from '#src/core/numbers.ts'
 import type { CartLine } from '#src/domain/cart/line.ts'
 import { lineDiscount, lineNet } from '#src/domain/cart/totals.ts'
 import { classNames } from '#src/ui/class-names.ts'
-import { Name } from '#src/ui/name.tsx'
+import { InOrder, Name } from '#src/ui/name.tsx'
 import { rowPress } from '#src/ui/row-press.ts'
 import { LineSummaryText } from './line-summary-text.tsx'
 import { LineToolbar } from './line-toolbar.tsx'
@@ -157,7 +157,7 @@ export const CartLineRow = memo(function CartLineRow({
       <td className="num text-center text-secondary text-xs">{position}</td>
       <td className="min-w-0 px-1 py-0.5">
         <span className={classNames(narrow ? 'line-clamp-2 text-xs leading-4' : 'flex', last && 'font-bold')}>
-          {narrow ? <bdi>{line.productName}</bdi> : <Name>{line.productName}</Name>}
+          {narrow ? <InOrder>{line.productName}</InOrder> : <Name joined>{line.productName}</Name>}
         </span>
         <LineSummaryText line={line} className="text-2xs text-secondary" />
       </td>

@@ -15,7 +15,7 @@ const soup = newCartLine(posProduct.parse({ id: 'p1', name: 'شوربة <عدس>
 /** What the cook reads, line by line. */
 const linesOf = (html: string) =>
   html
-    .replace(/<head>[\s\S]*<\/head>/, '')
+    .replace(/<head>[\s\S]*<\/head>|<\/?bdi[^>]*>/g, '')
     .split(/<[^>]+>/)
     .map((text) => text.trim())
     .filter(Boolean)

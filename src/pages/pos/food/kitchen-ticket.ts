@@ -21,8 +21,7 @@ export function kitchenTicketHtml(ticket: KitchenTicketInput, now: Date = new Da
   const { businessName, orderNumber, orderType, address, notes, items } = ticket
   const customer = [ticket.customerName, ticket.phone].filter(Boolean).join(' · ')
   const number = escapeHtmlText(orderNumber)
-  const fact = (label: string, value: string) =>
-    `<p class="fact"><b>${label}</b> ${escapeHtmlText(value)}</p>`
+  const fact = (label: string, value: string) => `<p class="fact"><b>${label}</b> ${printedText(value)}</p>`
   return `<!doctype html>
 <html dir="rtl" lang="ar">
 <head>
@@ -32,9 +31,9 @@ export function kitchenTicketHtml(ticket: KitchenTicketInput, now: Date = new Da
 </head>
 <body>
 <header>
-<div class="small">${escapeHtmlText(businessName)}</div>
+<div class="small">${printedText(businessName)}</div>
 <div class="number" dir="ltr">${number}</div>
-<div class="type">${escapeHtmlText(typeLine(ticket))}</div>
+<div class="type">${printedText(typeLine(ticket))}</div>
 <div class="time">${formatTime(now)}</div>
 </header>
 ${customer && fact('العميل:', customer)}

@@ -14,6 +14,7 @@ import type { AddProduct } from '#src/extensions/slots.ts'
 import { Button } from '#src/ui/button.tsx'
 import { classNames } from '#src/ui/class-names.ts'
 import { Icon } from '#src/ui/icon.tsx'
+import { InOrder } from '#src/ui/name.tsx'
 import { Badge } from '#src/ui/notice.tsx'
 import { SegmentedControl } from '#src/ui/segmented.tsx'
 import { EmptyState } from '#src/ui/states.tsx'
@@ -203,7 +204,7 @@ function HeldSalesCard({ held, onHold }: { held: readonly HeldSale[]; onHold: ()
             </span>
           </div>
           <p translate="no" className="text-secondary text-xs">
-            {heldContents(items)}
+            <InOrder>{heldContents(items)}</InOrder>
           </p>
           <div className="mt-1.5 flex items-center gap-2">
             <span className="me-auto text-secondary text-xs">{formatTime(heldAt)}</span>

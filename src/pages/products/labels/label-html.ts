@@ -1,3 +1,4 @@
+import { readingLine } from '#src/core/reading-order.ts'
 import { code128Encode, code128Path, code128Width, quietZone } from '#src/ui/code128.ts'
 import { documentFontFaces, escapeHtmlText, printedText } from '#src/ui/report-print.ts'
 
@@ -45,9 +46,12 @@ export function buildLabelHtml(
 ): string {
   const code = code128Encode(barcode)
   const modules = code.width + 2 * quietZone
-  const line = (name: keyof typeof texts, direction: string) =>
-    texts[name] ? `<div class="${name}" dir="${direction}">${printedText(texts[name])}</div>` : ''
-  return `<div class="label">${line('store', 'auto')}${line('name', 'auto')}<div class="bars"><svg viewBox="0 0 ${modules} 40" preserveAspectRatio="none" style="width:${barsWidth(modules, labelSizes[size].width)}mm"><path d="${code128Path(code, 40)}"/></svg></div><div class="code">${escapeHtmlText(barcode)}</div>${line('price', 'ltr')}</div>`
+  // The direction says which end a long name loses.
+  const line = (name: keyof typeof texts) =>
+    texts[name]
+      ? `<div class="${name}" dir="${readingLine(texts[name], 'rtl').direction}">${printedText(texts[name])}</div>`
+      : ''
+  return `<div class="label">${line('store')}${line('name')}<div class="bars"><svg viewBox="0 0 ${modules} 40" preserveAspectRatio="none" style="width:${barsWidth(modules, labelSizes[size].width)}mm"><path d="${code128Path(code, 40)}"/></svg></div><div class="code">${escapeHtmlText(barcode)}</div>${line('price')}</div>`
 }
 
 /** The labels at their true size: on A4 to be cut, or one a page for a label printer. */
@@ -78,6 +82,7 @@ body { margin: 0; color: #000; font-family: "Cairo", "SaudiRiyal", Tahoma, Arial
 .store, .name { line-height: 1.7; }
 .store { font-size: 7pt; font-weight: 700; }
 .name { max-width: 100%; overflow: hidden; white-space: nowrap; text-overflow: ellipsis; text-align: center; font-size: ${isSmall ? 7 : 8}pt; font-weight: 600; }
+.name > bdi:first-child { display: inline-block; max-width: 100%; overflow: hidden; text-overflow: ellipsis; vertical-align: bottom; }
 .bars { flex: 1 1 0; min-height: 6mm; width: 100%; display: flex; justify-content: center; }
 .bars svg { display: block; height: 100%; fill: #000; shape-rendering: crispEdges; }
 .code { direction: ltr; font-family: monospace; font-size: ${isSmall ? 7 : 9}pt; letter-spacing: 1px; }
