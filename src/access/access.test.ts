@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { permissionKeys } from './permissions.ts'
 import { hasPermission, roleLabel } from './roles.ts'
 import {
   type AccessContext,
@@ -9,6 +10,8 @@ import {
 } from './routes.ts'
 
 const person = (role: string, permissions: Record<string, boolean> = {}) => ({ role, permissions })
+const withOnly = (...keys: string[]) =>
+  Object.fromEntries(permissionKeys.map((key) => [key, keys.includes(key)]))
 const shop = (user: AccessContext['user'], more: Partial<AccessContext> = {}): AccessContext => ({
   user,
   features: {},
@@ -109,6 +112,13 @@ it.each<[string, AccessContext, string]>([
   ['a warehouse keeper', shop(person('warehouse')), '/products'],
   ['a cashier without the till', shop(person('cashier', { pos: false })), '/sales'],
   ['somebody who may open nothing of the shop', shop(person('guest')), '/security'],
+  [
+    'a book-keeper who has the expenses too',
+    shop(person('cashier', withOnly('expenses', 'fixed_assets'))),
+    '/fixed-assets',
+  ],
+  ['whoever pays the salaries', shop(person('manager', withOnly('expenses', 'payroll'))), '/payroll'],
+  ['somebody who has nothing but the expenses', shop(person('cashier', withOnly('expenses'))), '/expenses'],
   ['a clerk with nothing but the branches', shop(person('guest', { branches: true })), '/branches'],
   ['the owner of an accounting office', shop(person('owner'), { businessKind: 'accounting' }), '/accounting'],
   [

@@ -86,7 +86,7 @@ export function matchesBusinessType(
 /** The first screen after signing in: the first one that is open to this person. */
 export function landingPath(context: AccessContext): string {
   if (!context.user) return '/login'
-  const first = context.businessKind === 'accounting' ? accountingFirst(context.user) : landingCandidates
+  const first = context.businessKind === 'accounting' ? accountingFirst(context.user) : landingCandidates()
   const isOpen = (location: string) => checkRouteAccess({ ...context, location }).allowed
   // One's own account is open to everybody, so it is no place to begin while there is another.
   const others = [...registeredPagePaths].filter((path) => path !== ownAccountPath)
@@ -98,7 +98,7 @@ const ownAccountPath = '/security'
 const accountingFirst = ({ role }: AccessUser) =>
   normalizeRole(role) === 'admin' ? ['/accounting'] : ['/journal-entries', '/accounting']
 
-const landingCandidates = [
+const landingCandidates = () => [
   '/pos',
   '/sales',
   '/products',
@@ -108,6 +108,11 @@ const landingCandidates = [
   '/suppliers',
   '/shifts',
   '/reports',
+  // Many in the books and in HR have the shop's expenses too, and nothing else of it.
+  ...bookRoutes.map(({ path }) => path),
+  '/staff',
+  '/attendance',
+  '/payroll',
 ]
 
 const accountingBusinessTypes: ReadonlySet<string> = new Set(['accounting'])
@@ -116,6 +121,33 @@ const accountingBusinessTypes: ReadonlySet<string> = new Set(['accounting'])
 function retail(path: string, permKey: PermissionKey, more?: Partial<RoutePolicy>): RoutePolicy {
   return { path, permKey, hiddenForBusinessTypes: accountingBusinessTypes, ...more }
 }
+
+const bookRoutes: readonly RoutePolicy[] = [
+  { path: '/accounting', permKey: 'accounting_dashboard' },
+  { path: '/opening-balances', permKey: 'opening_balances' },
+  { path: '/journal-entries', permKey: 'journal_entries' },
+  { path: '/chart-of-accounts', permKey: 'chart_of_accounts' },
+  { path: '/general-ledger', permKey: 'general_ledger' },
+  { path: '/financial-reports', permKey: 'financial_reports' },
+  { path: '/cost-centers', permKey: 'cost_centers' },
+  { path: '/fiscal-periods', permKey: 'fiscal_periods' },
+  { path: '/payments', permKey: 'payments' },
+  { path: '/aged-balances', permKey: 'aged_balances' },
+  { path: '/vat-report', permKey: 'vat_report' },
+  { path: '/cash-flow', permKey: 'cash_flow' },
+  { path: '/partner-statement', permKey: 'partner_statement' },
+  { path: '/vouchers', permKey: 'vouchers' },
+  { path: '/fixed-assets', permKey: 'fixed_assets' },
+  { path: '/accounting-settings', permKey: 'accounting_settings' },
+  { path: '/cash-bank', permKey: 'cash_bank' },
+  { path: '/bank-reconciliation', permKey: 'bank_reconciliation' },
+  { path: '/cheques', permKey: 'cheques' },
+  { path: '/recurring-entries', permKey: 'recurring_entries' },
+  { path: '/budgets', permKey: 'budgets' },
+  { path: '/payments-register', permKey: 'payments_register' },
+  { path: '/inventory-valuation', permKey: 'inventory_valuation' },
+  { path: '/audit-trail', permKey: 'audit_trail' },
+]
 
 export const routeAccessTable: readonly RoutePolicy[] = [
   { path: '/login', preAuth: true },
@@ -165,30 +197,7 @@ export const routeAccessTable: readonly RoutePolicy[] = [
   retail('/sessions', 'pos', { feature: 'sessions', requiresFeatures: ['dine_in'] }),
   retail('/preorders', 'pos', { feature: 'preorders' }),
   retail('/repairs', 'repairs', { feature: 'repairs' }),
-  { path: '/accounting', permKey: 'accounting_dashboard' },
-  { path: '/opening-balances', permKey: 'opening_balances' },
-  { path: '/journal-entries', permKey: 'journal_entries' },
-  { path: '/chart-of-accounts', permKey: 'chart_of_accounts' },
-  { path: '/general-ledger', permKey: 'general_ledger' },
-  { path: '/financial-reports', permKey: 'financial_reports' },
-  { path: '/cost-centers', permKey: 'cost_centers' },
-  { path: '/fiscal-periods', permKey: 'fiscal_periods' },
-  { path: '/payments', permKey: 'payments' },
-  { path: '/aged-balances', permKey: 'aged_balances' },
-  { path: '/vat-report', permKey: 'vat_report' },
-  { path: '/cash-flow', permKey: 'cash_flow' },
-  { path: '/partner-statement', permKey: 'partner_statement' },
-  { path: '/vouchers', permKey: 'vouchers' },
-  { path: '/fixed-assets', permKey: 'fixed_assets' },
-  { path: '/accounting-settings', permKey: 'accounting_settings' },
-  { path: '/cash-bank', permKey: 'cash_bank' },
-  { path: '/bank-reconciliation', permKey: 'bank_reconciliation' },
-  { path: '/cheques', permKey: 'cheques' },
-  { path: '/recurring-entries', permKey: 'recurring_entries' },
-  { path: '/budgets', permKey: 'budgets' },
-  { path: '/payments-register', permKey: 'payments_register' },
-  { path: '/inventory-valuation', permKey: 'inventory_valuation' },
-  { path: '/audit-trail', permKey: 'audit_trail' },
+  ...bookRoutes,
   { path: '/tax-rates', permKey: 'tax_rates' },
   retail('/price-lists', 'price_lists'),
   retail('/coupons', 'coupons'),

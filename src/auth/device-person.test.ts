@@ -2,6 +2,7 @@ import 'fake-indexeddb/auto'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { readStoredSession, type Session, saveSession, setRememberMe } from '#src/core/session.ts'
 import { openOfflineDb } from '#src/offline/database.ts'
+import { createQueryPersister } from '#src/offline/query-persistence.ts'
 import { deviceQueryStore, ownLists, queryStoreOf } from '#src/offline/query-store.ts'
 import { MemoryStorage } from '#tests/memory-storage.ts'
 import { accessToken } from '#tests/sign-in-stand-in.ts'
@@ -67,6 +68,28 @@ it.each([
   expect(await lying()).toEqual(kept)
   expect(readStoredSession()?.user.id ?? null).toBe(ended ? null : 'sara')
   expect(localStorage.getItem('vantu_pos_late_sign_outs')).toBe(ended && JSON.stringify([ended]))
+})
+
+it('of the lists that an earlier version kept for everybody, the till keeps those it sells by', async () => {
+  const { kv } = await openOfflineDb()
+  await kv.clear()
+  const listed = (name: string, id: string) => ({
+    queryHash: `["${name}"]`,
+    queryKey: [name],
+    state: { status: 'success', dataUpdatedAt: 1 },
+    slices: { id, count: 1 },
+  })
+  const queries = [listed('pos-dish-modifier-links', 'a'), listed('customers', 'b')]
+  await deviceQueryStore.put('rq_cache:noor', {
+    timestamp: 1,
+    buster: 'vantu-pos:1',
+    clientState: { queries },
+  })
+  for (const id of ['a', 'b']) await deviceQueryStore.put(`rq_cache:noor:${id}:0`, { value: id })
+  await forgetFormerPerson(vi.fn())
+  await vi.waitFor(async () => expect(await lying()).toEqual(['till_lists:noor', 'till_lists:noor:a:0']))
+  const kept = await createQueryPersister('till_lists:noor').restoreClient()
+  expect(kept?.clientState.queries.map(({ state }) => state.data)).toEqual(['a'])
 })
 
 it('a start without a saved session leaves nobody’s lists, and ends the one that was lost', async () => {

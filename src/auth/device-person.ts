@@ -10,6 +10,7 @@ import {
 import { isOfflineDbAvailable, isOfflineDbMade, openDurableDb, openOfflineDb } from '#src/offline/database.ts'
 import { withinTime } from '#src/offline/failures.ts'
 import { browserHost } from '#src/offline/host.ts'
+import { sortFormerCopies } from '#src/offline/query-persistence.ts'
 import { leaveListsTo } from '#src/offline/query-store.ts'
 import { rememberSignOut, sessionIdOf } from './late-sign-outs.ts'
 
@@ -102,8 +103,7 @@ async function lookBack(): Promise<string | null> {
     const ended = (await db.kv.get(endedSessionName))?.value
     if (typeof ended === 'string') rememberSignOut(ended)
     await db.kv.delete(endedSessionName)
-    // Pages before this version kept everybody's in one place.
-    await db.kv.where('key').startsWith('rq_cache:').delete()
+    await sortFormerCopies(db.kv)
     return hasGone ? saved : null
   })
 }

@@ -25,19 +25,34 @@ afterEach(() => vi.unstubAllGlobals())
 type Shift = { id: string; user_id: string; opening_balance: number }
 
 /** A till on which a cashier has opened a shift without a connection and gone home, and another one has signed in. */
-async function afterChangeOfCashier({ signedInOffline = false, sells = false, spends = false } = {}) {
+async function afterChangeOfCashier({
+  signedInOffline = false,
+  lostLineBehindSignIn = false,
+  sells = false,
+  spends = false,
+} = {}) {
   const store = await newStore()
   const { api, auth } = createRuntime(await configOf(store.slug), createSessionManager)
   useAppStore.setState({ tenant: { id: store.id, slug: store.slug } as TenantInfo, online: true })
   const asked = vi.spyOn(api, 'auth')
   const firstEmail = await emailOf(await store.as('cashier', { expenses: spends }))
+  const { fetch } = globalThis
+  if (lostLineBehindSignIn) {
+    vi.stubGlobal('fetch', (input: string, init: RequestInit) =>
+      input.includes('/posting-keys') ? Promise.reject(new TypeError('Failed to fetch')) : fetch(input, init),
+    )
+  }
   const first = await auth.signIn(firstEmail, testPassword)
-  const published = () => asked.mock.calls.findIndex(([path]) => path === '/posting-keys')
+  if (lostLineBehindSignIn) {
+    await vi.waitFor(() => expect(useAppStore.getState().online).toBe(false))
+    vi.stubGlobal('fetch', fetch)
+    await api.auth('/user', undefined, { method: 'GET' })
+  }
+  const published = () => asked.mock.calls.findLastIndex(([path]) => path === '/posting-keys')
   await vi.waitFor(() => expect(published()).toBeGreaterThan(0))
   await asked.mock.results[published()]?.value
 
   const sale = sells ? saleOf([{ product: await newProduct(store), quantity: 1 }]) : null
-  const { fetch } = globalThis
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
   if (signedInOffline) {
     await auth.signOut()
@@ -74,10 +89,10 @@ const emailOf = async (person: ApiClient) =>
 
 const shiftsOf = ({ owner }: TestStore) => owner.rpc('shifts_list') as Promise<Shift[]>
 
-it.each([false, true])(
-  'posts the last cashier’s shift under their name; signed in offline: %s',
-  async (signedInOffline) => {
-    const { store, api, first } = await afterChangeOfCashier({ signedInOffline })
+it.each([{}, { signedInOffline: true }, { lostLineBehindSignIn: true }])(
+  'posts the last cashier’s shift under their name: %j',
+  async (signIn) => {
+    const { store, api, first } = await afterChangeOfCashier(signIn)
     expect(await flushOutbox(api, store.id)).toMatchObject({ synced: 1, lastError: null })
     expect(await shiftsOf(store)).toMatchObject([{ user_id: first.user.id, opening_balance: 70 }])
   },

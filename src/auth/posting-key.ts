@@ -70,7 +70,7 @@ export async function followPostingKey(): Promise<void> {
 
 export const dropPostingKey = (): Promise<void> => change(() => use(null))
 
-/** Tells the sign-in service of the key in use. Never fails: the next renewal of the session tries again. */
+/** Tells the sign-in service of the key in use. Never fails: it is tried again when the line is back, and with the next renewal of the session. */
 export async function publishPostingKey(api: ApiClient, session: Session): Promise<void> {
   const key = inUse
   if (!key || key.isKnown || key.userId !== session.user.id || !isConfirmed(session)) return

@@ -1,6 +1,7 @@
 import 'fake-indexeddb/auto'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import type { PlatformConfig } from '#src/core/config.ts'
 import { createRuntime } from '#src/core/runtime.tsx'
@@ -12,7 +13,7 @@ import { MemoryStorage } from '#tests/memory-storage.ts'
 import { type Answer, accessToken, signInService, tokenAnswer } from '#tests/sign-in-stand-in.ts'
 import { useLockStore } from './lock-store.ts'
 import { createSessionManager } from './session-manager.ts'
-import { MfaRequiredError } from './sign-in-errors.ts'
+import { loginErrorInfo, MfaRequiredError } from './sign-in-errors.ts'
 import { readStaffVault, sealStaffVault } from './staff-vault.ts'
 
 const refreshPath = '/token?grant_type=refresh_token'
@@ -67,6 +68,18 @@ it('whoever has signed in has left the key of their sales on the device, also fo
   await openPage().signIn(sara.email, 'right')
   const kept = await (await openOfflineDb()).kv.get('posting_key')
   expect(kept?.value).toMatchObject({ userId: 'sara' })
+})
+
+it('without a line the device promises a sign-in by password only where it can check one', async () => {
+  const advice = () => loginErrorInfo(new ApiError('', null, 'offline')).hint
+  const needsLine = 'الدخول على هذا الجهاز يحتاج اتصالاً.'
+  openPage()
+  expect(advice()).toBe(needsLine)
+  await signedIn()
+  expect(advice()).toContain('بكلمة مروره')
+  // A page that came over plain HTTP.
+  vi.stubGlobal('crypto', {})
+  expect(advice()).toBe(needsLine)
 })
 
 describe('refresh', () => {
@@ -186,8 +199,7 @@ describe('the plug pulled', () => {
 
 it('sends what a sign-in must say of store and device, and remembers the e-mail', async () => {
   await signedIn()
-  expect(service.requests[0]).toMatchObject({
-    path: passwordPath,
+  expect(service.requests.find(({ path }) => path === passwordPath)).toMatchObject({
     body: {
       email: sara.email,
       password: 'right',

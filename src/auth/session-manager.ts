@@ -1,5 +1,5 @@
 import type { ApiClient } from '#src/core/api-client.ts'
-import { ApiError } from '#src/core/api-error.ts'
+import { ApiError, offlineOperationMessage } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { appVersion } from '#src/core/app-version.ts'
 import { deviceAuthPayload } from '#src/core/device.ts'
@@ -84,11 +84,15 @@ class DeviceSessionManager implements SessionManager {
     this.tenantSlug = tenantSlug
     // Before anybody else looks for a session.
     readSavedSession()
+    const tellService = () => {
+      void sendLateSignOuts(api)
+      if (this.current) void publishPostingKey(api, this.current)
+    }
     useAppStore.subscribe(({ online }, before) => {
-      if (online && !before.online) void sendLateSignOuts(api)
+      if (online && !before.online) tellService()
     })
     // The login screen has nobody else who notices that the line is back.
-    globalThis.window?.addEventListener?.('online', () => void sendLateSignOuts(api))
+    globalThis.window?.addEventListener?.('online', tellService)
   }
 
   get session(): Session | null {
@@ -291,7 +295,7 @@ class DeviceSessionManager implements SessionManager {
   }
 
   async signInWithPasskey(email?: string): Promise<Session> {
-    const { passkeySignIn } = await import('./passkey-sign-in.ts')
+    const { passkeySignIn } = await partOfPage(import('./passkey-sign-in.ts'))
     return this.accept(parseTokenResponse(await passkeySignIn(this.call, email)))
   }
 
@@ -301,7 +305,7 @@ class DeviceSessionManager implements SessionManager {
       touchBiometricStaff(card.credentialId)
       return session
     }
-    const { biometricSignIn } = await import('./biometric-sign-in.ts')
+    const { biometricSignIn } = await partOfPage(import('./biometric-sign-in.ts'))
     const outcome = await biometricSignIn(this.call, card, this.scopeSlug()).catch((failure) => {
       if (isDismissal(failure)) this.dismiss(failure, (known) => known.userId === card.userId)
       throw failure
@@ -313,7 +317,7 @@ class DeviceSessionManager implements SessionManager {
   }
 
   async signInWithBiometricStaffOffline(card: BiometricStaffRecord): Promise<Session> {
-    const { biometricSignInOffline } = await import('./biometric-sign-in.ts')
+    const { biometricSignInOffline } = await partOfPage(import('./biometric-sign-in.ts'))
     const session = await biometricSignInOffline(card, this.scopeSlug())
     touchBiometricStaff(card.credentialId)
     return this.resume(session)
@@ -449,6 +453,12 @@ class DeviceSessionManager implements SessionManager {
     return this.api.auth(path, { ...body, ...envelope }, { timeoutMs })
   }
 }
+
+/** What is not on the device yet comes from the server as well, and without a line it says so as any request does. */
+const partOfPage = <Part>(loading: Promise<Part>): Promise<Part> =>
+  loading.catch((failure) => {
+    throw new ApiError(offlineOperationMessage, null, 'network', failure)
+  })
 
 function describeDevice(): object {
   try {

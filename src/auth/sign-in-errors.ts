@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { ApiError } from '#src/core/api-error.ts'
 import type { LoginErrorInfo, LoginErrorKind, MfaChallenge } from '#src/core/session-manager.ts'
 import { failureMessage } from './failure-message.ts'
+import { isPasswordEnough } from './offline-ways.ts'
 
 /** The password was right, and a code of the authenticator app is wanted as well. */
 export class MfaRequiredError extends ApiError {
@@ -87,14 +88,18 @@ export function loginErrorInfo(failure: unknown, fallback = 'حدث خطأ أث�
     return {
       kind: 'offline',
       message: 'لا يوجد اتصال بالإنترنت',
-      hint: 'الدخول الجديد يحتاج اتصالاً. إن كانت لديك جلسة محفوظة على هذا الجهاز فأعد تحميل الصفحة لتُفتح من الكاش.',
+      hint: isPasswordEnough()
+        ? 'الدخول الجديد يحتاج اتصالاً. من دخل بكلمة مروره على هذا الجهاز من قبل يدخل بها الآن أيضاً.'
+        : 'الدخول على هذا الجهاز يحتاج اتصالاً.',
     }
   }
   if (failure.isNetwork) {
     return {
       kind: 'network',
       message: 'تعذّر الاتصال بخادم الدخول',
-      hint: 'تحقق من الإنترنت ثم أعد المحاولة',
+      hint: isPasswordEnough()
+        ? 'تحقق من الإنترنت ثم أعد المحاولة. من دخل بكلمة مروره على هذا الجهاز من قبل يدخل بها الآن أيضاً.'
+        : 'تحقق من الإنترنت ثم أعد المحاولة',
     }
   }
   if (Object.hasOwn(refusals, code)) {

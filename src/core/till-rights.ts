@@ -5,7 +5,7 @@ export type TillState = {
   /** The server has answered. */
   line: boolean
   locked: boolean
-  /** A customer is being served: the cart holds something. */
+  /** A customer is being served: the till's page is open, and its cart holds something. */
   serving: boolean
 }
 

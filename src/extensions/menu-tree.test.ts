@@ -88,4 +88,6 @@ it('counts what the simple mode hides from this person', () => {
   // The hidden till, the coupons and the staff system; a café sees its loyalty programme.
   expect(hiddenToolsCount(context)).toBe(3)
   expect(hiddenToolsCount({ ...context, baseKind: 'accounting' })).toBe(0)
+  open.delete('/pos')
+  expect(hiddenToolsCount(context)).toBe(0)
 })

@@ -10,6 +10,7 @@ import {
   type MenuGroup,
   type MenuItem,
   type SystemId,
+  systemById,
   systemsTable,
 } from './menu-data.ts'
 import { extensionNavEntries } from './registry.ts'
@@ -107,6 +108,19 @@ export function systemOfPath(path: string, baseKind?: string): SystemId {
   return employeesPaths.has(key) ? 'employees' : 'retail'
 }
 
+/** One's own account is everybody's, and what stands in the books' menu too leads nobody into the shop. */
+const noWayIn = new Set(['/security', ...sharedPaths])
+
+/** The page through which somebody enters a system: its home, else the first in its menus that is open to them. */
+export function wayInto(system: SystemId, can: NavContext['can'], baseKind?: string): string | undefined {
+  // Its pages beside the books make no shop of an accounting office.
+  if (system === 'retail' && baseKind === 'accounting') return undefined
+  const pages = menuItems(system)
+    .map((item) => item.path)
+    .filter((path) => systemOfPath(path, baseKind) === system && !noWayIn.has(path))
+  return [systemById(system).home, ...pages].find((path) => can(path).allowed)
+}
+
 /** Empty for a page that stands in no menu. */
 export function pageTitle(path: string): string {
   const key = pageKey(path)
@@ -124,9 +138,12 @@ export function countryAllowsPath(path: string, countryCode = currentCountry().c
   return path !== '/transfer-reconciliation' || countryCode.trim().toUpperCase() === 'SD'
 }
 
+/** The simple mode is for selling: whoever may not open the till always has the full menu. */
+export const hasSimpleMode = (can: NavContext['can']): boolean => can('/pos').allowed
+
 /** How many pages and systems the person could open that the simple mode does not show. */
 export function hiddenToolsCount(context: Omit<NavContext, 'mode'>): number {
-  if (context.baseKind === 'accounting') return 0
+  if (context.baseKind === 'accounting' || !hasSimpleMode(context.can)) return 0
   const pages = menuItems('retail').filter(
     ({ path }) =>
       countryAllowsPath(path, context.countryCode) &&
@@ -134,7 +151,7 @@ export function hiddenToolsCount(context: Omit<NavContext, 'mode'>): number {
       !isPathVisible(path, 'simple', context),
   )
   const systems = systemsTable.filter(
-    ({ id, home }) => context.can(home).allowed && !isSystemVisible(id, 'retail', 'simple', context),
+    ({ id }) => wayInto(id, context.can) && !isSystemVisible(id, 'retail', 'simple', context),
   )
   return pages.length + systems.length
 }

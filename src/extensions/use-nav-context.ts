@@ -3,12 +3,13 @@ import { uiModeStore } from '#src/access/ui-mode.ts'
 import { useBusinessType, useRouteAccess, useUiPathOverrides } from '#src/access/use-access.ts'
 import { useFeatures } from '#src/core/app-store.ts'
 import { useCountry } from '#src/core/current-country.ts'
-import type { NavContext } from './menu-tree.ts'
+import { hasSimpleMode, type NavContext } from './menu-tree.ts'
 
 /** What the menus need to know of the signed-in person and the store. */
 export function useNavContext(): NavContext {
-  const mode = uiModeStore((state) => state.uiMode)
+  const chosen = uiModeStore((state) => state.uiMode)
   const can = useRouteAccess()
+  const mode = hasSimpleMode(can) ? chosen : 'full'
   const { id: businessType, baseKind } = useBusinessType()
   const { code: countryCode } = useCountry()
   const features = useFeatures()

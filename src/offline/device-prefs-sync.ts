@@ -40,9 +40,11 @@ export async function syncDevicePrefs(api: ApiClient): Promise<void> {
   }, 8_000)
 }
 
-/** A device that nobody has set up yet takes the account's preferences; any other gives its own. */
-const isSetUp = (state: Record<string, unknown>) =>
-  Boolean(state.printerIp || state.bluetoothAddress || state.autoPrint || state.densityTouched)
+/**
+ * Only a device that has stored none takes the account's preferences; any other gives its own. Whoever signs in may come
+ * from a till with another printer.
+ */
+const isSetUp = (state: Record<string, unknown>) => Object.keys(state).length > 0
 
 async function send(api: ApiClient, state: Record<string, unknown>): Promise<void> {
   await api.auth('/user', { data: { pos_device_prefs: state } }, { method: 'PUT' })

@@ -74,6 +74,22 @@ describe('what is kept', () => {
     expect(queries.slice(0, 2)).toEqual([query('new', 0), query('both', 1)])
   })
 
+  it('is of a till’s own lists all that it sells by, whatever else came since', () => {
+    const options = { queryHash: 'options', queryKey: ['pos-dish-modifier-links'], mark: 1 }
+    const recipe = (index: number) => ({
+      queryHash: `${index}`,
+      queryKey: ['product_components', { parent: index }],
+      mark: 1,
+      state: { dataUpdatedAt: now },
+    })
+    const recipes = Array.from({ length: 450 }, (_, index) => recipe(index))
+    const month = 30 * 24 * 3_600_000
+    const stored = [{ ...options, state: { dataUpdatedAt: now - month } }, ...recipes]
+    const { queries } = mergePersistedQueries({ queries: stored }, { queries: [] }, now)
+    expect(queries).toHaveLength(401)
+    expect(queries).toContainEqual(stored[0])
+  })
+
   it('does not stay in the memory of a user who may not see it', () => {
     const client = new QueryClient()
     const keys = [['journal_entries'], ['rpc', 'trial_balance', {}], ['products'], ['staff']]
@@ -238,6 +254,64 @@ describe('the copy on the device', () => {
       await one.flush()
     }
     expect(dataOf(await openPage(store).restoreClient())).toEqual({ products: mine })
+  })
+
+  describe('of what a till sells by', () => {
+    const options = 'pos-dish-modifier-links'
+    /** What a page of that release has in its cache after its start. */
+    const start = async (store: QueryStore, release: string) => {
+      const queryClient = new QueryClient()
+      await persistQueryClientRestore({ queryClient, ...queryPersistOptions(openPage(store), release) })
+      const cached = queryClient.getQueryCache().getAll()
+      return Object.fromEntries(cached.map(({ queryKey, state }) => [queryKey[0], state.data]))
+    }
+    const write = async (store: QueryStore, data: Record<string, unknown>, release = '1') => {
+      const page = openPage(store)
+      page.persistClient(holding(data, `vantu-pos:${release}`))
+      await page.flush()
+    }
+    const queriesIn = (records: Map<string, unknown>) =>
+      (records.get('lists:noor') as { clientState: { queries: { queryKey: string[]; mark?: number }[] } })
+        .clientState.queries
+
+    it('outlives days and releases, and what changes by the hour does not', async () => {
+      const { store } = memoryStore()
+      await write(store, { [options]: ['size'], dining_tables: ['1'], 'pos-food-tables': ['soup on 1'] })
+      expect(Object.keys(await start(store, '1'))).toHaveLength(3)
+      expect(await start(store, '2')).toEqual({ [options]: ['size'], dining_tables: ['1'] })
+
+      // The first list that is read again takes nothing from the others.
+      await write(store, { dining_tables: ['1', '2'] }, '2')
+      vi.setSystemTime(now + 40 * 24 * 3_600_000)
+      expect(await start(store, '3')).toEqual({ [options]: ['size'], dining_tables: ['1', '2'] })
+    })
+
+    it('is read from a copy of the time before there were marks', async () => {
+      const { store, records } = memoryStore()
+      await write(store, { [options]: ['size'], products: ['tea'] })
+      for (const query of queriesIn(records)) delete query.mark
+      expect(await start(store, '2')).toEqual({ [options]: ['size'] })
+    })
+
+    it('is not read by a page that knows it otherwise, nor replaced by one of the release before', async () => {
+      const { store, records } = memoryStore()
+      await write(store, { [options]: { sizes: 'as they will look' }, dining_tables: ['1'] })
+      for (const query of queriesIn(records)) if (query.queryKey[0] === options) query.mark = 2
+      expect(await start(store, '1')).toEqual({ dining_tables: ['1'] })
+      vi.setSystemTime(now + 1000)
+      await write(store, { [options]: ['size'], dining_tables: ['2'] })
+      expect(await start(store, '1')).toEqual({ dining_tables: ['2'] })
+      expect(queriesIn(records)).toContainEqual(expect.objectContaining({ queryKey: [options], mark: 2 }))
+    })
+
+    it('is replaced although the clock was once years ahead', async () => {
+      const { store } = memoryStore()
+      vi.setSystemTime(now + 4 * 365 * 24 * 3_600_000)
+      await write(store, { [options]: ['old'] })
+      vi.setSystemTime(now)
+      await write(store, { [options]: ['new'] })
+      expect(await start(store, '1')).toEqual({ [options]: ['new'] })
+    })
   })
 
   it('starts empty for a new version of the application', async () => {

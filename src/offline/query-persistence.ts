@@ -8,7 +8,7 @@ import type { PermissionKey } from '#src/access/permissions.ts'
 import { type AccessUser, hasPermission, managerRoles, normalizeRole } from '#src/access/roles.ts'
 import { newId } from '#src/core/new-id.ts'
 import { serial } from '#src/core/single-flight.ts'
-import { isOfflineDbAvailable } from './database.ts'
+import { isOfflineDbAvailable, type OfflineDb } from './database.ts'
 import { type DataSlice, joinSlices, sliceData } from './query-slices.ts'
 import { deviceQueryStore, type QueryStore } from './query-store.ts'
 
@@ -67,35 +67,48 @@ const permissionsFor: Readonly<Record<string, readonly PermissionKey[]>> = {
   sales: ['pos', 'sales', 'reports'],
 }
 
+/** What changes by the hour is kept for a day, and for as long as the release is the same. */
+const hourly = 0
+
 /**
  * What the server answers alike to every member of staff, and a till sells by: each list by its name and what was asked
  * for. The device keeps these for whoever comes next. All others belong to the person who has read them.
+ *
+ * Those with a mark say what can be sold, and how. A till without a line needs them however old they are, and after an
+ * update too: only a release that changes what such a list looks like raises its mark, and the list is read anew.
  */
-const tillLists = new Set([
-  'settings expense_categories',
-  'branches activeOnly',
-  'print_templates default-receipt',
-  'price_lists',
-  'price_lists active',
-  'promotions active tenantId',
-  'product_batches productId available',
-  'serial_numbers productId search',
-  'pos-dish-modifier-links',
-  'modifier_groups',
-  'product_components parent',
-  'dining_tables',
-  'dining_tables sessions',
-  'table_sessions active',
-  'pos-food-tables',
-  'orders open',
-  'orders kitchen',
-  'doctors picker',
+const tillLists = new Map([
+  ['settings expense_categories', 1],
+  ['branches activeOnly', 1],
+  ['print_templates default-receipt', 1],
+  ['price_lists', 1],
+  ['price_lists active', 1],
+  // They run for days: what is left of them without a line says `running-promotions.ts`.
+  ['promotions active tenantId', hourly],
+  ['product_batches productId available', hourly],
+  ['serial_numbers productId search', hourly],
+  ['pos-dish-modifier-links', 1],
+  ['modifier_groups', 1],
+  ['product_components parent', 1],
+  ['dining_tables', 1],
+  ['dining_tables sessions', 1],
+  ['table_sessions active', hourly],
+  ['pos-food-tables tables', 1],
+  // With what is ordered on them.
+  ['pos-food-tables', hourly],
+  ['orders open', hourly],
+  ['orders kitchen', hourly],
+  ['doctors picker', 1],
 ])
 
-export function isTillList([name, asked]: QueryKey): boolean {
+function nameOf([name, asked]: QueryKey): string {
   const what = isMap(asked) ? Object.keys(asked) : typeof asked === 'string' ? [asked] : []
-  return tillLists.has([name, ...what].join(' '))
+  return [name, ...what].join(' ')
 }
+
+export const isTillList = (queryKey: QueryKey): boolean => tillLists.has(nameOf(queryKey))
+
+const markOf = (queryKey: QueryKey): number => tillLists.get(nameOf(queryKey)) ?? hourly
 
 /** What the query cache's own persistence needs to know; `isKept` says which of the lists this copy holds. */
 export function queryPersistOptions(
@@ -103,15 +116,27 @@ export function queryPersistOptions(
   appVersion: string,
   isKept: (queryKey: QueryKey) => boolean = () => true,
 ): PersistQueryClientProviderProps['persistOptions'] {
+  const buster = `vantu-pos:${appVersion}`
   return {
-    persister,
+    persister: {
+      ...persister,
+      restoreClient: async () => lastingPart(await persister.restoreClient(), buster),
+    },
     maxAge: oneDay,
-    buster: `vantu-pos:${appVersion}`,
+    buster,
     dehydrateOptions: {
       shouldDehydrateQuery: (query) => shouldPersistQuery(query) && isKept(query.queryKey),
       shouldDehydrateMutation: () => false,
     },
   }
+}
+
+/** Of a copy that is too old or another release's, which would be thrown away whole, the lists that have a mark. */
+function lastingPart(client: PersistedClient | undefined, buster: string): PersistedClient | undefined {
+  if (!client || (client.buster === buster && Date.now() - client.timestamp <= oneDay)) return client
+  const queries = client.clientState.queries.filter(({ queryKey }) => markOf(queryKey))
+  if (queries.length === 0) return client
+  return { timestamp: Date.now(), buster, clientState: { mutations: [], queries } }
 }
 
 export function shouldPersistQuery(query: Pick<Query, 'queryKey' | 'state' | 'gcTime'>): boolean {
@@ -169,31 +194,41 @@ export function purgeRestrictedQueries(
 }
 
 type CacheState<Q> = { mutations: never[]; queries: Q[] }
-type Dated = { queryHash: string; state: { dataUpdatedAt: number } }
+type Dated = { queryHash: string; queryKey?: QueryKey; mark?: number; state: { dataUpdatedAt: number } }
 
-/** The newer of each query, the 400 newest of the last day. What the page no longer holds stays until it ages out. */
+/**
+ * The newer of each query, the 400 newest of the last day. What the page no longer holds stays until it ages out, and
+ * what has a mark for good.
+ */
 export function mergePersistedQueries<Q extends Dated>(
   stored: { queries: readonly Q[] } | null | undefined,
   next: { queries: readonly Q[] },
   now: number,
 ): CacheState<Q> {
   const updatedAt = (query: Q) => query.state.dataUpdatedAt || 0
+  const isNewer = (query: Q, known: Q) => {
+    // A page of the release before may still be open. It leaves alone what it can't read.
+    const steps = (query.mark ?? hourly) - (known.mark ?? hourly)
+    // What a clock that was ahead has dated would stay for years.
+    return steps > 0 || (steps === 0 && (updatedAt(query) >= updatedAt(known) || updatedAt(known) > now))
+  }
   const byHash = new Map((stored?.queries ?? []).map((query) => [query.queryHash, query]))
   for (const query of next.queries) {
     const known = byHash.get(query.queryHash)
-    if (!known || updatedAt(query) >= updatedAt(known)) byHash.set(query.queryHash, query)
+    if (!known || isNewer(query, known)) byHash.set(query.queryHash, query)
   }
   const queries = [...byHash.values()]
-    .filter((query) => now - updatedAt(query) <= oneDay)
+    .filter((query) => query.mark || now - updatedAt(query) <= oneDay)
     .sort((a, b) => updatedAt(b) - updatedAt(a))
-    .slice(0, maxQueries)
-  return { mutations: [], queries }
+  // Of each list with a mark as many, too: recipes, one for every dish, push out no options.
+  const lists = Map.groupBy(queries, ({ mark, queryKey }) => mark && queryKey?.[0])
+  return { mutations: [], queries: [...lists.values()].flatMap((list) => list.slice(0, maxQueries)) }
 }
 
 type DehydratedQuery = PersistedClient['clientState']['queries'][number]
 
 /** A query as it stands in the stored list: its data lies beside it, in records of its own. */
-type StoredQuery = DehydratedQuery & { slices?: SliceRef }
+type StoredQuery = DehydratedQuery & { slices?: SliceRef; mark?: number }
 type SliceRef = { id: string; count: number }
 type StoredCopy = Omit<PersistedClient, 'clientState'> & { clientState: CacheState<StoredQuery> }
 
@@ -209,6 +244,9 @@ export type QueryPersister = {
 }
 
 type PersisterHost = { now(): number; idle(wake: () => void): void; store: QueryStore | null }
+
+const sliceKeys = (listKey: string, slices?: SliceRef | null): string[] =>
+  slices ? Array.from({ length: slices.count }, (_, index) => `${listKey}:${slices.id}:${index}`) : []
 
 const browserHost = (): PersisterHost => ({
   now: () => Date.now(),
@@ -230,8 +268,6 @@ export function createQueryPersister(
 ): QueryPersister {
   const host = { ...browserHost(), ...surroundings }
   const { store } = host
-  const sliceKeys = ({ id, count }: SliceRef) =>
-    Array.from({ length: count }, (_, index) => `${listKey}:${id}:${index}`)
   const kept = new Map<string, Kept>()
   let pending: PersistedClient | null = null
   let timer: ReturnType<typeof setTimeout> | null = null
@@ -266,7 +302,7 @@ export function createQueryPersister(
       kept.set(query.queryHash, { data: remember(data), updatedAt, slices })
       if (!slices) continue
       if (!sameData) written.add(slices.id)
-      changed.push({ ...withoutData(query), slices })
+      changed.push({ ...withoutData(query), slices, mark: markOf(query.queryKey) })
     }
     if (changed.length === 0) return
 
@@ -278,7 +314,7 @@ export function createQueryPersister(
     const change = store.change(listKey, (value) => {
       const copy = asCopy(value)
       const all = copy?.clientState.queries ?? []
-      const stored = copy?.buster === client.buster ? all : []
+      const stored = copy?.buster === client.buster ? all : all.filter(({ mark }) => mark)
       const listed = new Set(all.map((query) => query.slices?.id))
       const isThere = ({ slices }: StoredQuery) => written.has(slices?.id) || listed.has(slices?.id)
       // Another window may have replaced data that this one believes to be there: then it is written anew next time.
@@ -294,7 +330,7 @@ export function createQueryPersister(
       forget(changed)
       throw failure
     })
-    await store.remove(dropped.flatMap(sliceKeys))
+    await store.remove(dropped.flatMap((slices) => sliceKeys(listKey, slices)))
   }
 
   /** Null when the device has no room for it, or cannot hold it at all; it is tried again when the data changes. */
@@ -310,7 +346,7 @@ export function createQueryPersister(
       return { id, count }
     } catch (failure) {
       console.warn('A query was not kept for offline use', failure)
-      await target.remove(sliceKeys({ id, count })).catch(ignoreLostCopy)
+      await target.remove(sliceKeys(listKey, { id, count })).catch(ignoreLostCopy)
       return null
     }
   }
@@ -330,11 +366,13 @@ export function createQueryPersister(
   async function read(from: QueryStore): Promise<PersistedClient | undefined> {
     const copy = asCopy(await from.get(listKey))
     if (!copy) return undefined
-    const { queries } = mergePersistedQueries(copy.clientState, { queries: [] }, host.now())
-    const records = await from.getMany(queries.flatMap(({ slices }) => (slices ? sliceKeys(slices) : [])))
+    const queries = mergePersistedQueries(copy.clientState, { queries: [] }, host.now()).queries.filter(
+      ({ mark, queryKey }) => mark === markOf(queryKey),
+    )
+    const records = await from.getMany(queries.flatMap(({ slices }) => sliceKeys(listKey, slices)))
     let next = 0
     const restored: DehydratedQuery[] = []
-    for (const { slices, ...query } of queries) {
+    for (const { slices, mark: _, ...query } of queries) {
       if (!slices) {
         restored.push(query)
         continue
@@ -402,7 +440,13 @@ function withoutData({ state, ...query }: DehydratedQuery): DehydratedQuery {
 
 function asCopy(value: unknown): StoredCopy | null {
   const copy = value as StoredCopy | null | undefined
-  return Array.isArray(copy?.clientState?.queries) ? copy : null
+  if (!Array.isArray(copy?.clientState?.queries)) return null
+  // Copies from before there were marks hold the lists as the first mark has them.
+  const queries = copy.clientState.queries.map((query) => ({
+    ...query,
+    mark: query.mark ?? Math.min(1, markOf(query.queryKey)),
+  }))
+  return { ...copy, clientState: { mutations: [], queries } }
 }
 
 // Held weakly: the page may let go of data that lies on the device.
@@ -420,4 +464,23 @@ export function flushPersisterOnHide(persister: QueryPersister): () => void {
     document.removeEventListener('visibilitychange', onHide)
     window.removeEventListener('pagehide', onHide)
   }
+}
+
+/**
+ * Pages before this version kept everybody's lists in one place. The first start after them moves those with a mark to
+ * where a till's lie now, so that it sells by them without a line too. All others go.
+ */
+export async function sortFormerCopies(kv: OfflineDb['kv']): Promise<void> {
+  const keys = await kv.where('key').startsWith('rq_cache:').primaryKeys()
+  const present = (key: string) => key.replace('rq_cache:', 'till_lists:')
+  for (const listKey of keys.filter((key) => key.split(':').length === 2)) {
+    const copy = asCopy((await kv.get(listKey))?.value)
+    const queries = copy?.clientState.queries.filter(({ mark }) => mark) ?? []
+    if (queries.length === 0 || (await kv.get(present(listKey)))) continue
+    const slices = await kv.bulkGet(queries.flatMap((query) => sliceKeys(listKey, query.slices)))
+    const value = { ...copy, clientState: { mutations: [], queries } }
+    const kept = [{ key: listKey, value }, ...slices.filter((slice) => slice !== undefined)]
+    await kv.bulkPut(kept.map((entry) => ({ ...entry, key: present(entry.key) })))
+  }
+  await kv.bulkDelete(keys)
 }

@@ -20,13 +20,21 @@ async function unlock(page: Page, password = testPassword) {
 for (const { type, role, has, lacks } of [
   { type: 'grocery', role: 'owner', has: ['الرئيسية', 'نقطة البيع', 'التقارير'], lacks: ['شاشة المطبخ'] },
   { type: 'grocery', role: 'cashier', has: ['نقطة البيع'], lacks: ['الرئيسية', 'التقارير'] },
+  // The simple mode is the store's, and leaves these out at the till.
+  {
+    type: 'grocery',
+    role: 'warehouse',
+    has: ['تحويلات المخزون', 'دفتر حركات المخزون'],
+    lacks: ['نقطة البيع'],
+  },
   { type: 'restaurant', role: 'owner', has: ['شاشة المطبخ'], lacks: ['المرضى والمواعيد'] },
   { type: 'hospital', role: 'owner', has: ['المرضى والمواعيد'], lacks: ['شاشة المطبخ'] },
   { type: 'accounting', role: 'owner', has: ['لوحة المحاسبة'], lacks: ['نقطة البيع'] },
 ]) {
   test(`the menu of a ${type}’s ${role}`, async ({ page }) => {
     const store = await newStore({ type })
-    await page.goto(open(store, type === 'accounting' ? '/journal-entries' : '/security'))
+    const first = { accounting: '/journal-entries', warehouse: '/products' }[role === 'owner' ? type : role]
+    await page.goto(open(store, first ?? '/security'))
     await signIn(page, store, await (role === 'owner' ? store.owner : store.as(role)))
     const menu = page.getByTestId('day-sidebar')
     for (const name of has) await expect(menu.getByRole('link', { name, exact: true })).toBeVisible()

@@ -3,7 +3,7 @@ import type { ApiClient } from '#src/core/api-client.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { fillIn } from '#tests/harness/sign-in.ts'
 import { testPassword } from '#tests/harness/store.ts'
-import { postedSales, sell, test } from './till/shop.ts'
+import { postedSales, type Shop, sell, test } from './till/shop.ts'
 
 const lockScreen = (page: Page) => page.getByTestId('lock-screen')
 const person = (page: Page) => page.getByTestId('toolbar-user')
@@ -17,17 +17,21 @@ async function unlock(page: Page): Promise<void> {
   await page.getByTestId('lock-unlock').click()
 }
 
+async function signInWithoutLine(shop: Shop, page: Page): Promise<void> {
+  const { email } = await accountOf(shop.cashier)
+  await shop.openOn(page)
+  await signOut(page)
+  await page.context().setOffline(true)
+  await fillIn(page, email, testPassword)
+  await page.waitForFunction(() => window.till)
+}
+
 test('signed out in the evening, in without a line in the morning, and the line returns while a customer waits', async ({
   shop,
   page,
   context,
 }) => {
-  const { email } = await accountOf(shop.cashier)
-  await shop.openOn(page)
-  await signOut(page)
-  await context.setOffline(true)
-  await fillIn(page, email, testPassword)
-  await page.waitForFunction(() => window.till)
+  await signInWithoutLine(shop, page)
   const sold = [await sell(page, shop.product)]
   await page.evaluate((code) => window.till?.scan(code), shop.product.barcode)
 
@@ -46,6 +50,24 @@ test('signed out in the evening, in without a line in the morning, and the line 
   sold.push(await sell(page, shop.product))
   expect((await postedSales(shop)).map(({ id }) => id)).toEqual(sold.map(({ saleId }) => saleId))
   expect(sold.at(-1)?.pending).toBe(false)
+})
+
+test('a page of the office asks for the password as soon as the line is back, and the cart at the till stays', async ({
+  shop,
+  page,
+  context,
+}) => {
+  await signInWithoutLine(shop, page)
+  await page.evaluate((code) => window.till?.scan(code), shop.product.barcode)
+  const probed = page.waitForResponse(/config\.json\?probe/)
+  await context.setOffline(false)
+  await probed
+  await page.getByRole('link', { name: 'العملاء', exact: true }).click()
+  await expect(lockScreen(page)).toHaveAttribute('data-reason', 'renewal')
+  await unlock(page)
+  await expect(lockScreen(page)).toBeHidden()
+  await page.getByRole('link', { name: 'نقطة البيع', exact: true }).click()
+  await expect(page.getByRole('button', { name: /الدفع/ })).toContainText('11.50')
 })
 
 test('a sign-out and a change of person hold for every window', async ({ shop, page, context }) => {

@@ -4,7 +4,7 @@ import { printedText } from '#tests/harness/printed-text.ts'
 import { scan } from '#tests/harness/scanner.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
 import { newStore } from '#tests/harness/store.ts'
-import { newProduct } from '#tests/harness/till.ts'
+import { newOption, newProduct } from '#tests/harness/till.ts'
 
 test('a table orders, waits while others are served, orders more at another till, and pays', async ({
   page,
@@ -320,4 +320,50 @@ test('a ticket has what is being typed, and what was cooked from it is missed', 
   ])
   const lost = await store.owner.rpc('activity_search', { p_action: 'order_dishes_dropped' })
   expect(lost).toMatchObject([{ details: expect.stringContaining('كباب × 1') }])
+})
+
+test('after days without a line, and an update, the till still knows options and tables', async ({
+  page,
+  context,
+}) => {
+  const store = await newStore({ type: 'cafe' })
+  const tea = await newProduct(store, { name: 'شاي', sell_price: 10 })
+  await newOption(store, tea, { price_delta: 15 })
+  await store.owner.insert('dining_tables', { name: 'طاولة 1' })
+  const at = (path: string) => `${store.address}${path}`
+  const till = at(`/${store.slug}pos/pos`)
+  await page.goto(till)
+  await signIn(page, store, await store.as('cashier'))
+  const options = page.getByRole('dialog', { name: 'شاي' })
+  const orderTea = () => page.getByRole('button', { name: /شاي/ }).first().click()
+  const dineIn = () => page.getByRole('radio', { name: 'محلي / طاولة' }).click()
+  const tables = page.getByLabel('اختيار الطاولة')
+  await dineIn()
+  await expect(tables).toContainText('طاولة 1')
+  await orderTea()
+  await expect(options).toBeVisible()
+  await page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated')
+
+  // Where no application runs that would write it again.
+  await page.goto(at('/config.json'))
+  await page.evaluate(async (slug) => {
+    const read = <T>(request: IDBRequest<T>) =>
+      new Promise<T>((resolve) => {
+        request.onsuccess = () => resolve(request.result)
+      })
+    const db = await read(indexedDB.open('korvan_pos_offline'))
+    const kv = db.transaction('kv', 'readwrite').objectStore('kv')
+    const entry = await read(kv.get(`till_lists:${slug}`))
+    const threeDaysAgo = Date.now() - 3 * 86_400_000
+    Object.assign(entry.value, { buster: 'vantu-pos:of-the-release-before', timestamp: threeDaysAgo })
+    for (const query of entry.value.clientState.queries) query.state.dataUpdatedAt = threeDaysAgo
+    await read(kv.put(entry))
+    db.close()
+  }, store.slug)
+  await context.setOffline(true)
+  await page.goto(till)
+  await dineIn()
+  await expect(tables).toContainText('طاولة 1')
+  await orderTea()
+  await expect(options).toBeVisible()
 })

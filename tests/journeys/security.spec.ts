@@ -26,8 +26,7 @@ test('a stolen till is ended from a phone, and is out at its next request', asyn
   await expect(stolen.getByText('مُنهى')).toBeVisible()
 
   const refused = till.waitForResponse((answer) => answer.status() === 401)
-  await till.getByRole('button', { name: 'كل الفترات' }).click()
-  await till.getByRole('button', { name: 'اليوم' }).click()
+  await till.evaluate(() => dispatchEvent(new Event('focus')))
   await refused
   await expect(till.getByTestId('lock-screen')).toHaveAttribute('data-reason', 'renewal')
 

@@ -24,6 +24,7 @@ import { Icon } from '#src/ui/icon.tsx'
 import { Notice } from '#src/ui/notice.tsx'
 import { openDeviceBiometricSettings } from '../biometric-bridge.ts'
 import type { ExternalProvider } from '../external-sign-in.ts'
+import { cardsWithoutLine, isPasswordEnough } from '../offline-ways.ts'
 import { CredentialField } from './credential-field.tsx'
 import { LoginErrorNotice } from './login-error-notice.tsx'
 import { emailSchema, forgotPasswordAddress, isolated } from './login-rules.ts'
@@ -128,7 +129,7 @@ export function PasswordForm(props: PasswordFormProps) {
         submit()
       }}
     >
-      {!online && !error && <OfflineAdvice hasCards={quick.visible.length > 0} />}
+      {!online && !error && <OfflineAdvice quick={quick} />}
       {error && <LoginErrorNotice {...error} />}
       {hasCards && quick.available && (
         <Suspense fallback={<RosterPlace quick={quick} />}>
@@ -267,18 +268,24 @@ const RosterPlace = ({ quick: { visible, hidden } }: { quick: QuickSignIn }) => 
   />
 )
 
-const OfflineAdvice = ({ hasCards }: { hasCards: boolean }) =>
-  hasCards ? (
-    <Notice kind="info">
-      الإنترنت مقطوع حالياً — يمكن لجميع الموظفين المسجّلين على هذا الجهاز الدخول والتبديل بالبصمة وفتح وإغلاق
-      الورديات والبيع بلا توقف.
-    </Notice>
-  ) : (
+/** Promises only what this device can do by itself. */
+function OfflineAdvice({ quick: { available, visible } }: { quick: QuickSignIn }) {
+  if (available && visible.length > 0 && cardsWithoutLine(visible).length === visible.length) {
+    return (
+      <Notice kind="info">
+        الإنترنت مقطوع حالياً — يمكن لجميع الموظفين المسجّلين على هذا الجهاز الدخول والتبديل بالبصمة وفتح وإغلاق
+        الورديات والبيع بلا توقف.
+      </Notice>
+    )
+  }
+  return (
     <Notice kind="warning">
-      لا يوجد اتصال بالإنترنت — يمكن للموظفين الذين دخلوا سابقاً على هذا الجهاز الدخول بكلمة المرور المحفوظة أو
-      استئناف جلستهم.
+      {isPasswordEnough()
+        ? 'لا يوجد اتصال بالإنترنت — من دخل بكلمة مروره على هذا الجهاز من قبل يدخل بها الآن أيضاً.'
+        : 'لا يوجد اتصال بالإنترنت — الدخول على هذا الجهاز يحتاج اتصالاً.'}
     </Notice>
   )
+}
 
 function EnrolBanner({ quick, signIn }: { quick: QuickSignIn; signIn: SignIn }) {
   return (

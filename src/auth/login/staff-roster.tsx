@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { roleLabel } from '#src/access/roles.ts'
+import { useOnline } from '#src/core/app-store.ts'
 import type { BiometricStaffRecord } from '#src/core/session-manager.ts'
 import { scheduleVaultSave } from '#src/offline/recovery-vault.ts'
 import { Spinner } from '#src/ui/button.tsx'
@@ -8,6 +9,7 @@ import { Icon } from '#src/ui/icon.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { hideBiometricStaff, unhideBiometricStaff } from '../biometric-staff.ts'
+import { cardsWithoutLine } from '../offline-ways.ts'
 import { isolated, staffInitial } from './login-rules.ts'
 import type { QuickSignIn } from './use-quick-sign-in.ts'
 import type { SignIn } from './use-sign-in.ts'
@@ -21,6 +23,7 @@ export interface StaffRosterProps {
 /** The staff who sign in on this device with one touch. */
 export function StaffRoster({ slug, quick, signIn }: StaffRosterProps) {
   const { visible, hidden, readCards } = quick
+  const online = useOnline()
   const [managing, setManaging] = useState(false)
   const blocked = signIn.busy !== null
 
@@ -54,13 +57,7 @@ export function StaffRoster({ slug, quick, signIn }: StaffRosterProps) {
         <Icon name="fingerprint" size={24} className="text-accent-ink" />
         <div className="min-w-0 flex-1">
           <h2 className="font-bold text-sm">الدخول السريع بالبصمة</h2>
-          <p className="text-secondary text-xs">
-            {visible.length > 1
-              ? 'اختر حسابك المسجّل للمتابعة فوراً بالبصمة'
-              : visible.length === 1
-                ? 'المس حسابك للدخول فوراً بالبصمة بلا كلمة مرور'
-                : 'اختصارات الموظفين مخفية مؤقتاً — يمكنك إظهارها بضغطة زر دون إعادة تسجيل البصمة'}
-          </p>
+          <p className="text-secondary text-xs">{rosterHint(visible, online)}</p>
         </div>
         {visible.length > 0 && (
           <button
@@ -109,6 +106,15 @@ export function StaffRoster({ slug, quick, signIn }: StaffRosterProps) {
       )}
     </section>
   )
+}
+
+function rosterHint(visible: readonly BiometricStaffRecord[], online: boolean): string {
+  if (visible.length === 0)
+    return 'اختصارات الموظفين مخفية مؤقتاً — يمكنك إظهارها بضغطة زر دون إعادة تسجيل البصمة'
+  if (!online && cardsWithoutLine(visible).length === 0) return 'البصمة تحتاج اتصالاً على هذا الجهاز'
+  return visible.length > 1
+    ? 'اختر حسابك المسجّل للمتابعة فوراً بالبصمة'
+    : 'المس حسابك للدخول فوراً بالبصمة بلا كلمة مرور'
 }
 
 function StaffCard({ card, signIn }: { card: BiometricStaffRecord; signIn: SignIn }) {

@@ -17,6 +17,8 @@ export function useDishModifiers(): DishModifierMap {
     select: dishModifierMap,
     enabled: isOffered && online,
     staleTime: 30_000,
+    // Whoever comes back to the till without a line still needs it.
+    gcTime: Number.POSITIVE_INFINITY,
   })
   return (isOffered && data) || noModifiers
 }

@@ -25,5 +25,6 @@ export function useDefaultReceiptOptions() {
     // A failure is none here: it would replace the template that the device still knows.
     queryFn: () => readDefault(api, 'receipt'),
     staleTime: 300_000,
+    gcTime: Number.POSITIVE_INFINITY,
   })
 }

@@ -35,7 +35,10 @@ export async function restoreKeptQueries(storeSlug: string | null): Promise<void
   const { session } = useAppStore.getState()
   const storeKey = storeSlug ?? 'default'
   try {
-    ofTill ??= keepQueries(createQueryPersister(`till_lists:${storeKey}`), isTillList)
+    ofTill ??= keepQueries(createQueryPersister(`till_lists:${storeKey}`), isTillList, {
+      // Nobody can read them again without a line, so they stay in memory while no page shows them.
+      hydrateOptions: { defaultOptions: { queries: { gcTime: Number.POSITIVE_INFINITY } } },
+    })
     ofPerson?.stop()
     ofPerson = keepOwnQueries(session, storeKey)
     await Promise.all([ofTill, ofPerson].map((kept) => kept && persistQueryClientRestore(kept.options)))
@@ -67,8 +70,12 @@ function keepOwnQueries(session: Session | null, storeKey: string): KeptQueries 
 }
 
 /** From now on these lists of the cache are also kept on the device. */
-function keepQueries(persister: QueryPersister, isKept: typeof isTillList): KeptQueries {
-  const options = { queryClient, ...queryPersistOptions(persister, appVersion, isKept) }
+function keepQueries(
+  persister: QueryPersister,
+  isKept: typeof isTillList,
+  more: Partial<KeptQueries['options']> = {},
+): KeptQueries {
+  const options = { queryClient, ...queryPersistOptions(persister, appVersion, isKept), ...more }
   const ends = [flushPersisterOnHide(persister), persistQueryClientSubscribe(options)]
   return { options, stop: () => ends.forEach((end) => void end()) }
 }

@@ -1,11 +1,11 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { Link } from 'react-router'
-import { effectiveUiMode, isSystemVisible } from '#src/access/modes.ts'
+import { effectiveUiMode } from '#src/access/modes.ts'
 import { roleLabel } from '#src/access/roles.ts'
 import { uiModeStore } from '#src/access/ui-mode.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { sessionDisplayName, sessionRole } from '#src/core/session.ts'
-import { consoleLink, type SystemId, systemsTable } from '#src/extensions/menu-data.ts'
+import { consoleLink, type SystemId } from '#src/extensions/menu-data.ts'
 import { hiddenToolsCount } from '#src/extensions/menu-tree.ts'
 import { useNavContext } from '#src/extensions/use-nav-context.ts'
 import { classNames } from '#src/ui/class-names.ts'
@@ -13,7 +13,7 @@ import { Icon } from '#src/ui/icon.tsx'
 import { ToolbarIconButton } from '#src/ui/toolbar-button.tsx'
 import { NavList, NavTitle, navRowClass, navRowTone, useOpenGroups } from './nav-list.tsx'
 import type { SidebarSection } from './nav-model.ts'
-import { BrandIcon, systemColor, useBrandIcon, useConsoleAddress } from './systems.tsx'
+import { BrandIcon, systemColor, useBrandIcon, useSystemSwitcher } from './systems.tsx'
 import { useFrameName } from './use-frame-name.ts'
 import { useShellSignOut } from './use-sign-out.ts'
 
@@ -130,20 +130,16 @@ function DrawerHeader({ system, onClose }: Pick<MobileDrawerProps, 'system' | 'o
 }
 
 function DrawerSystems({ system, onClose }: Pick<MobileDrawerProps, 'system' | 'onClose'>) {
-  const context = useNavContext()
-  const consoleAddress = useConsoleAddress()
-  const systems = systemsTable.filter(
-    ({ id, home }) => context.can(home).allowed && isSystemVisible(id, system, context.mode, context),
-  )
-  if (systems.length < 2 && !consoleAddress) return null
+  const { systems, consoleAddress } = useSystemSwitcher(system)
+  if (!systems.some(({ id }) => id !== system) && !consoleAddress) return null
   return (
     <section aria-label="الأنظمة" className="mt-4">
       <NavTitle>الأنظمة</NavTitle>
       <ul className="flex flex-col gap-px">
-        {systems.map(({ id, label, icon, color, home }) => (
+        {systems.map(({ id, label, icon, color, target }) => (
           <li key={id}>
             <Link
-              to={home}
+              to={target}
               onClick={onClose}
               aria-current={id === system ? 'true' : undefined}
               style={systemColor(color)}

@@ -89,8 +89,31 @@ it.each([
   expect(menuBreadcrumb(path, sections)).toEqual({ group, page })
 })
 
-it('a cashier enters the shop through the till', () => {
-  expect(switchableSystems(contextOf('cashier').can).map(({ id, target }) => [id, target])).toEqual([
-    ['retail', '/pos'],
-  ])
+it.each<[string, Record<string, boolean> | null, string, string[][]]>([
+  ['a cashier enters the shop through the till', null, 'retail', [['retail', '/pos']]],
+  [
+    'an accountant through whatever page of it is theirs',
+    { accounting_dashboard: true, expenses: true, suppliers: true },
+    'retail',
+    [
+      ['retail', '/suppliers'],
+      ['accounting', '/accounting'],
+    ],
+  ],
+  [
+    'tax rates stand among the books, and the books open without their dashboard',
+    { vouchers: true, tax_rates: true },
+    'retail',
+    [['accounting', '/vouchers']],
+  ],
+  [
+    'an accounting office has no shop',
+    { accounting_dashboard: true, expenses: true },
+    'accounting',
+    [['accounting', '/accounting']],
+  ],
+])('%s', (_rule, permissions, businessKind, expected) => {
+  const user = { role: permissions ? 'accountant' : 'cashier', permissions: permissions ?? {} }
+  const can = (location: string) => checkRouteAccess({ user, features: {}, businessKind, location })
+  expect(switchableSystems(can, businessKind).map(({ id, target }) => [id, target])).toEqual(expected)
 })

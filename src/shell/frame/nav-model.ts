@@ -17,6 +17,7 @@ import {
   type NavContext,
   pageKey,
   pageTitle,
+  wayInto,
 } from '#src/extensions/menu-tree.ts'
 
 export type NavGroup = {
@@ -174,10 +175,12 @@ export function menuBreadcrumb(
 }
 
 /** The systems that the person may enter, each with the page through which. */
-export function switchableSystems(can: NavContext['can']): (System & { target: string })[] {
+export function switchableSystems(
+  can: NavContext['can'],
+  baseKind?: string,
+): (System & { target: string })[] {
   return systemsTable.flatMap((system) => {
-    const ways = system.id === 'retail' ? ['/', '/pos', '/sales'] : [system.home]
-    const target = ways.find((path) => can(path).allowed)
+    const target = wayInto(system.id, can, baseKind)
     return target ? { ...system, target } : []
   })
 }

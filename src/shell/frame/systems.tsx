@@ -26,10 +26,11 @@ export function useSystemSwitcher(system: SystemId) {
   const context = useNavContext()
   const consoleAddress = useConsoleAddress()
   return useMemo(() => {
-    const reachable = switchableSystems(context.can)
+    const reachable = switchableSystems(context.can, context.baseKind)
     return {
       systems: reachable.filter(({ id }) => isSystemVisible(id, system, context.mode, context)),
-      hasChoice: reachable.length + (consoleAddress ? 1 : 0) >= 2,
+      // A page of the shop may be open to somebody who has nothing else there, as one's own account.
+      hasChoice: reachable.some(({ id }) => id !== system) || consoleAddress !== null,
       hiddenTools: hiddenToolsCount(context),
       consoleAddress,
       context,

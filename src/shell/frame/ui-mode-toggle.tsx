@@ -3,7 +3,7 @@ import { uiModeStore } from '#src/access/ui-mode.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { saveUiMode } from '#src/domain/settings/save-ui-mode.ts'
-import { hiddenToolsCount } from '#src/extensions/menu-tree.ts'
+import { hasSimpleMode, hiddenToolsCount } from '#src/extensions/menu-tree.ts'
 import { useNavContext } from '#src/extensions/use-nav-context.ts'
 import { classNames } from '#src/ui/class-names.ts'
 import { Icon } from '#src/ui/icon.tsx'
@@ -29,7 +29,7 @@ export function UiModeToggle({ compact }: { compact: boolean }) {
   const api = useApi()
   const context = useNavContext()
   const hidden = hiddenToolsCount(context)
-  if (hidden === 0 && context.mode === 'simple') return null
+  if (!hasSimpleMode(context.can) || (hidden === 0 && context.mode === 'simple')) return null
   const mode = effectiveUiMode(context.mode, context.baseKind)
   const isFull = mode === 'full'
   const title = isFull

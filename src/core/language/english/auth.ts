@@ -14,8 +14,11 @@ export const texts: Record<string, string> = {
   'لم يُختر مفتاح': 'No passkey was chosen',
   'حدث خطأ أثناء تسجيل الدخول': 'Something went wrong while signing in',
   'لا يوجد اتصال بالإنترنت': 'No internet connection',
-  'الدخول الجديد يحتاج اتصالاً. إن كانت لديك جلسة محفوظة على هذا الجهاز فأعد تحميل الصفحة لتُفتح من الكاش.':
-    'A new sign-in needs a connection. If a session is saved on this device, reload the page to open it.',
+  'الدخول الجديد يحتاج اتصالاً. من دخل بكلمة مروره على هذا الجهاز من قبل يدخل بها الآن أيضاً.':
+    'A new sign-in needs a connection. If you have used your password on this device before, it works now too.',
+  'الدخول على هذا الجهاز يحتاج اتصالاً.': 'Signing in on this device needs a connection.',
+  'تحقق من الإنترنت ثم أعد المحاولة. من دخل بكلمة مروره على هذا الجهاز من قبل يدخل بها الآن أيضاً.':
+    'Check your internet connection and try again. If you have used your password on this device before, it works now too.',
   'تحقق من الإنترنت ثم أعد المحاولة': 'Check your internet connection and try again',
   'البريد الإلكتروني أو كلمة المرور غير صحيحة': 'Incorrect email or password',
   'تأكد من لغة لوحة المفاتيح وحالة الأحرف': 'Check the keyboard language and Caps Lock',
@@ -120,8 +123,11 @@ export const texts: Record<string, string> = {
   'لم يُحدَّد المتجر لهذا العنوان': 'No store belongs to this address',
   'الإنترنت مقطوع حالياً — يمكن لجميع الموظفين المسجّلين على هذا الجهاز الدخول والتبديل بالبصمة وفتح وإغلاق الورديات والبيع بلا توقف.':
     'The internet is down — staff registered on this device can still sign in and switch by fingerprint, open and close shifts, and sell.',
-  'لا يوجد اتصال بالإنترنت — يمكن للموظفين الذين دخلوا سابقاً على هذا الجهاز الدخول بكلمة المرور المحفوظة أو استئناف جلستهم.':
-    'No internet connection — staff who have signed in on this device before can use their saved password or resume their session.',
+  'لا يوجد اتصال بالإنترنت — من دخل بكلمة مروره على هذا الجهاز من قبل يدخل بها الآن أيضاً.':
+    'No internet connection — if you have used your password on this device before, it works now too.',
+  'لا يوجد اتصال بالإنترنت — الدخول على هذا الجهاز يحتاج اتصالاً.':
+    'No internet connection — signing in on this device needs one.',
+  'البصمة تحتاج اتصالاً على هذا الجهاز': 'Fingerprints need a connection on this device',
   'المتابعة عبر Google': 'Continue with Google',
   'جاري المتابعة عبر Google…': 'Continuing with Google…',
   'المتابعة عبر Microsoft': 'Continue with Microsoft',

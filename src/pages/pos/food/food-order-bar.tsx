@@ -1,4 +1,4 @@
-import { useQuery } from '@tanstack/react-query'
+import { skipToken, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useStore } from 'zustand'
 import { useFeatures, useMoney, useOnline } from '#src/core/app-store.ts'
 import { getBusinessName } from '#src/core/brand/business-name.ts'
@@ -6,6 +6,7 @@ import { useApi } from '#src/core/runtime.tsx'
 import { cartStore, useCart } from '#src/domain/cart/cart-store.ts'
 import { usePaidHere, withPaidHere } from '#src/domain/orders/paid-here.ts'
 import { useNoteTicket } from '#src/domain/orders/print-ticket.ts'
+import type { DiningTable } from '#src/domain/orders/records.ts'
 import { dishesInLine } from '#src/domain/orders/sold-dishes.ts'
 import { handoffStore } from '#src/domain/sales/cart-handoff.ts'
 import { Button, IconButton } from '#src/ui/button.tsx'
@@ -49,20 +50,32 @@ const BilledOrder = ({ number, isCooked }: { number: string | null; isCooked: bo
   </div>
 )
 
+/** The tables alone: a till without a line knows them longer than what is ordered on them. */
+const tablesKey = ['pos-food-tables', 'tables']
+
 function Bar({ dense, kitchen, dineIn }: { dense: boolean; kitchen: boolean; dineIn: boolean }) {
   const api = useApi()
+  const queries = useQueryClient()
   const online = useOnline()
   const order = useCart((cart) => cart.foodOrder)
   const isEmpty = useCart((cart) => cart.items.length === 0)
   const isSent = useCart(isInKitchen)
   const { data, dataUpdatedAt } = useQuery({
     queryKey: ['pos-food-tables'],
-    queryFn: () => loadFoodTables(api),
+    queryFn: async () => {
+      const read = await loadFoodTables(api)
+      queries.setQueryData(tablesKey, read.tables)
+      return read
+    },
     staleTime: 15_000,
     enabled: dineIn && online,
   })
   const paid = usePaidHere(dineIn)
-  const tables = data?.tables ?? []
+  const { data: tables = data?.tables ?? [] } = useQuery<DiningTable[]>({
+    queryKey: tablesKey,
+    queryFn: skipToken,
+    gcTime: Number.POSITIVE_INFINITY,
+  })
 
   const send = useAction({
     call: async (clear: boolean) => {
