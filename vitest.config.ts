@@ -9,6 +9,7 @@ export default defineConfig({
   test: {
     // A busy machine is slower, not wrong.
     testTimeout: 120_000,
+    hookTimeout: 120_000,
     // A till stands in the time zone of its store: elsewhere its days are others for some hours.
     env: { TZ: 'Asia/Riyadh' },
     projects: [
@@ -26,7 +27,6 @@ export default defineConfig({
           name: 'services',
           include: services,
           globalSetup: 'tests/harness/run.ts',
-          hookTimeout: 120_000,
         },
       },
       {

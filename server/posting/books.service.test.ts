@@ -435,7 +435,7 @@ it('a document of a locked day is posted on the first open one', async () => {
   )
 })
 
-it('the books agree after any sequence of postings', { timeout: 60_000 }, async () => {
+it('the books agree after any sequence of postings', async () => {
   // A seed that failed once stays in this list.
   for (const [seed, country] of [
     [1, 'SA'],

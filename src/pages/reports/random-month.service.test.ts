@@ -490,122 +490,117 @@ it.each([
   [7, 'month', march],
   [8, 'month', march],
   [9, 'year', year],
-] as const)(
-  'by seed %i a random %s reads the same everywhere',
-  { timeout: 60_000 },
-  async (seed, _span, days) => {
-    const firstOf = days.day
-    const shop = await newStore()
-    const book = new Notebook()
-    await live(shop, seed, book, days)
-    expect(await faultsInBooks(shop.id)).toEqual([])
+] as const)('by seed %i a random %s reads the same everywhere', async (seed, _span, days) => {
+  const firstOf = days.day
+  const shop = await newStore()
+  const book = new Notebook()
+  await live(shop, seed, book, days)
+  expect(await faultsInBooks(shop.id)).toEqual([])
 
-    const last = firstOf(40)
-    const periods: [from: string, to: string][] = [
-      [firstOf(0), days.eve(31)],
-      [firstOf(31), last],
-      [firstOf(0), last],
-      ...[3, 7, 20, 27].map((day): [string, string] => [firstOf(day), firstOf(day)]),
-    ]
-    const money = new MoneyFormatter(currencyByCode('SAR'))
-    for (const [from, to] of periods) {
-      const noted = (page: string) => book.sum(page, from, to)
-      const trade = round2(noted('sales') + noted('exchangeSales') - noted('refunds') - noted('exchanges'))
-      const profit = round2(trade - noted('cost') - noted('running'))
-      const period = { p_from: from, p_to: to }
+  const last = firstOf(40)
+  const periods: [from: string, to: string][] = [
+    [firstOf(0), days.eve(31)],
+    [firstOf(31), last],
+    [firstOf(0), last],
+    ...[3, 7, 20, 27].map((day): [string, string] => [firstOf(day), firstOf(day)]),
+  ]
+  const money = new MoneyFormatter(currencyByCode('SAR'))
+  for (const [from, to] of periods) {
+    const noted = (page: string) => book.sum(page, from, to)
+    const trade = round2(noted('sales') + noted('exchangeSales') - noted('refunds') - noted('exchanges'))
+    const profit = round2(trade - noted('cost') - noted('running'))
+    const period = { p_from: from, p_to: to }
 
-      const summary = await dashboardApi.summary(shop.owner, period)
-      const near = (amount: number) => expect.closeTo(amount, 1)
-      expect(summary, `${from} to ${to}`).toMatchObject({
-        today_sales: near(noted('sales')),
-        today_exchange_sales: near(noted('exchangeSales')),
-        today_refunds: near(noted('refunds')),
-        today_exchanges: near(noted('exchanges')),
-        today_invoices: noted('invoices'),
-        today_discounts: near(noted('discounts')),
-        today_expenses: near(noted('running')),
-        today_purchases: near(noted('purchases')),
-        today_supp_payments: noted('toSuppliers'),
-        today_cust_payments: noted('fromCustomers'),
-        cash_sales: near(noted('cash')),
-        card_sales: near(noted('bank')),
-      })
-      expect(todayNetProfit(summary)).toBeCloseTo(profit, 1)
-      // What was paid is what was sold, with its tax.
-      expect(summary.cash_sales + summary.card_sales + summary.credit_sales).toBeCloseTo(noted('paid'), 1)
+    const summary = await dashboardApi.summary(shop.owner, period)
+    const near = (amount: number) => expect.closeTo(amount, 1)
+    expect(summary, `${from} to ${to}`).toMatchObject({
+      today_sales: near(noted('sales')),
+      today_exchange_sales: near(noted('exchangeSales')),
+      today_refunds: near(noted('refunds')),
+      today_exchanges: near(noted('exchanges')),
+      today_invoices: noted('invoices'),
+      today_discounts: near(noted('discounts')),
+      today_expenses: near(noted('running')),
+      today_purchases: near(noted('purchases')),
+      today_supp_payments: noted('toSuppliers'),
+      today_cust_payments: noted('fromCustomers'),
+      cash_sales: near(noted('cash')),
+      card_sales: near(noted('bank')),
+    })
+    expect(todayNetProfit(summary)).toBeCloseTo(profit, 1)
+    // What was paid is what was sold, with its tax.
+    expect(summary.cash_sales + summary.card_sales + summary.credit_sales).toBeCloseTo(noted('paid'), 1)
 
-      const ledger = await ledgerOf(shop.id, from, to)
-      expect(todayNetProfit(summary)).toBeCloseTo(ledger?.profit ?? Number.NaN, 6)
+    const ledger = await ledgerOf(shop.id, from, to)
+    expect(todayNetProfit(summary)).toBeCloseTo(ledger?.profit ?? Number.NaN, 6)
 
-      const aged = customerAgingTotals(await reportsApi.customerAging(shop.owner, to))
-      expect(aged.balance).toBeCloseTo(ledger?.receivables ?? Number.NaN, 6)
-      expect(aged.b0_30 + aged.b31_60 + aged.b61_90 + aged.b90_plus).toBeCloseTo(aged.balance, 6)
+    const aged = customerAgingTotals(await reportsApi.customerAging(shop.owner, to))
+    expect(aged.balance).toBeCloseTo(ledger?.receivables ?? Number.NaN, 6)
+    expect(aged.b0_30 + aged.b31_60 + aged.b61_90 + aged.b90_plus).toBeCloseTo(aged.balance, 6)
 
-      const range = customDateRange(from, to)
-      const overview = await reportsApi.overview(shop.owner, range)
-      const sold = noted('sales') + noted('exchangeSales')
-      expect(overview.wholesaleSales + overview.retailSales).toBeCloseTo(sold, 1)
-      expect(overview.wholesaleCount + overview.retailCount).toBe(noted('invoices'))
-      const { buckets } = hourlySalesBuckets(await dashboardApi.hourly(shop.owner, period))
-      expect(buckets.reduce((sum, { total }) => sum + total, 0)).toBeCloseTo(noted('sales'), 1)
-      expect(await reportsApi.taxSummary(shop.owner, range)).toEqual({
-        taxable: near(noted('taxed') - noted('refunds') - noted('exchanges')),
-        vat: near(noted('tax') - noted('refundsTax')),
-        total: near(noted('paid') - noted('refundsPaid')),
-        count: noted('invoices'),
-      })
+    const range = customDateRange(from, to)
+    const overview = await reportsApi.overview(shop.owner, range)
+    const sold = noted('sales') + noted('exchangeSales')
+    expect(overview.wholesaleSales + overview.retailSales).toBeCloseTo(sold, 1)
+    expect(overview.wholesaleCount + overview.retailCount).toBe(noted('invoices'))
+    const { buckets } = hourlySalesBuckets(await dashboardApi.hourly(shop.owner, period))
+    expect(buckets.reduce((sum, { total }) => sum + total, 0)).toBeCloseTo(noted('sales'), 1)
+    expect(await reportsApi.taxSummary(shop.owner, range)).toEqual({
+      taxable: near(noted('taxed') - noted('refunds') - noted('exchanges')),
+      vat: near(noted('tax') - noted('refundsTax')),
+      total: near(noted('paid') - noted('refundsPaid')),
+      count: noted('invoices'),
+    })
 
-      const printed = new Map(reportSummaryRows(overview, { money, sellsWholesale: true }))
-      expect(printed.get('المبيعات')).toBe(money.format(summary.today_sales))
-      expect(printed.get('صافي الربح')).toBe(money.format(ledger?.profit))
-    }
+    const printed = new Map(reportSummaryRows(overview, { money, sellsWholesale: true }))
+    expect(printed.get('المبيعات')).toBe(money.format(summary.today_sales))
+    expect(printed.get('صافي الربح')).toBe(money.format(ledger?.profit))
+  }
 
-    const compareAll = async (some = periods.slice(0, 2)) => {
-      for (const [from, to] of some) await compareStatements(shop, book, from, to)
-    }
-    await compareAll(periods)
-    const closable: string[] = []
-    for (const [name, start_date, end_date] of [
-      ['الأولى', firstOf(0), days.eve(31)],
-      ['الثانية', firstOf(31), last],
-    ]) {
-      const period = await shop.owner.rpc('create_fiscal_period', {
-        p_period: { name: String(name), start_date: String(start_date), end_date: String(end_date) },
-      })
-      closable.push((period as { id: string }).id)
-    }
-    const [first, second] = closable as [string, string]
-    const close = async (id: string) =>
-      ((await shop.owner.rpc('close_fiscal_period', { p_period_id: id })) as { net_profit: number })
-        .net_profit
-    const reopen = (id: string) => shop.owner.rpc('reopen_fiscal_period', { p_period_id: id })
-    await expect(close(second)).rejects.toMatchObject({ code: 'earlier_open' })
-    const profits = [await close(first), await close(second)]
-    await expect(reopen(first)).rejects.toMatchObject({ code: 'later_closed' })
-    await compareAll()
-    const closed = (await shop.owner.rpc('balance_sheet', {})) as { period_profit: number }
-    expect(closed.period_profit).toBe(0)
-    await reopen(second)
-    await reopen(first)
-    await compareAll()
-    expect([await close(first), await close(second)]).toEqual(profits)
-    await compareAll()
-    expect(await faultsInBooks(shop.id)).toEqual([])
-    type Valued = { value: number; qty: number; cost: number }
-    const stock = (await shop.owner.rpc('inventory_valuation', {})) as Valued[]
-    const booked = await shop.owner.rpc('inventory_gl_balance', {})
-    expect(round2(stock.reduce((sum, row) => sum + row.value, 0))).toBe(booked)
-    expect(round2(stock.reduce((sum, row) => sum + row.qty * row.cost, 0))).toBe(booked)
+  const compareAll = async (some = periods.slice(0, 2)) => {
+    for (const [from, to] of some) await compareStatements(shop, book, from, to)
+  }
+  await compareAll(periods)
+  const closable: string[] = []
+  for (const [name, start_date, end_date] of [
+    ['الأولى', firstOf(0), days.eve(31)],
+    ['الثانية', firstOf(31), last],
+  ]) {
+    const period = await shop.owner.rpc('create_fiscal_period', {
+      p_period: { name: String(name), start_date: String(start_date), end_date: String(end_date) },
+    })
+    closable.push((period as { id: string }).id)
+  }
+  const [first, second] = closable as [string, string]
+  const close = async (id: string) =>
+    ((await shop.owner.rpc('close_fiscal_period', { p_period_id: id })) as { net_profit: number }).net_profit
+  const reopen = (id: string) => shop.owner.rpc('reopen_fiscal_period', { p_period_id: id })
+  await expect(close(second)).rejects.toMatchObject({ code: 'earlier_open' })
+  const profits = [await close(first), await close(second)]
+  await expect(reopen(first)).rejects.toMatchObject({ code: 'later_closed' })
+  await compareAll()
+  const closed = (await shop.owner.rpc('balance_sheet', {})) as { period_profit: number }
+  expect(closed.period_profit).toBe(0)
+  await reopen(second)
+  await reopen(first)
+  await compareAll()
+  expect([await close(first), await close(second)]).toEqual(profits)
+  await compareAll()
+  expect(await faultsInBooks(shop.id)).toEqual([])
+  type Valued = { value: number; qty: number; cost: number }
+  const stock = (await shop.owner.rpc('inventory_valuation', {})) as Valued[]
+  const booked = await shop.owner.rpc('inventory_gl_balance', {})
+  expect(round2(stock.reduce((sum, row) => sum + row.value, 0))).toBe(booked)
+  expect(round2(stock.reduce((sum, row) => sum + row.qty * row.cost, 0))).toBe(booked)
 
-    const all = await dashboardApi.summary(shop.owner, { p_from: null, p_to: null })
-    expect(all.inventory_value).toBe(booked)
-    const ledger = await ledgerOf(shop.id, firstOf(0), '2999-01-01')
-    expect([all.customer_balance, all.supplier_balance]).toEqual([ledger?.receivables, ledger?.payables])
-    const shifts = await database().platform(
-      (db) => db.row<{ sales: number; refunds: number }>`
+  const all = await dashboardApi.summary(shop.owner, { p_from: null, p_to: null })
+  expect(all.inventory_value).toBe(booked)
+  const ledger = await ledgerOf(shop.id, firstOf(0), '2999-01-01')
+  expect([all.customer_balance, all.supplier_balance]).toEqual([ledger?.receivables, ledger?.payables])
+  const shifts = await database().platform(
+    (db) => db.row<{ sales: number; refunds: number }>`
     select sum(total_sales) as sales, sum(total_refunds) as refunds from store.shifts where tenant_id = ${shop.id}`,
-    )
-    expect(shifts?.sales).toBeCloseTo(book.sum('paid', firstOf(0), last), 1)
-    expect(shifts?.refunds).toBeCloseTo(book.sum('refundsPaid', firstOf(0), last), 1)
-  },
-)
+  )
+  expect(shifts?.sales).toBeCloseTo(book.sum('paid', firstOf(0), last), 1)
+  expect(shifts?.refunds).toBeCloseTo(book.sum('refundsPaid', firstOf(0), last), 1)
+})
