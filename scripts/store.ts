@@ -17,11 +17,11 @@ const help = `npm run store -- new --name "بقالة النور" --slug alnoor 
     --type grocery         the business type (below); otherwise general
     --country SA           the country (below); otherwise SA
     --owner-name "سارة"     how the owner is called
-    --link                 the owner's address may have an account already, which then opens this store too
+    --link                 the owner's address may own a store already: the same account then opens this one too
 npm run store -- list
     lists the stores and their owners
 npm run store -- password owner@example.com
-    draws a new password for an account, takes away its authenticator app, and ends its sessions
+    draws a new password for an address, in all stores that know it, takes away authenticator apps, and ends sessions
 npm run store -- requests
     lists the open requests to close a store's account
 npm run store -- close alnoor

@@ -112,7 +112,8 @@ export interface Shop {
   slug: string
   ownerId: string
   ownerEmail: string
-  hire(role: string, email?: string): Promise<{ id: string; email: string }>
+  /** With an account of another store they share it, as could be until each store made its own. */
+  hire(role: string, email?: string, accountId?: string): Promise<{ id: string; email: string }>
 }
 
 export async function newShop(): Promise<Shop> {
@@ -128,13 +129,13 @@ export async function newShop(): Promise<Shop> {
     slug,
     ownerId,
     ownerEmail,
-    async hire(role, email = `${role}-${randomBytes(3).toString('hex')}@${slug}.test`) {
+    async hire(role, email = `${role}-${randomBytes(3).toString('hex')}@${slug}.test`, accountId) {
       const passwordHash = await hashSecret(password)
-      const { userId } = await database().platform(async (db) => {
+      const id = await database().platform(async (db) => {
         await db.value`select set_config('vantu.store', ${storeId}, true)`
-        return addMember(db, { email, name: role, role, passwordHash })
+        return addMember(db, { email, name: role, role, passwordHash, accountId })
       })
-      return { id: userId, email }
+      return { id, email }
     },
   }
 }

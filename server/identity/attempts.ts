@@ -62,14 +62,17 @@ export async function forgetTries(db: Db, subject: string): Promise<void> {
 
 /** Whoever got a new password from somebody else has probably tried the old one too often. */
 export async function forgetPasswordTries(db: Db, accountId: string): Promise<void> {
-  await db.rows`
-    delete from platform.attempts using platform.accounts a
-     where a.id = ${accountId} and starts_with(subject, 'password:' || a.email || ':')`
+  await db.rows`delete from platform.attempts where starts_with(subject, ${`password:${accountId}:`})`
 }
 
-/** Takes back one try, where a success says nothing about the others: many people share an address. */
-export async function takeBackTry(db: Db, subject: string): Promise<void> {
-  await db.rows`update platform.attempts set failures = greatest(failures - 1, 0), locked_until = null where subject = ${subject}`
+/**
+ * Takes back one try with the lock that it has started, where a success says nothing about the others: many people share an
+ * address, and an address may have several accounts.
+ */
+export async function takeBackTry(db: Db, subject: string, { lockedUntil }: Try): Promise<void> {
+  await db.rows`
+    update platform.attempts set failures = greatest(failures - 1, 0), locked_until = nullif(locked_until, ${lockedUntil})
+     where subject = ${subject}`
 }
 
 export function lockedMessage(lockedUntil: Date | null, now: Date): string {

@@ -70,11 +70,11 @@ export function biometricRoutes(identity: Identity): Hono {
           store: await storeOf(db, identity, visit, body.tenant_slug),
           known: await db.row<{
             id: string
-            account_id: string
+            accountId: string
             public_key: Buffer
-            given_by: string | null
+            givenBy: string | null
           }>`
-          select id, account_id, public_key, given_by from platform.passkeys
+          select id, account_id as "accountId", public_key, given_by as "givenBy" from platform.passkeys
            where credential_id = ${body.credential_id} and kind = 'biometric'`,
         }))
         if (ticket?.credentialId !== body.credential_id) {
@@ -88,8 +88,7 @@ export function biometricRoutes(identity: Identity): Hono {
             code: 'biometric_invalid',
           })
         }
-        const { account_id: accountId, given_by: givenBy } = known
-        const member = await admit(identity, { accountId, store, givenBy, deviceKey: body.device_key }, visit)
+        const member = await admit(identity, { proofs: [known], store, deviceKey: body.device_key }, visit)
         await database.platform(
           (db) => db.rows`update platform.passkeys set last_used_at = ${visit.now} where id = ${known.id}`,
         )

@@ -5,6 +5,7 @@ import { newCustomer, newProduct, saleOf, sell } from '#tests/harness/till.ts'
 import { writeHistory } from '../seed/history.ts'
 import { addMember } from '../seed/stores.ts'
 import { closeStore } from './close-store.ts'
+import { hashSecret } from './passwords.ts'
 
 /** How many rows each table has of a store, where it has any. */
 async function rowsOf({ id }: TestStore): Promise<Record<string, number>> {
@@ -44,12 +45,7 @@ async function tradingStore(): Promise<TestStore> {
 it('deletes a store with all that is its own, and nothing of another', async () => {
   const [going, staying] = [await tradingStore(), await tradingStore()]
   const emailOfBoth = `both@${going.slug}.test`
-  await database().platform(async (db) => {
-    for (const { id } of [going, staying]) {
-      await db.value`select set_config('vantu.store', ${id}, true)`
-      await addMember(db, { email: emailOfBoth, name: 'موظف', role: 'cashier', passwordHash: null })
-    }
-  })
+  await hireInBoth(going, staying, { email: emailOfBoth })
   const before = await rowsOf(staying)
   expect(Object.keys(await rowsOf(going)).length).toBeGreaterThan(30)
   // The owner and the cashier.
@@ -64,21 +60,31 @@ it('deletes a store with all that is its own, and nothing of another', async () 
   expect(accounts).toEqual([{ email: emailOfBoth }])
 })
 
+/** With one account, as stores once could. */
+const hireInBoth = (
+  first: TestStore,
+  second: TestStore,
+  person: { email: string; passwordHash?: string; passwordGivenBy?: string },
+) =>
+  database().platform(async (db) => {
+    const hire = async ({ id }: TestStore, accountId?: string) => {
+      await db.value`select set_config('vantu.store', ${id}, true)`
+      return addMember(db, { name: 'موظف', role: 'cashier', passwordHash: null, ...person, accountId })
+    }
+    return hire(second, await hire(first))
+  })
+
 it('leaves nobody with a password that opens no store any more', async () => {
   const [going, staying] = [await newStore(), await newStore()]
   const email = `clerk@${going.slug}.test`
-  const clerk = { p_email: email, p_display_name: 'كاتب', p_role: 'cashier' } as const
-  await going.owner.rpc('create_staff_member', { ...clerk, p_password: testPassword })
-  const linked = await staying.owner.rpc('create_staff_member', clerk)
+  const passwordHash = await hashSecret(testPassword)
+  const p_user_id = await hireInBoth(going, staying, { email, passwordHash, passwordGivenBy: going.id })
   await closeStore(database(), going.id)
 
   const signIn = (password: string) =>
     staying.owner.auth('/token?grant_type=password', { email, password, tenant_slug: staying.slug })
   await expect(signIn(testPassword)).rejects.toMatchObject({ code: 'invalid_credentials' })
   const p_password = 'a-password-of-today'
-  await staying.owner.rpc('update_staff_member', {
-    p_user_id: (linked as { user_id: string }).user_id,
-    p_password,
-  })
+  await staying.owner.rpc('update_staff_member', { p_user_id, p_password })
   expect(await signIn(p_password)).toMatchObject({ user: { email } })
 })

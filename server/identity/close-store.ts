@@ -35,7 +35,7 @@ export async function closeStore(database: Database, storeId: string): Promise<n
     const accounts = await ownAccounts(db, storeId)
     await db.rows`
       delete from platform.attempts using platform.accounts a
-       where a.id = any(${accounts}) and (starts_with(subject, 'password:' || a.email || ':') or subject = 'code:' || a.id)`
+       where a.id = any(${accounts}) and (starts_with(subject, 'password:' || a.id || ':') or subject = 'code:' || a.id)`
     await db.rows`delete from platform.attempts where starts_with(subject, ${`pin:${storeId}:`})`
     await db.rows`delete from stores where id = ${storeId}`
     await db.rows`delete from platform.accounts where id = any(${accounts})`
@@ -51,11 +51,10 @@ export async function closeStore(database: Database, storeId: string): Promise<n
 async function forgetGivenPasswords(db: Db, storeId: string): Promise<void> {
   await db.rows`delete from platform.passkeys where given_by = ${storeId}`
   await db.rows`
-    with left_over as (update platform.accounts set password_hash = null, password_given_by = null
-                        where password_given_by = ${storeId} returning id)
-    update staff m set is_shared_account = false from left_over a
-     where m.user_id = a.id
-       and not exists (select from staff other where other.user_id = a.id and other.tenant_id <> m.tenant_id)`
+    update platform.accounts set password_hash = null, password_given_by = null where password_given_by = ${storeId}`
+  await db.rows`
+    update staff m set is_shared_account = false
+     where is_shared_account and not exists (select from staff other where other.user_id = m.user_id and other.tenant_id <> m.tenant_id)`
 }
 
 /** What says whom a store knows goes with the store itself. */

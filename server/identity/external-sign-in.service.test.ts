@@ -64,6 +64,22 @@ it('comes back to the till with a ticket that opens it once', async () => {
   expect(landing(await walk(toPage()))).toContain('#oauth_ticket=')
 })
 
+it('opens each of the accounts that stores have given the same address', async () => {
+  const other = await newShop()
+  const here = await shop.hire('cashier')
+  const there = await other.hire('manager', here.email)
+  const ask = async ({ slug }: Shop) => {
+    const pos_return = `${service.till({ slug }).origin}/`
+    const ticket = (landing(await walk({ tenant_slug: slug, pos_return })) ?? '').split('ticket=')[1]
+    return (await service.till({ slug }).auth('/oauth/exchange', { ticket })).body.user.id
+  }
+  const sub = randomUUID()
+  provider.person = { sub, email: here.email, email_verified: true }
+  expect([await ask(shop), await ask(other)]).toEqual([here.id, there.id])
+  provider.person = { sub, email: 'new@elsewhere.test' }
+  expect([await ask(shop), await ask(other)]).toEqual([here.id, there.id])
+})
+
 it.each([
   [
     'an address that nobody here has',

@@ -114,10 +114,10 @@ export function externalSignInRoutes(identity: Identity): Hono {
             // The ticket goes to the page that asked, so that page's address decides.
             const page = 'page' in back ? new URL(back.page) : visit.page
             const store = await storeOf(db, identity, { ...visit, page }, started.storeSlug)
-            const accountId = await accountOf(db, name, person)
-            if (!accountId) return { error: 'signup_disabled' }
-            if (store) turnedAway = { store, accountId, deviceKey: undefined }
-            const { storeId } = await memberOf(db, accountId, store)
+            const accounts = await accountsOf(db, name, person)
+            if (accounts.length === 0) return { error: 'signup_disabled' }
+            if (store) turnedAway = { store, accounts, deviceKey: undefined }
+            const { accountId, storeId } = await memberOf(db, accounts, store)
             return { accountId, storeId, storeName: store?.name ?? '' }
           })
           .catch(async (refusal) => {
@@ -234,19 +234,14 @@ function reportProvider(error: unknown): null {
   return null
 }
 
-/** The account that this person has used before, else the one with the address that the provider vouches for. */
-async function accountOf(
-  db: Db,
-  provider: string,
-  { subject, email }: OutsidePerson,
-): Promise<string | undefined> {
-  const linked = await db.value<string>`
-    select account_id from platform.provider_identities where provider = ${provider} and subject = ${subject}`
-  if (linked || !email) return linked
-  return db.value<string>`
+/** The accounts that this person has used before, and those with the address that the provider vouches for. */
+async function accountsOf(db: Db, provider: string, { subject, email }: OutsidePerson): Promise<string[]> {
+  await db.rows`
     insert into platform.provider_identities (provider, subject, account_id)
-    select ${provider}, ${subject}, id from platform.accounts where email = ${email}
-    returning account_id`
+    select ${provider}, ${subject}, user_id from staff where email = ${email} on conflict do nothing`
+  const known = await db.rows<{ account_id: string }>`
+    select account_id from platform.provider_identities where provider = ${provider} and subject = ${subject}`
+  return known.map(({ account_id }) => account_id)
 }
 
 function refusedMember(error: unknown): { error: string } {

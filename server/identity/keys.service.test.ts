@@ -92,10 +92,13 @@ it.each(['der', 'ieee-p1363'] as const)(
     const other = generateKeyPairSync('ec', { namedCurve: 'P-256' }).privateKey
     expect(await signIn(other)).toMatchObject({ status: 401, body: { code: 'biometric_invalid' } })
 
-    const linked = await newShop()
-    await linked.hire('manager', person.email)
-    const there = await signIn(privateKey, biometricMessage, service.till(linked))
-    expect(there.body.code, 'made while a store knew the password').toBe('login_scope_denied')
+    const [hiring, sharing] = [await newShop(), await newShop()]
+    await hiring.hire('manager', person.email)
+    await sharing.hire('manager', person.email, person.id)
+    const codeAt = async (at: Shop) =>
+      (await signIn(privateKey, biometricMessage, service.till(at))).body.code
+    expect(await codeAt(hiring), 'another account of the same address').toBe('not_tenant_member')
+    expect(await codeAt(sharing), 'made while a store knew the password').toBe('login_scope_denied')
     expect((await signIn(privateKey, (challenge) => challenge)).status).toBe(401)
   },
 )

@@ -52,7 +52,7 @@ export function ownAccountRoutes(identity: Identity): Hono {
     })
 }
 
-/** A password that its person has chosen opens every store of theirs, and no session but this one lives on. */
+/** A password that its person has chosen opens every store of the account, and no session but this one lives on. */
 export async function choosePassword(db: Db, caller: Caller, hash: string, now: Date): Promise<void> {
   await assertProven(db, caller, now)
   await db.rows`

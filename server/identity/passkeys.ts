@@ -136,7 +136,7 @@ export function passkeyRoutes(identity: Identity): Hono {
         const store = await storeOf(db, identity, visit, body.tenant_slug)
         const rpId = await relyingParty(db, identity, visit)
         const known = await db.rows<{ id: string; transports: string[]; email: string }>`
-          select p.credential_id as id, p.transports, a.email
+          select p.credential_id as id, p.transports, m.email
             from platform.passkeys p join platform.accounts a on a.id = p.account_id
                  join staff m on m.user_id = a.id and m.tenant_id = ${store?.id}
            where p.kind = 'passkey' and p.relying_party = ${rpId}`
@@ -166,13 +166,14 @@ export function passkeyRoutes(identity: Identity): Hono {
         store: await storeOf(db, identity, visit, body.tenant_slug),
         passkey: await db.row<{
           id: string
-          account_id: string
+          accountId: string
           public_key: Buffer
           sign_count: number
           transports: string[]
-          given_by: string | null
+          givenBy: string | null
         }>`
-          select id, account_id, public_key, sign_count, transports, given_by from platform.passkeys
+          select id, account_id as "accountId", public_key, sign_count, transports, given_by as "givenBy"
+            from platform.passkeys
            where credential_id = ${body.response.id} and kind = 'passkey'`,
       }))
       if (!ticket) throw challengeEnded()
@@ -203,8 +204,7 @@ export function passkeyRoutes(identity: Identity): Hono {
           update platform.passkeys set sign_count = ${newCounter}, backed_up = ${credentialBackedUp}, last_used_at = ${visit.now}
            where id = ${passkey.id}`,
       )
-      const { account_id: accountId, given_by: givenBy } = passkey
-      const member = await admit(identity, { accountId, store, givenBy, deviceKey: body.device_key }, visit)
+      const member = await admit(identity, { proofs: [passkey], store, deviceKey: body.device_key }, visit)
       return c.json(await openSession(database, member, body, visit, 'بمفتاح مرور'))
     })
 }

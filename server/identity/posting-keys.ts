@@ -56,12 +56,16 @@ export function postingKeyRoutes(identity: Identity): Hono {
       const { id, public_key } = await readBody(c, keyBody)
       const key = readKey(Buffer.from(public_key, 'base64url'))
       if (!key) throw unreadable('public_key')
-      await database.platform(
-        (db) => db.rows`
+      await database.platform(async (db) => {
+        // Whoever ends the session meanwhile waits for this key and ends it too, or was first.
+        const lives = await db.value<boolean>`
+          select true from platform.sessions where id = ${caller.sessionId} and revoked_at is null for share`
+        if (!lives) throw forbidden()
+        await db.rows`
           insert into platform.posting_keys (tenant_id, id, account_id, device_id, public_key)
           values (${caller.storeId}, ${id}, ${caller.userId}, ${caller.deviceId}, ${key.export({ type: 'spki', format: 'der' })})
-          on conflict do nothing`,
-      )
+          on conflict do nothing`
+      })
       return c.body(null, 204)
     })
 
@@ -91,7 +95,8 @@ export function postingKeyRoutes(identity: Identity): Hono {
   /**
    * Who signed the document, with the rights that they have at this moment. Their word is enough: the next person at the
    * till may not have given a password yet. The word of somebody dismissed, or from before their present password, counts
-   * only where somebody has signed in.
+   * only where somebody has signed in. A sale is then theirs with a cashier's usual rights: whoever knew the old password
+   * may have made it.
    */
   async function makerOf(
     sender: Caller | null,
@@ -133,7 +138,8 @@ export function postingKeyRoutes(identity: Identity): Hono {
       const member = key.is_ended
         ? null
         : await memberOf(db, accountId, { id: storeId }).catch(onlyIf(isSale))
-      if (member) return { ...callerFor(member, address), deviceId }
+      const isDoubted = isSale && key.is_former && sender?.userId !== accountId
+      if (member && !isDoubted) return { ...callerFor(member, address), deviceId }
       if (!isSale || !sender) throw forbidden()
       const nothingElse = { role: 'cashier', permissions: {}, displayName: key.name ?? '' }
       return { ...sender, ...nothingElse, userId: accountId, deviceId, sessionId: null }

@@ -7,7 +7,8 @@ import type { Identity, Visit } from './visit.ts'
 
 export interface RefusedSignIn {
   store: Pick<StoreAddress, 'id'>
-  accountId: string | undefined
+  /** Those that were tried. */
+  accounts: readonly string[]
   /** As the device calls itself. */
   deviceKey: string | undefined
   /** Absent when the password was wrong. */
@@ -24,7 +25,7 @@ export interface RefusedSignIn {
  */
 export function recordRefusedSignIn(
   database: Identity['database'],
-  { store, accountId, deviceKey, reason, locks = false, by }: RefusedSignIn,
+  { store, accounts, deviceKey, reason, locks = false, by }: RefusedSignIn,
   visit: Visit,
 ): Promise<void> {
   const isKnown = by?.storeId === store.id
@@ -43,7 +44,7 @@ export function recordRefusedSignIn(
     const tried = await db.row<{ email: string }>`
       select email, set_config('vantu.user', coalesce(nullif(${caller.userId}, ''), user_id::text), true),
              set_config('vantu.user_name', coalesce(nullif(${caller.displayName}, ''), display_name), true)
-        from staff where tenant_id = ${store.id} and user_id = ${accountId}`
+        from staff where tenant_id = ${store.id} and user_id = any(${accounts}::uuid[])`
     await db.rows`
       select set_config('vantu.device', id::text, true) from platform.devices
        where tenant_id = ${store.id} and device_key = ${deviceKey}`
@@ -54,26 +55,42 @@ export function recordRefusedSignIn(
   })
 }
 
-interface Arrival {
+/** An account that somebody has proved to be theirs. */
+export interface Proof {
   accountId: string
-  store: StoreAddress | undefined
-  /** The store that gave the person what they signed in with, if one did. */
+  /** The store that gave them what they signed in with, if one did. */
   givenBy: string | null
+}
+
+interface Arrival {
+  proofs: readonly Proof[]
+  store: Pick<StoreAddress, 'id'> | undefined
   deviceKey: string | undefined
 }
 
 /** Who has proved their account and now comes in; a store keeps on record whom it turns away. */
 export async function admit(
   { database }: Identity,
-  { accountId, store, givenBy, deviceKey }: Arrival,
+  { proofs, store, deviceKey }: Arrival,
   visit: Visit,
 ): Promise<Member> {
+  const accounts = proofs.map(({ accountId }) => accountId)
   try {
-    return await database.platform((db) => memberOf(db, accountId, store, givenBy))
+    const member = await database.platform((db) => memberOf(db, accounts, store))
+    const givenBy = proofs.find(({ accountId }) => accountId === member.accountId)?.givenBy
+    if (givenBy && givenBy !== member.storeId) throw givenElsewhere()
+    return member
   } catch (refusal) {
     if (store && refusal instanceof Refusal) {
-      await recordRefusedSignIn(database, { store, accountId, deviceKey, reason: refusal.message }, visit)
+      await recordRefusedSignIn(database, { store, accounts, deviceKey, reason: refusal.message }, visit)
     }
     throw refusal
   }
 }
+
+/** Of an account that two stores have shared since they still could: what one of them gave opens the other no more. */
+const givenElsewhere = () =>
+  new Refusal(
+    'أنشأ هذا الحساب متجر آخر، ولا يفتح هذا المتجر إلا بكلمة مرور اخترتها بنفسك — اخترها هناك من صفحة «الأمان»',
+    { status: 403, code: 'login_scope_denied' },
+  )

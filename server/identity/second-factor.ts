@@ -48,7 +48,7 @@ export function secondFactorRoutes(identity: Identity): Hono {
       await checkCode(identity, accountId, body.code).catch(async (refusal: Refusal) => {
         const refused = {
           store: { id: storeId },
-          accountId,
+          accounts: [accountId],
           deviceKey: body.device_key,
           reason: refusal.message,
         }
@@ -86,7 +86,7 @@ export function secondFactorRoutes(identity: Identity): Hono {
         return db.row<{ id: string; email: string; store: string }>`
           insert into platform.totp_factors (account_id, name, secret)
           values (${caller.userId}, ${name || 'تطبيق المصادقة'}, ${seal(secret.toString('base64'))})
-          returning id, (select email from platform.accounts where id = account_id) as email,
+          returning id, (select email from staff where tenant_id = app.store_id() and user_id = account_id) as email,
                     (select name from stores where id = app.store_id()) as store`
       })
       const { id, email = '', store = '' } = enrolled ?? {}

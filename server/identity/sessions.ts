@@ -78,33 +78,34 @@ export const callerFor = (member: Member, address: string | null): Caller => ({
   address,
 })
 
-/** The end of every successful sign-in. `method` is what the activity log says of it. */
+/**
+ * The end of every successful sign-in. `method` is what the activity log says of it, `passwordHash` what the password was
+ * checked against, where there was one.
+ */
 export async function openSession(
   database: Database,
   member: Member,
   from: Envelope,
   visit: Visit,
   method: string,
-  { byLink = false } = {},
+  { byLink = false, passwordHash = null }: { byLink?: boolean; passwordHash?: string | null } = {},
 ): Promise<TokenAnswer> {
   const sessionId = randomUUID()
   const refreshToken = randomText()
   return database.as(callerFor(member, visit.address), 'platform', async (db) => {
     const deviceId = await bindDevice(db, member, from, visit, true)
     await db.rows`
+      update staff set last_sign_in_at = ${visit.now} where tenant_id = ${member.storeId} and user_id = ${member.accountId}`
+    // Whoever gives a new password meanwhile waits for this session and ends it, or has ended all others before.
+    const isCurrent = await db.value<boolean>`
+      update platform.accounts set last_sign_in_at = ${visit.now}
+       where id = ${member.accountId} and (${passwordHash}::text is null or password_hash = ${passwordHash}) returning true`
+    if (!isCurrent) throw sessionEnded()
+    await db.rows`
       insert into platform.sessions (id, tenant_id, account_id, device_id, refresh_hash, by_link, created_at, last_used_at,
                                      expires_at)
       values (${sessionId}, ${member.storeId}, ${member.accountId}, ${deviceId}, ${sha256(refreshToken)}, ${byLink},
               ${visit.now}, ${visit.now}, ${visit.now}::timestamptz + ${sessionDays} * interval '1 day')`
-    await db.rows`update platform.accounts set last_sign_in_at = ${visit.now} where id = ${member.accountId}`
-    await db.rows`
-      update staff set last_sign_in_at = ${visit.now} where tenant_id = ${member.storeId} and user_id = ${member.accountId}`
-    // A store that linked the account shares it from the first time that its person comes in, not by linking alone.
-    await db.rows`
-      update staff set is_shared_account = true
-       where user_id = ${member.accountId} and not is_shared_account
-         and exists (select from staff entered where entered.tenant_id = ${member.storeId}
-                        and entered.user_id = ${member.accountId} and entered.is_shared_account)`
     await recordActivity(db, {
       action: 'login',
       entityType: 'user',
@@ -236,7 +237,8 @@ export async function assertProven(
     select password_hash is not null as has_password,
            greatest(s.proved_at, case when password_hash is null or (${orSignedIn} and not s.by_link)
                                       then s.created_at end) as proved_at
-      from platform.sessions s join platform.accounts a on a.id = s.account_id where s.id = ${sessionId}`
+      from platform.sessions s join platform.accounts a on a.id = s.account_id
+     where s.id = ${sessionId} and s.revoked_at is null`
   if (proof?.proved_at && now.getTime() - Date.parse(proof.proved_at) < proofMinutes * 60_000) return
   throw proof?.has_password
     ? new Refusal('أدخل كلمة مرورك الحالية أولاً لتأكيد هويتك', { status: 403, code: 'password_needed' })

@@ -1,6 +1,6 @@
-import { randomBytes } from 'node:crypto'
-import { beforeAll, describe, expect, it } from 'vitest'
-import { database } from '#tests/harness/store.ts'
+import { generateKeyPairSync, randomBytes, randomUUID } from 'node:crypto'
+import { beforeAll, describe, expect, it, vi } from 'vitest'
+import { database, newStore, type TestStore } from '#tests/harness/store.ts'
 import {
   newShop,
   password,
@@ -9,7 +9,7 @@ import {
   signInService,
   type Till,
 } from '#tests/sign-in-service.ts'
-import { resetPassword } from './accounts.ts'
+import { givePassword, resetPassword } from './accounts.ts'
 import { singleSignOn, supportPreview } from './links.ts'
 import { totpCode } from './totp.ts'
 
@@ -285,6 +285,20 @@ it('a second factor: asked for after the password, each code once, and needed to
   expect((await till.signIn(person.email)).body.access_token, 'the phone was lost').toBeDefined()
 })
 
+it('a new password from support opens every store that knows the address', async () => {
+  const other = await newShop()
+  const here = await shop.hire('cashier')
+  const there = await other.hire('manager', here.email)
+  await resetPassword(database(), here.email, 'from-support')
+  expect((await till.signIn(here.email, 'from-support')).body.user.id).toBe(here.id)
+  expect((await service.till(other).signIn(here.email, 'from-support')).body.user.id).toBe(there.id)
+  const portal = { origin: 'http://localhost:3000' }
+  const typed = { email: here.email, password: 'from-support' }
+  expect((await till.send('POST', '/auth/v1/token?grant_type=password', typed, portal)).body.code).toBe(
+    'login_scope_mismatch',
+  )
+})
+
 it('a ticket of the portal opens the till once', async () => {
   const ticket = (await singleSignOn(database(), shop.ownerId, shop.id, service.now())).split('=')[1]
   const opened = await till.auth('/sso/pos-exchange', { ticket })
@@ -350,6 +364,44 @@ it('a new password asks for the old one and ends every other session', async () 
   expect((await till.signIn(person.email, 'a-new-password')).status).toBe(200)
   expect((await till.signIn(person.email)).status).toBe(400)
 })
+
+const newKey = () =>
+  generateKeyPairSync('ec', { namedCurve: 'P-256' })
+    .publicKey.export({ type: 'spki', format: 'der' })
+    .toString('base64url')
+
+const withPassword = ({ signIn, slug }: TestStore) => ({ ...signIn, tenant_slug: slug })
+
+it.each<[string, string, string, (store: TestStore) => object]>([
+  ['signs in', 'POST', '/token?grant_type=password', withPassword],
+  ['chooses another', 'PUT', '/user', () => ({ password: 'known-to-a-thief' })],
+  [
+    'tells of a key for postings',
+    'POST',
+    '/posting-keys',
+    () => ({ id: randomUUID(), public_key: newKey() }),
+  ],
+])(
+  'whoever %s while the old password gives way to a new one is too late',
+  async (_what, method, path, body) => {
+    const store = await newStore()
+    await store.owner.auth('/token?grant_type=password', { ...withPassword(store), verify_only: true })
+    const { outcome } = await database().platform(async (db) => {
+      const owner = await db.value<string>`select user_id from staff where tenant_id = ${store.id}`
+      await givePassword(db, owner ?? '', 'the new one', null)
+      const outcome = store.owner.auth(path, body(store), { method }).then(
+        () => 'in',
+        () => 'out',
+      )
+      const isWaiting = () =>
+        db.value<boolean>`
+        select exists (select from pg_locks where not granted and pg_backend_pid() = any(pg_blocking_pids(pid)))`
+      await vi.waitUntil(isWaiting, { timeout: 30_000 })
+      return { outcome }
+    })
+    expect(await outcome).toBe('out')
+  },
+)
 
 function fromBase32(text: string): Buffer {
   const bits = [...text].map((letter) =>

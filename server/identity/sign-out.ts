@@ -20,11 +20,11 @@ export function signOutRoutes(identity: Identity): Hono {
     const ids = [...session_ids, leavingCaller(c)?.sessionId ?? null]
     const ended = await database.platform(
       (db) => db.rows<Leaving>`
-        update platform.sessions s set revoked_at = ${now} from staff m join platform.accounts a on a.id = m.user_id
+        update platform.sessions s set revoked_at = ${now} from staff m
          where s.id = any(${ids}::uuid[]) and s.revoked_at is null
            and m.tenant_id = s.tenant_id and m.user_id = s.account_id
         returning s.tenant_id as "storeId", s.account_id as "userId", s.device_id as "deviceId",
-                  coalesce(nullif(m.display_name, ''), a.email) as "displayName"`,
+                  coalesce(nullif(m.display_name, ''), m.email) as "displayName"`,
     )
     for (const person of ended) {
       const caller = { ...person, role: '', permissions: {}, sessionId: null, readOnly: false, address }

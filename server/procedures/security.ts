@@ -223,11 +223,12 @@ export const console_device_revoke = procedure({
     if (device.is_current) throw new Refusal('هذا جهازك الحالي — سجّل الخروج منه بدلاً من إنهائه')
     await db.rows`
       update platform.devices set revoked_at = now() where tenant_id = ${caller.storeId} and id = ${device.id}`
-    await db.rows`
-      delete from platform.posting_keys where tenant_id = ${caller.storeId} and device_id = ${device.id}`
+    // Before the keys: one that is being told hangs on its session.
     await db.rows`
       update platform.sessions set revoked_at = now()
        where tenant_id = ${caller.storeId} and (device_id = ${device.id} or moved_to = ${device.id}) and revoked_at is null`
+    await db.rows`
+      delete from platform.posting_keys where tenant_id = ${caller.storeId} and device_id = ${device.id}`
     await recordDevice(db, 'device_revoked', device)
     return { devices: await devicesOf(db, caller) }
   },

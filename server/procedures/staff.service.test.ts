@@ -43,7 +43,6 @@ it('a new member signs in with what the owner chose, and again after a change', 
     permissions: { refunds: true },
     salary: 4000,
     commission_rate: 2.5,
-    linked_existing_account: false,
   })
   const session = (await till.signIn(email, 'first-password')).body
   const change = { p_user_id: body.user_id, ...terms, p_role: 'manager' }
@@ -55,60 +54,145 @@ it('a new member signs in with what the owner chose, and again after a change', 
   expect((await till.signIn(email, 'second-password')).status).toBe(200)
 })
 
-it('an account of another store is linked and stays its own person’s', async () => {
-  const other = await newShop()
-  const person = await other.hire('manager')
-  await service.till(other).signIn(person.email)
-  expect(await create(person.email, 'taken-over-now')).toMatchObject({
-    status: 409,
-    body: { code: 'account_exists' },
-  })
-  const linked = (await create(person.email, '')).body
-  expect(linked).toMatchObject({ user_id: person.id, linked_existing_account: true, is_shared_account: true })
-  expect(linked).toMatchObject({ needs_own_password: false })
-  const reset = { p_user_id: person.id, ...terms, p_password: 'taken-over-now' }
-  expect((await till.rpc('update_staff_member', reset, owner)).status).toBe(403)
-  expect((await till.signIn(person.email)).status).toBe(200)
+/** Where no address names a store. */
+const atPortal = (email: string, typed: string) =>
+  till.send(
+    'POST',
+    '/auth/v1/token?grant_type=password',
+    { email, password: typed },
+    { origin: 'http://localhost:3000' },
+  )
 
-  await till.rpc('set_staff_active', { p_user_id: person.id, p_active: false }, owner)
-  expect((await till.signIn(person.email)).body.code).toBe('user_banned')
-  expect((await service.till(other).signIn(person.email)).status).toBe(200)
-  expect((await create(`unknown@${shop.slug}.test`, '')).status).toBe(404)
+it.each(['before', 'after'])(
+  'a store that has hired somebody %s this one does not get in as them, and keeps nobody out',
+  async (order) => {
+    const email = `mona-${order}@${shop.slug}.test`
+    const other = await newShop()
+    const elsewhere = service.till(other)
+    const otherOwner = (await elsewhere.signIn(other.ownerEmail)).body.access_token
+    const hire = () => create(email, 'given-by-this-store')
+    const member = order === 'after' ? await hire() : null
+
+    // Whoever runs the other store chooses "her own" password, and an authenticator app that she doesn't have.
+    const made = (await create(email, 'given-by-the-other', otherOwner, elsewhere)).body
+    const posing = (await elsewhere.signIn(email, 'given-by-the-other')).body.access_token
+    await elsewhere.prove(email, posing, 'given-by-the-other')
+    expect((await elsewhere.auth('/user', { password: 'as-if-her-own' }, posing, 'PUT')).status).toBe(200)
+    await giveApp(made.user_id)
+
+    const { user_id } = (member ?? (await hire())).body
+    expect(user_id).not.toBe(made.user_id)
+    expect(await till.signIn(email, 'as-if-her-own')).toMatchObject({
+      status: 400,
+      body: { code: 'invalid_credentials' },
+    })
+    const session = (await till.signIn(email, 'given-by-this-store')).body
+    expect(session.user.id).toBe(user_id)
+    expect((await atPortal(email, 'given-by-this-store')).body.user.id).toBe(user_id)
+    expect((await atPortal(email, 'as-if-her-own')).body.mfa_required).toBe(true)
+    const unlock = { email, password: 'as-if-her-own', verify_only: true, tenant_slug: null }
+    const page = { origin: 'http://localhost:3000', authorization: `Bearer ${session.access_token}` }
+    expect((await till.send('POST', '/auth/v1/token', unlock, page)).status, 'at her locked screen').toBe(400)
+
+    // Neither letting her go there nor another password there touches her here.
+    const change = { p_user_id: made.user_id, ...terms, p_password: 'given-once-more' }
+    expect((await elsewhere.rpc('update_staff_member', change, otherOwner)).status).toBe(200)
+    await elsewhere.rpc('set_staff_active', { p_user_id: made.user_id, p_active: false }, otherOwner)
+    expect((await till.refresh(session.refresh_token)).status).toBe(200)
+    const renewal = { p_user_id: user_id, p_password: 'given-again-here' }
+    expect((await till.rpc('update_staff_member', renewal, owner)).status).toBe(200)
+    expect((await till.signIn(email, 'given-again-here')).status).toBe(200)
+  },
+)
+
+it('guesses are counted for each store, whatever opens the others', async () => {
+  const email = `guessed@${shop.slug}.test`
+  const other = await newShop()
+  const there = service.till(other, '203.0.113.8')
+  const otherOwner = (await there.signIn(other.ownerEmail)).body.access_token
+  const { user_id: p_user_id } = (await create(email, 'known-to-the-thief', otherOwner, there)).body
+  await create(email, 'right-password')
+  const thief = service.till(shop, '203.0.113.8')
+  for (const attempt of [1, 2, 3]) {
+    expect((await thief.signIn(email, `guess ${attempt}`)).status).toBe(400)
+    expect((await there.signIn(email, 'known-to-the-thief')).status).toBe(200)
+    // Counts here as a guess, once.
+    expect((await atPortal(email, 'known-to-the-thief')).status).toBe(200)
+  }
+  const change = { p_user_id, p_password: 'known-to-the-thief' }
+  expect((await there.rpc('update_staff_member', change, otherOwner)).status).toBe(200)
+  expect((await atPortal(email, 'known-to-the-thief')).status, 'the fifth').toBe(200)
+  expect((await thief.signIn(email)).body.code).toBe('account_locked')
+  expect((await there.signIn(email, 'known-to-the-thief')).status).toBe(200)
 })
 
-it('a password that a store gave opens that store alone, until its person has chosen one', async () => {
-  const email = `given@${shop.slug}.test`
+it('an address is hired once in each store, also by two at once', async () => {
+  const email = `once@${shop.slug}.test`
+  const answers = await Promise.all([create(email, 'first-password'), create(email, 'other-password')])
+  expect(answers.map(({ status }) => status).toSorted()).toEqual([200, 409])
+  expect((await create(email, 'third-password')).status).toBe(409)
+})
+
+it('an account that two stores share is renewed by its person alone', async () => {
   const other = await newShop()
   const elsewhere = service.till(other)
+  const { id, email } = await other.hire('manager')
+  await shop.hire('cashier', email, id)
+  const reset = { p_user_id: id, ...terms, p_password: 'taken-over-now' }
   const otherOwner = (await elsewhere.signIn(other.ownerEmail)).body.access_token
-  const { user_id } = (await create(email, 'given-password')).body
-  expect((await create(email, '', otherOwner, elsewhere)).body).toMatchObject({ needs_own_password: true })
-
-  // The other store's link has never been used: it takes nothing from this one, also where no address names a store.
-  const typed = { email, password: 'given-password' }
-  const portal = { origin: 'http://localhost:3000' }
-  expect((await till.send('POST', '/auth/v1/token?grant_type=password', typed, portal)).status).toBe(200)
-  const reset = { p_user_id: user_id, ...terms, p_password: 'given-again' }
-  expect((await till.rpc('update_staff_member', reset, owner)).status).toBe(200)
+  expect((await till.rpc('update_staff_member', reset, owner)).status).toBe(403)
   expect((await elsewhere.rpc('update_staff_member', reset, otherOwner)).status).toBe(403)
+  expect((await till.signIn(email)).status).toBe(200)
 
-  expect((await elsewhere.signIn(email, 'given-again')).body.code).toBe('login_scope_denied')
-  const { access_token } = (await till.signIn(email, 'given-again')).body
-  await till.prove(email, access_token, 'given-again')
-  await till.auth('/user', { password: 'chosen-myself' }, access_token, 'PUT')
-  expect((await elsewhere.signIn(email, 'chosen-myself')).status).toBe(200)
-  expect((await till.rpc('update_staff_member', reset, owner)).status, 'shared from now on').toBe(403)
+  await till.rpc('set_staff_active', { p_user_id: id, p_active: false }, owner)
+  expect((await till.signIn(email)).body.code).toBe('user_banned')
+  expect((await elsewhere.signIn(email)).status).toBe(200)
+
+  // What one of them gave opens the other no more.
+  await till.rpc('set_staff_active', { p_user_id: id, p_active: true }, owner)
+  await database().platform(
+    (db) => db.rows`update platform.accounts set password_given_by = ${other.id} where id = ${id}`,
+  )
+  expect((await till.signIn(email)).body.code).toBe('login_scope_denied')
+  expect((await elsewhere.signIn(email)).status).toBe(200)
 })
 
-it('an address that has an account owns a new store only when that is meant', async () => {
-  const make = (link: boolean) =>
+const giveApp = (accountId: string) =>
+  database().platform(
+    (db) => db.rows`
+      insert into platform.totp_factors (account_id, secret, verified_at) values (${accountId}, 'of a phone', now())`,
+  )
+
+it('who has lost the phone gets in with the password that the owner gives, and the log says so', async () => {
+  const { id: p_user_id, email } = await shop.hire('cashier')
+  await giveApp(p_user_id)
+  expect((await till.signIn(email)).body.mfa_required).toBe(true)
+  await till.rpc('update_staff_member', { p_user_id, p_password: 'given-password' }, owner)
+  expect((await till.signIn(email, 'given-password')).body.user.id).toBe(p_user_id)
+  await till.rpc('update_staff_member', { p_user_id, p_password: 'given-again' }, owner)
+  const log = await database().platform(
+    (db) => db.rows<{ details: string }>`
+      select details from activity_log
+       where tenant_id = ${shop.id} and entity_id = ${p_user_id} and action = 'staff_password_reset' order by sequence`,
+  )
+  expect(log).toEqual([{ details: 'cashier — أُلغي معها تطبيق المصادقة' }, { details: 'cashier' }])
+})
+
+it('a new store shares only the account of an owner, and only when that is meant', async () => {
+  const make = (email: string, link: boolean) =>
     createStore(database(), {
       slug: `l${randomBytes(6).toString('hex')}`,
       name: 'الفرع الثاني',
-      owner: { email: shop.ownerEmail, name: 'المالك', link },
+      owner: { email, name: 'المالك', link },
     })
-  await expect(make(false)).rejects.toThrow(shop.slug)
-  expect(await make(true)).toMatchObject({ ownerId: shop.ownerId, password: null })
+  await expect(make(shop.ownerEmail, false)).rejects.toThrow(shop.slug)
+  expect(await make(shop.ownerEmail, true)).toMatchObject({ ownerId: shop.ownerId, password: null })
+  for (const link of [true, false]) {
+    const cashier = await shop.hire('cashier')
+    const made = await make(cashier.email, link)
+    expect(made.password).toMatch(/^\w{4}-/)
+    expect(made.ownerId).not.toBe(cashier.id)
+  }
 })
 
 it('the owner stays the owner, whoever else is an admin', async () => {

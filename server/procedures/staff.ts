@@ -4,9 +4,10 @@ import { type Activity, recordActivity } from '../activity.ts'
 import { largestAmount } from '../arguments.ts'
 import { type Caller, isAdmin } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
+import { givePassword } from '../identity/accounts.ts'
 import { forgetPasswordTries } from '../identity/attempts.ts'
 import { choosePassword, hashNewPassword } from '../identity/own-account.ts'
-import { endOldAccess, endSessions } from '../identity/sessions.ts'
+import { endSessions } from '../identity/sessions.ts'
 import { procedure } from '../procedure.ts'
 import { forbidden, notFound, Refusal } from '../refusal.ts'
 import { addMember } from '../seed/stores.ts'
@@ -40,20 +41,14 @@ export const create_staff_member = procedure({
     p_commission_rate: commissionRate.default(0),
   }),
   steps: async (transaction, { p_email: email, p_password: password, ...args }, { storeId }) => {
-    const passwordHash = password ? await hashNewPassword(password) : null
+    const passwordHash = await hashNewPassword(password)
     return transaction(
       async (db) => {
-        const known = await db.row<{ is_member: boolean; needs_own_password: boolean }>`
-          select exists (select from staff where tenant_id = ${storeId} and user_id = a.id) as is_member,
-                 coalesce(password_given_by <> ${storeId}, false) as needs_own_password
-            from platform.accounts a where email = ${email}`
-        if (known?.is_member) throw new Refusal('هذا البريد مضاف إلى موظفي المتجر من قبل', { status: 409 })
-        if (known && passwordHash) throw hasAccount()
-        if (!known && !passwordHash) {
-          throw new Refusal('لا يوجد حساب بهذا البريد — أدخل كلمة مرور لإنشاء حساب جديد', { status: 404 })
-        }
+        const isMember = await db.value<boolean>`
+          select exists (select from staff where tenant_id = ${storeId} and email = ${email})`
+        if (isMember) throw new Refusal('هذا البريد مضاف إلى موظفي المتجر من قبل', { status: 409 })
         const name = args.p_display_name || email
-        const { userId, isNew } = await addMember(db, {
+        const userId = await addMember(db, {
           email,
           name,
           role: args.p_role,
@@ -61,19 +56,12 @@ export const create_staff_member = procedure({
           passwordHash,
           passwordGivenBy: storeId,
         })
-        // Another store has made the account in this moment.
-        if (!known && !isNew) throw hasAccount()
         const row = await db.row<{ row: object }>`
           update staff m set phone = ${args.p_phone || null}, salary = app.money(${args.p_salary}::numeric), commission_rate = ${args.p_commission_rate}
            where tenant_id = ${storeId} and user_id = ${userId} returning to_jsonb(m) - 'tenant_id' as row`
         await recordStaff(db, 'staff_created', userId, `${name} — ${roleLabel(args.p_role)}`)
         await recordPay(db, userId, name, { salary: 0, commission_rate: 0 }, row?.row as StaffPay)
-        return {
-          ...row?.row,
-          linked_existing_account: !isNew,
-          // What another store has given them opens that store alone.
-          needs_own_password: known?.needs_own_password ?? false,
-        }
+        return row?.row
       },
       { once: true },
     )
@@ -157,22 +145,15 @@ async function changeMember(db: Db, args: StaffChange, caller: Caller): Promise<
   if (member.role === 'owner' && !isSelf) {
     throw new Refusal('كلمة مرور مالك المتجر يغيّرها بنفسه فقط', { status: 403 })
   }
-  if (isSelf) await choosePassword(db, caller, args.hash, new Date())
-  else {
-    await db.rows`
-      update platform.accounts set password_hash = ${args.hash}, password_given_by = ${storeId} where id = ${args.p_user_id}`
-    await endOldAccess(db, args.p_user_id)
-  }
-  await forgetPasswordTries(db, args.p_user_id)
-  await recordStaff(db, 'staff_password_reset', args.p_user_id, name)
+  let hadApp = false
+  if (isSelf) {
+    await choosePassword(db, caller, args.hash, new Date())
+    await forgetPasswordTries(db, args.p_user_id)
+  } else hadApp = await givePassword(db, args.p_user_id, args.hash, storeId)
+  const facts = [name, hadApp && 'أُلغي معها تطبيق المصادقة']
+  await recordStaff(db, 'staff_password_reset', args.p_user_id, facts.filter(Boolean).join(' — '))
   return null
 }
-
-const hasAccount = () =>
-  new Refusal('لهذا البريد حساب قائم — اترك كلمة المرور فارغة لربطه بمتجرك، ويدخل صاحبه بكلمة مروره هو', {
-    status: 409,
-    code: 'account_exists',
-  })
 
 interface StaffMember extends StaffRights, StaffPay {
   user_id: string

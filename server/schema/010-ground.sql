@@ -195,7 +195,7 @@ create table settings (
 create function app.setting(name text, fallback text default null) returns text language sql stable parallel safe
   return coalesce((select nullif(value, '') from store.settings where tenant_id = app.store_id() and key = name), fallback);
 
--- People who work in a store. The account they sign in with is global and may serve several stores.
+-- People who work in a store, each with the account that they sign in with.
 create table staff (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,
   id uuid not null default gen_random_uuid(),
@@ -213,7 +213,9 @@ create table staff (
   created_at timestamptz not null default app.now(),
   updated_at timestamptz,
   primary key (tenant_id, id),
-  unique (tenant_id, user_id)
+  unique (tenant_id, user_id),
+  -- People sign in by it.
+  unique (email, tenant_id)
 );
 create index staff_of_account on staff (user_id);
 

@@ -8,9 +8,12 @@ create table server_secret (
   hash text not null
 );
 
+-- Each store gives the people whom it hires accounts of their own, so an address may have several: it stands in `staff`. Only
+-- owners of several stores share one among these, and who worked in two before that.
 create table accounts (
   id uuid primary key default gen_random_uuid(),
-  email text not null unique check (email = lower(email)),
+  -- For servers of the last release, which look for one account by it: null in all but the first that an address has.
+  email text check (email = lower(email)),
   -- Null until the person chooses one: such an account signs in through a provider or a passkey.
   password_hash text,
   -- The store whose admin chose the password, which then opens no other; null once its person has chosen one.
@@ -21,6 +24,7 @@ create table accounts (
   created_at timestamptz not null default now(),
   last_sign_in_at timestamptz
 );
+create index accounts_by_email on accounts (email);
 alter table store.staff add foreign key (user_id) references accounts;
 
 create table devices (
@@ -153,12 +157,12 @@ create table tickets (
 );
 create index tickets_expired on tickets (expires_at);
 
--- An account at an outside provider that signs in as one of ours.
+-- An account at an outside provider that signs in as ours.
 create table provider_identities (
   provider text not null,
   subject text not null,
   account_id uuid not null references accounts on delete cascade,
-  primary key (provider, subject)
+  primary key (provider, subject, account_id)
 );
 
 -- Failed tries at passwords, codes and PINs, per account and per address.

@@ -15,7 +15,7 @@ export interface NewStore {
     email: string
     name: string
     password?: string
-    /** The address may have an account already, which then opens this store too. */
+    /** The address may own a store already: the same account then opens this one too. */
     link?: boolean
   }
 }
@@ -23,7 +23,7 @@ export interface NewStore {
 export interface CreatedStore {
   storeId: string
   ownerId: string
-  /** Shown once: only its hash is kept. Null when the owner had an account already, which keeps its password. */
+  /** Shown once: only its hash is kept. Null when an account of another store was linked, which keeps its password. */
   password: string | null
 }
 
@@ -88,20 +88,32 @@ export async function createStore(
         tax_rate: String(country.defaultTaxRate),
       }),
     ])
-    const { userId, isNew } = await addMember(db, { ...wanted.owner, role: 'owner', passwordHash: hash })
-    if (!isNew && !wanted.owner.link) throw new Error(await accountInUse(db, userId, storeId))
+    const owned = await ownedBy(db, wanted.owner.email)
+    if (owned[0] && !wanted.owner.link) throw new Error(ownsAlready(owned))
+    const accountId = owned[0]?.user_id
+    const ownerId = await addMember(db, { ...wanted.owner, role: 'owner', passwordHash: hash, accountId })
     await fill?.(db)
-    return { storeId, ownerId: userId, password: isNew ? drawn : null }
+    return { storeId, ownerId, password: accountId ? null : drawn }
   })
 }
 
-/** Whoever opens those stores would open the new one too, and whoever made the account may know its password. */
-async function accountInUse(db: Db, userId: string, newStore: string): Promise<string> {
-  const stores = await db.rows<{ slug: string; name: string; role: string }>`
-    select slug, name, role from staff m join stores s on s.id = m.tenant_id
-     where user_id = ${userId} and s.id <> ${newStore} order by s.created_at`
-  const list = stores.map(({ slug, name, role }) => `  ${slug}  ${name}  (${role})`).join('\n')
-  return `This address has an account already:\n${list || '  no store'}\nWith --link the same account opens the new store as its owner.`
+interface OwnedStore {
+  user_id: string
+  slug: string
+  name: string
+}
+
+/**
+ * An account that only works in other stores is never shared with a new one: whoever has hired its person may know the
+ * password.
+ */
+const ownedBy = (db: Db, email: string) => db.rows<OwnedStore>`
+  select m.user_id, s.slug, s.name from staff m join stores s on s.id = m.tenant_id
+   where m.email = ${asAddress(email)} and m.role = 'owner' order by s.created_at`
+
+function ownsAlready(stores: readonly OwnedStore[]): string {
+  const list = stores.map(({ slug, name }) => `  ${slug}  ${name}`).join('\n')
+  return `This address owns a store already:\n${list}\nWith --link the same account opens the new store too.`
 }
 
 async function seedTaxRates(db: Db, standard: number): Promise<void> {
@@ -114,7 +126,7 @@ async function seedTaxRates(db: Db, standard: number): Promise<void> {
   )
 }
 
-/** Adds somebody to the store of the running transaction. An account that exists already keeps its password. */
+/** Adds somebody to the store of the running transaction, with an account that opens this store alone; answers whose it is. */
 export async function addMember(
   db: Db,
   member: {
@@ -125,21 +137,28 @@ export async function addMember(
     /** The store whose admin chose the password; left out when the platform drew it. */
     passwordGivenBy?: string
     permissions?: Record<string, boolean>
+    /** An account of another store, which opens this one too and keeps its password. */
+    accountId?: string | undefined
   },
-): Promise<{ userId: string; isNew: boolean }> {
-  const email = member.email.trim().toLowerCase()
-  const created = await db.value<string>`
-    insert into platform.accounts (email, display_name, password_hash, password_given_by)
-    values (${email}, ${member.name}, ${member.passwordHash}, ${member.passwordGivenBy})
-    on conflict (email) do nothing returning id`
+): Promise<string> {
+  const email = asAddress(member.email)
+  const { accountId, name, role, permissions = {} } = member
   const userId =
-    created ?? ((await db.value<string>`select id from platform.accounts where email = ${email}`) as string)
+    accountId ??
+    ((await db.value<string>`
+      insert into platform.accounts (email, display_name, password_hash, password_given_by)
+      select case when not exists (select from platform.accounts where email = ${email}) then ${email} end, ${name},
+             ${member.passwordHash}, ${member.passwordGivenBy}
+      returning id`) as string)
+  if (accountId) await db.rows`update staff set is_shared_account = true where user_id = ${accountId}`
   await db.query(
     `insert into staff (user_id, display_name, email, role, permissions, is_shared_account) values ($1, $2, $3, $4, $5, $6)`,
-    [userId, member.name, email, member.role, JSON.stringify(member.permissions ?? {}), !created],
+    [userId, name, email, role, JSON.stringify(permissions), accountId !== undefined],
   )
-  return { userId, isNew: Boolean(created) }
+  return userId
 }
+
+const asAddress = (email: string) => email.trim().toLowerCase()
 
 /** Easy to read out and to type, with some 64 bits of chance. */
 export function drawPassword(): string {

@@ -22,8 +22,6 @@ const staffRow = z.object({
   permissions: z.unknown().optional(),
   is_active: flag,
   is_shared_account: flag,
-  linked_existing_account: flag,
-  needs_own_password: flag,
   phone: text,
   salary: amount,
   commission_rate: amount,
@@ -45,10 +43,6 @@ export interface StaffMember {
   isActive: boolean
   /** The account also works in another store. */
   isSharedAccount: boolean
-  /** Of a member who was just added: the account existed already. */
-  linkedExistingAccount?: boolean
-  /** Their password was given to them by another store, and opens that one alone. */
-  needsOwnPassword?: boolean
   /** The person's own rights and refusals; for the rest their role decides. */
   permissions: Record<string, boolean>
   /** Zero also for those who may not know it. */
@@ -60,7 +54,6 @@ export interface StaffMember {
 }
 
 export function mapStaffRow(row: StaffRow): StaffMember {
-  const { linked_existing_account: linked, needs_own_password: needsOwnPassword } = row
   return {
     id: row.user_id,
     username: row.email ?? '',
@@ -69,8 +62,6 @@ export function mapStaffRow(row: StaffRow): StaffMember {
     phone: row.phone ?? null,
     isActive: row.is_active ?? true,
     isSharedAccount: row.is_shared_account === true,
-    ...(typeof linked === 'boolean' && { linkedExistingAccount: linked }),
-    ...(needsOwnPassword && { needsOwnPassword }),
     permissions: permissionMap(row.permissions),
     salary: row.salary ?? 0,
     commissionRate: row.commission_rate ?? 0,
@@ -114,12 +105,15 @@ export interface StaffMemberUpdate {
 
 export interface NewStaffMember extends StaffMemberUpdate {
   email: string
-  /** Empty links the account that the address has already. */
+  /** Opens this store alone, whatever the address has elsewhere. */
   password: string
 }
 
-const isTooShort = (password: string) => password !== '' && password.length < 8
 const invalid = (message: string) => new ApiError(message, 400, 'validation')
+
+function assertLongEnough(password: string): void {
+  if (password.length < 8) throw invalid('كلمة المرور يجب أن تكون 8 أحرف على الأقل')
+}
 
 /** The server knows what it gives out. */
 type GivenRole = ProcedureArgs['create_staff_member']['p_role']
@@ -146,9 +140,7 @@ export const staffApi = {
     if (!staffEmailPattern.test(email)) {
       throw invalid('في النسخة السحابية اسم الدخول بريد إلكتروني صالح')
     }
-    if (isTooShort(password)) {
-      throw invalid('كلمة المرور يجب أن تكون 8 أحرف على الأقل، أو اتركها فارغة لربط حساب موجود')
-    }
+    assertLongEnough(password)
     const row = await createMember(
       api,
       {
@@ -165,7 +157,7 @@ export const staffApi = {
   /** What the patch leaves out stays as others may have changed it. */
   async update(api: ApiClient, userId: string, patch: Partial<StaffMemberUpdate>): Promise<void> {
     const password = patch.password || null
-    if (password && isTooShort(password)) throw invalid('كلمة المرور يجب أن تكون 8 أحرف على الأقل')
+    if (password) assertLongEnough(password)
     await api.rpc('update_staff_member', {
       ...termsOf(patch),
       p_user_id: userId,

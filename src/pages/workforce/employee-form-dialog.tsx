@@ -74,13 +74,7 @@ export function EmployeeFormDialog({
       if (isOwn && input.password) await auth.keepNewPassword(input.password)
       return null
     },
-    success: (member) =>
-      member &&
-      (member.needsOwnPassword
-        ? `تم ربط حساب «${member.displayName}» بمتجرك — يدخله بعد أن يختار كلمة مرور خاصة به في متجره الآخر`
-        : member.linkedExistingAccount
-          ? `تم ربط حساب «${member.displayName}» بمتجرك بنجاح — يدخل بنفس بريده وكلمة مروره الحالية`
-          : `تمت إضافة الموظف «${member.displayName}» بنجاح`),
+    success: (member) => member && `تمت إضافة الموظف «${member.displayName}» بنجاح`,
     refresh: staffQueries,
     onDone: onClose,
     onError: (error) => setFault((error instanceof Error && error.message) || 'تعذّر حفظ الموظف'),
@@ -114,22 +108,14 @@ export function EmployeeFormDialog({
       {existing?.isSharedAccount ? (
         <Notice>هذا الموظف مرتبط بمنشأة أخرى بنفس البريد — لحماية حسابه يغيّر كلمة مروره بنفسه فقط.</Notice>
       ) : (
-        <div className="flex flex-col gap-1">
-          <TextField
-            ltr
-            type="password"
-            autoComplete="new-password"
-            label={existing ? 'كلمة المرور الجديدة' : 'كلمة المرور (للحساب الجديد)'}
-            hint="8 أحرف على الأقل"
-            placeholder={existing ? undefined : 'اتركها فارغة لربط حساب موجود'}
-            {...form.field('password')}
-          />
-          {!existing && (
-            <p className="text-2xs text-secondary">
-              إن كان البريد مسجلاً في متجر آخر فاتركها فارغة: يدخل صاحبه متجرك بكلمة مرور اختارها بنفسه هناك.
-            </p>
-          )}
-        </div>
+        <TextField
+          ltr
+          type="password"
+          autoComplete="new-password"
+          label={existing ? 'كلمة المرور الجديدة' : 'كلمة المرور *'}
+          hint="8 أحرف على الأقل"
+          {...form.field('password')}
+        />
       )}
       <div className="grid gap-4 sm:grid-cols-3">
         <TextField ltr type="tel" label="الهاتف" {...form.field('phone')} />
@@ -242,9 +228,9 @@ function faultsOf({ name, email, password, salary, commission }: FormValues, isN
         ? 'البريد الإلكتروني مطلوب'
         : !staffEmailPattern.test(email.trim()) && 'أدخل بريداً إلكترونياً صالحاً'),
     password:
-      typed > 0 &&
-      typed < 8 &&
-      (typed < 4 ? 'كلمة المرور قصيرة جداً' : 'كلمة المرور 8 أحرف على الأقل (أو اتركها فارغة لحساب مرتبط)'),
+      typed === 0
+        ? isNew && 'كلمة المرور مطلوبة'
+        : typed < 8 && (typed < 4 ? 'كلمة المرور قصيرة جداً' : 'كلمة المرور 8 أحرف على الأقل'),
     salary: (parseNumber(salary) ?? 0) < 0 && 'مبلغ غير صحيح',
     commission: (rate < 0 || rate > 100) && 'نسبة بين 0 و100',
   }

@@ -7,8 +7,6 @@ export const texts: Record<string, string> = {
   'أدخل كلمة مرورك الحالية أولاً لتأكيد هويتك': 'Enter your current password first to confirm that it is you',
   'سجّل الخروج ثم ادخل من جديد لتأكيد هويتك، وأعد المحاولة خلال خمس دقائق':
     'Sign out and in again to confirm that it is you, then try again within five minutes',
-  'لهذا البريد حساب قائم — اترك كلمة المرور فارغة لربطه بمتجرك، ويدخل صاحبه بكلمة مروره هو':
-    'This address has an account already — leave the password empty to link it to your store. Its owner signs in with their own password',
   // Refused sign-ins
   'هذا المتجر موقوف — تواصل مع الدعم الفني': 'This store is suspended — contact support',
   'محاولات كثيرة — أعد المحاولة بعد {}': 'Too many attempts — try again in {#}',
@@ -56,8 +54,7 @@ export const texts: Record<string, string> = {
 
   // Staff accounts
   'هذا البريد مضاف إلى موظفي المتجر من قبل': 'This email already belongs to a member of staff',
-  'لا يوجد حساب بهذا البريد — أدخل كلمة مرور لإنشاء حساب جديد':
-    'No account has this email — enter a password to create one',
+  'أُلغي معها تطبيق المصادقة': 'the authenticator app went with the old one',
   'هذا الموظف مرتبط بمنشأة أخرى بنفس البريد — يغيّر كلمة مروره بنفسه فقط':
     'This employee also works for another business — only they can change their password',
   'كلمة مرور مالك المتجر يغيّرها بنفسه فقط': 'Only the store owner can change their own password',

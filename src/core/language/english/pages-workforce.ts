@@ -1,8 +1,4 @@
 export const texts: Record<string, string> = {
-  'تم ربط حساب «{}» بمتجرك بنجاح — يدخل بنفس بريده وكلمة مروره الحالية':
-    'The account of “{}” is now linked to your store — they sign in with their own e-mail and password',
-  'تم ربط حساب «{}» بمتجرك — يدخله بعد أن يختار كلمة مرور خاصة به في متجره الآخر':
-    'The account of “{}” is now linked to your store — they can sign in once they have chosen a password of their own in their other store',
   'تمت إضافة الموظف «{}» بنجاح': 'Employee “{}” added',
   'تعذّر حفظ الموظف': 'The employee could not be saved',
   'تعديل الموظف': 'Edit employee',
@@ -10,11 +6,8 @@ export const texts: Record<string, string> = {
   'البريد الإلكتروني (اسم الدخول) *': 'E-mail (sign-in name) *',
   'هذا الموظف مرتبط بمنشأة أخرى بنفس البريد — لحماية حسابه يغيّر كلمة مروره بنفسه فقط.':
     'This employee also works in another business with the same e-mail. To protect the account, only they can change its password.',
-  'كلمة المرور (للحساب الجديد)': 'Password (for a new account)',
+  'كلمة المرور *': 'Password *',
   '8 أحرف على الأقل': 'At least 8 characters',
-  'إن كان البريد مسجلاً في متجر آخر فاتركها فارغة: يدخل صاحبه متجرك بكلمة مرور اختارها بنفسه هناك.':
-    'If the e-mail has an account in another store, leave it empty: they sign in with a password that they have chosen there themselves.',
-  'اتركها فارغة لربط حساب موجود': 'Leave empty to link an existing account',
   'الراتب الشهري': 'Monthly salary',
   'نسبة عمولة المبيعات ٪': 'Sales commission %',
   'مثال: 2.5 (اختياري)': 'e.g. 2.5 (optional)',
@@ -23,8 +16,8 @@ export const texts: Record<string, string> = {
   'البريد الإلكتروني مطلوب': 'The e-mail is required',
   'أدخل بريداً إلكترونياً صالحاً': 'Enter a valid e-mail address',
   'كلمة المرور قصيرة جداً': 'The password is much too short',
-  'كلمة المرور 8 أحرف على الأقل (أو اتركها فارغة لحساب مرتبط)':
-    'The password needs at least 8 characters (leave it empty for a linked account)',
+  'كلمة المرور 8 أحرف على الأقل': 'The password needs at least 8 characters',
+  'كلمة المرور مطلوبة': 'The password is required',
   'نسبة بين 0 و100': 'A percentage between 0 and 100',
   'الراتب: {}': 'Salary: {}',
   الأداء: 'Performance',
