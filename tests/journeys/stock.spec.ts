@@ -2,6 +2,7 @@ import { expect, type Page, type Route, test } from '@playwright/test'
 import { branchesApi } from '#src/domain/stock/branches.ts'
 import { inventoryCountsApi } from '#src/domain/stock/counts.ts'
 import { stockTransfersApi } from '#src/domain/stock/transfers.ts'
+import { scan } from '#tests/harness/scanner.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct } from '#tests/harness/till.ts'
@@ -100,11 +101,11 @@ test('at a desk a count is typed down the list, and what the server missed it ge
   expect(counted).toEqual([10.125, 9, null])
 })
 
-test('of the quantities entered for one item the last one is counted, however slow the line is', async ({
-  page,
-}) => {
+/** A count of two items, whose quantities go nowhere until the test lets them. */
+async function heldCount(page: Page) {
   const store = await newStore()
-  for (const name of ['أرز', 'سكر']) await newProduct(store, { name, stock_qty: 10 })
+  await newProduct(store, { name: 'أرز', stock_qty: 10, barcode: '6281000000029' })
+  await newProduct(store, { name: 'سكر', stock_qty: 10, barcode: '6281000000012' })
   const { id } = await inventoryCountsApi.create(store.owner, { notes: null, branchId: null })
   await open(page, store, '/inventory-count')
   await page.getByText('0% مكتمل').click()
@@ -112,17 +113,29 @@ test('of the quantities entered for one item the last one is counted, however sl
   await page.route('**/inventory_count_items?*', (route) =>
     route.request().method() === 'PATCH' ? void held.push(route) : route.continue(),
   )
-  const sent = () => held.map((route) => route.request().postDataJSON().actual_qty)
-  const field = page.getByLabel('الكمية الفعلية: أرز')
-  const enter = async (quantity: string) => {
-    await field.focus()
-    await page.keyboard.type(quantity)
-    await page.keyboard.press('Enter')
+  const fieldOf = (name: string) => page.getByLabel(`الكمية الفعلية: ${name}`)
+  return {
+    held,
+    fieldOf,
+    letGo: () => page.unroute('**/inventory_count_items?*'),
+    sent: () => held.map((route) => route.request().postDataJSON().actual_qty),
+    counted: async () => (await inventoryCountsApi.items(store.owner, id)).map((item) => item.actual_qty),
+    async enter(name: string, quantity: string) {
+      await fieldOf(name).focus()
+      await page.keyboard.type(quantity)
+      await page.keyboard.press('Enter')
+    },
   }
+}
 
-  await enter('90')
+test('of the quantities entered for one item the last one is counted, however slow the line is', async ({
+  page,
+}) => {
+  const { held, fieldOf, letGo, sent, counted, enter } = await heldCount(page)
+  const field = fieldOf('أرز')
+  await enter('أرز', '90')
   await expect.poll(sent).toEqual([90])
-  await enter('9.50')
+  await enter('أرز', '9.50')
   expect(sent()).toEqual([90])
   await held[0]?.fulfill({ status: 500, body: '{}' })
   await expect.poll(sent).toEqual([90, 9.5])
@@ -135,15 +148,65 @@ test('of the quantities entered for one item the last one is counted, however sl
   await expect(field).toHaveValue('8')
   await page.keyboard.press('Enter')
   await expect.poll(sent).toEqual([90, 9.5, 8])
-  await enter('7')
+  await enter('أرز', '7')
   await held[2]?.continue()
   await expect.poll(sent).toEqual([90, 9.5, 8, 7])
   await held[3]?.fulfill({ status: 500, body: '{}' })
   await expect(page.getByText(/لم تُحفظ كمية «أرز»/)).toBeVisible()
-  await page.unroute('**/inventory_count_items?*')
+  await letGo()
   await page.getByRole('button', { name: 'إتمام الجرد' }).click()
   await page.getByRole('button', { name: 'إتمام', exact: true }).click()
   await expect(page.getByText(/تم إتمام الجرد/)).toBeVisible()
-  const counted = (await inventoryCountsApi.items(store.owner, id)).map((item) => item.actual_qty)
-  expect(counted).toEqual([7, null])
+  expect(await counted()).toEqual([7, null])
+})
+
+test('no count is completed without a quantity that was not saved, or that nobody can read', async ({
+  page,
+}) => {
+  const { held, fieldOf, letGo, sent, counted, enter } = await heldCount(page)
+  await enter('أرز', '7')
+  await expect.poll(sent).toEqual([7])
+  // Only passed on the way back up the list: nothing new was found.
+  await enter('أرز', '')
+  await held[0]?.fulfill({ status: 500, body: '{}' })
+  await expect(page.getByText(/لم تُحفظ كمية «أرز»/)).toBeVisible()
+  await letGo()
+
+  await fieldOf('أرز').focus()
+  await scan(page, '6281000000029')
+  await page.getByRole('dialog', { name: 'أرز' }).getByRole('button', { name: 'إلغاء' }).click()
+  await fieldOf('أرز').focus()
+  await scan(page, '6281000000012')
+  const next = page.getByRole('dialog', { name: 'سكر' })
+  await next.getByLabel('الكمية الفعلية').fill('10')
+  await page.keyboard.press('Enter')
+  await expect(next).toBeHidden()
+
+  await fieldOf('سكر').fill('8-')
+  await page.getByRole('button', { name: 'إتمام الجرد' }).click()
+  await expect(page.getByText(/لم تُحفظ كمية «سكر»/).first()).toBeVisible()
+  await expect.poll(counted).toEqual([7, 10])
+  await enter('سكر', '8')
+  await page.getByRole('button', { name: 'إتمام الجرد' }).click()
+  await expect(page.getByText(/تم إتمام الجرد/)).toBeVisible()
+  expect(await counted()).toEqual([7, 8])
+})
+
+test('a row stays while somebody corrects it, also where its first quantity takes it off the list', async ({
+  page,
+}) => {
+  const { held, fieldOf, letGo, sent, counted, enter } = await heldCount(page)
+  await page.getByLabel('تصفية').selectOption('not_counted')
+  await enter('أرز', '90')
+  await expect.poll(sent).toEqual([90])
+  await fieldOf('أرز').focus()
+  await page.keyboard.type('9')
+  await held[0]?.continue()
+  await letGo()
+  await expect.poll(counted).toEqual([90, null])
+  await expect(page.getByRole('row', { name: 'أرز' })).toContainText('+80')
+  await page.keyboard.type('5')
+  await page.keyboard.press('Enter')
+  await expect(fieldOf('أرز')).toBeHidden()
+  await expect.poll(counted).toEqual([95, null])
 })

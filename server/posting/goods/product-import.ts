@@ -40,6 +40,8 @@ export async function importProducts(
   rows: readonly SentRow[],
   { stockMode, at }: { stockMode: ImportStockMode; at: string },
 ): Promise<{ created: number; updated: number; failed: ImportRefusal[] }> {
+  // Two people may import the same list: the second one finds what the first has made.
+  await db.row`select pg_advisory_xact_lock(hashtextextended('import ' || app.store_id(), 0))`
   const known = await whatIsKnown(db, rows)
   const failed: ImportRefusal[] = []
   const sound: ImportedRow[] = []
@@ -107,13 +109,14 @@ function rowRefusal(
   known: Known,
   stockMode: ImportStockMode,
 ): string | null {
-  if (row.action === 'update' && !known.products.has(row.id)) return 'المنتج لم يعد موجوداً'
+  const product = known.products.get(row.id)
+  if (row.action === 'update' && !product) return 'المنتج لم يعد موجوداً'
   const barcode = fields.barcode?.trim()
   const owner = barcode ? known.owners.get(barcode) : undefined
   if (owner && owner !== row.id) return 'الباركود مستخدم لمنتج آخر'
+  if (owner && barcode !== product?.barcode) return 'الباركود لعبوة من هذا المنتج'
   if (fields.category_id && !known.categories.has(fields.category_id)) return 'القسم غير موجود'
   const fault = importedStock.safeParse(row.stock_qty).error?.issues[0]?.message
-  const product = known.products.get(row.id)
   if (fault || !product) return fault ?? null
   const place = { inPlace: product.in_main, total: product.stock_qty, isMain: true }
   const taken = -stockDifference(row, product, stockMode)

@@ -36,11 +36,12 @@ it('writes what is sound and says beside each other row what is wrong with it', 
     create({ category_id: randomUUID() }),
     create({}, -3),
     { ...create({}), action: 'update' as const },
+    { ...create({ barcode: '112' }), action: 'update' as const, id: taken.id },
     // No check knows it beforehand: the database refuses whatever is written with it.
     create({ name: 'شاي\u0000' }),
   ]
   const result = await run(rows)
-  expect(result).toMatchObject({ done: 11, created: 1, updated: 0 })
+  expect(result).toMatchObject({ done: 12, created: 1, updated: 0 })
   const reasons = new Map(result.failed.map(({ id, reason }) => [id, reason]))
   expect(rows.map(({ id }) => reasons.get(id))).toEqual([
     undefined,
@@ -53,6 +54,7 @@ it('writes what is sound and says beside each other row what is wrong with it', 
     'القسم غير موجود',
     'الكمية غير صالحة',
     'المنتج لم يعد موجوداً',
+    'الباركود لعبوة من هذا المنتج',
     'البيانات المرسلة غير صالحة',
   ])
   expect(await read(rows[0]?.id ?? '')).toMatchObject({

@@ -4,13 +4,14 @@ import type { InventoryCountItemRow } from '#src/domain/stock/counts.ts'
 import { FigureInput, QuantityField } from '#src/ui/figure-field.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
 import { Name } from '#src/ui/name.tsx'
-import { toast } from '#src/ui/toast.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import { readCountEntry } from './counted-items.ts'
-import type { CountEntries } from './use-count-entries.ts'
+import { badQuantity, type CountEntries } from './use-count-entries.ts'
 
 /** What the fields of a count sheet call; the same object from one drawing to the next. */
 export interface CountSheetCalls extends CountEntries {
+  /** The cursor stands in the field of this item, or in none. */
+  writeIn: (itemId: string | null) => void
   isKnown: (code: string) => boolean
   /** Goes on to the item with this code. */
   scan: (code: string) => void
@@ -22,8 +23,6 @@ interface CountQuantityProps {
 }
 
 const storedText = ({ actual_qty }: InventoryCountItemRow) => (actual_qty === null ? '' : String(actual_qty))
-
-const badQuantity = 'الكمية الفعلية لا يمكن أن تكون سالبة'
 
 /**
  * Tells a quantity that somebody wrote from one that merely stood there, also where both are the same number and a code
@@ -56,20 +55,17 @@ export function CountQuantityField({ item, calls }: CountQuantityProps) {
     const isCount = written.isCount(quantity)
     written.forget()
     if (!isCount) {
-      calls.forget(item)
+      // A scan over a quantity that could not be saved gives nothing up.
+      if (!code) calls.forget(item)
       setRefused(false)
       return setTyped(null)
     }
     const actual = parseNumber(quantity)
     const isGood = actual !== null && actual >= 0
-    if (!isGood) {
-      setRefused(true)
-      return toast.error(badQuantity)
-    }
     // As the row will have it: whoever is back in the field by then finds it unchanged, and still marked.
-    const text = String(actual)
+    const text = isGood ? String(actual) : quantity
     setTyped(text)
-    const saved = await calls.enter(item, actual)
+    const saved = await calls.enter(item, isGood ? actual : null)
     setRefused(!saved)
     if (saved) setTyped((now) => (now === text ? null : now))
   }
@@ -102,7 +98,11 @@ export function CountQuantityField({ item, calls }: CountQuantityProps) {
         written.onInput(event)
         setTyped(event.currentTarget.value)
       }}
-      onBlur={() => void save()}
+      onFocus={() => calls.writeIn(item.id)}
+      onBlur={() => {
+        calls.writeIn(null)
+        void save()
+      }}
       onKeyDown={onKeyDown}
       className="h-8 min-h-8 w-28 scroll-mt-12 py-0 text-right"
     />
@@ -112,6 +112,7 @@ export function CountQuantityField({ item, calls }: CountQuantityProps) {
 /** For whoever walks along the shelves: the next scan confirms this quantity and goes on to the next item. */
 export function CountQuantityDialog({ item, calls, onClose }: CountQuantityProps & { onClose: () => void }) {
   const written = useWrittenQuantity(storedText(item))
+  const hasEntered = useRef(false)
   const form = useForm({ quantity: storedText(item) }, ({ quantity: typed }) => {
     const { quantity, code } = readCountEntry(typed, calls.isKnown)
     const actual = parseNumber(quantity)
@@ -123,7 +124,9 @@ export function CountQuantityDialog({ item, calls, onClose }: CountQuantityProps
       const { quantity, code } = readCountEntry(typed, calls.isKnown)
       // Scanned once more: the field waits for the quantity.
       if (code && item.barcodes.includes(code)) return form.set({ quantity })
-      if (written.isCount(quantity) && !(await calls.enter(item, parseNumber(quantity) ?? 0))) return
+      const isCount = written.isCount(quantity)
+      hasEntered.current ||= isCount
+      if (isCount && !(await calls.enter(item, parseNumber(quantity) ?? 0))) return
       onClose()
       if (code) calls.scan(code)
     },
@@ -135,7 +138,8 @@ export function CountQuantityDialog({ item, calls, onClose }: CountQuantityProps
       form={form}
       busy={save.busy}
       onClose={() => {
-        calls.forget(item)
+        // Who only looked gives up nothing that was entered in the row.
+        if (hasEntered.current) calls.forget(item)
         onClose()
       }}
       onSubmit={() => save.run(form.values.quantity)}

@@ -46,6 +46,7 @@ export function CountSheet({ count, onClose }: CountSheetProps) {
   const [search, setSearch] = useState('')
   const [part, setPart] = useState('all')
   const [editedId, setEditedId] = useState<string | null>(null)
+  const [writtenIn, setWrittenIn] = useState<string | null>(null)
   const searchRef = useRef<HTMLInputElement>(null)
 
   useEffect(() => {
@@ -56,8 +57,8 @@ export function CountSheet({ count, onClose }: CountSheetProps) {
   // A scanner writes faster than thousands of rows can follow.
   const settledSearch = useDeferredValue(search)
   const shown = useMemo(
-    () => query.data && itemsOfSheet(query.data, part, settledSearch),
-    [query.data, part, settledSearch],
+    () => query.data && itemsOfSheet(query.data, part, settledSearch, writtenIn),
+    [query.data, part, settledSearch, writtenIn],
   )
   const byCode = useMemo(
     () =>
@@ -88,6 +89,7 @@ export function CountSheet({ count, onClose }: CountSheetProps) {
   const [calls] = useState(
     (): CountSheetCalls => ({
       ...entries,
+      writeIn: setWrittenIn,
       isKnown: (code) => latest.current.byCode.has(code),
       scan: (code) => latest.current.goTo(latest.current.byCode.get(code)),
     }),

@@ -18,14 +18,16 @@ const parts = [
 
 export const countSheetParts = parts.map(({ value, label }) => ({ value, label }))
 
-export function itemsOfSheet<Row extends Item & { product_name: string }>(
+/** `writtenIn` is the item whose field has the cursor: its row stays, whatever its last quantity has made of it. */
+export function itemsOfSheet<Row extends Item & { id?: string; product_name: string }>(
   items: readonly Row[],
   part: string,
   search: string,
+  writtenIn: string | null = null,
 ): Row[] {
   const holds = parts.find(({ value }) => value === part)?.holds ?? isCounted
   const isFound = searched(search)
-  return items.filter((item) => holds(item) && isFound(item.product_name))
+  return items.filter((item) => item.id === writtenIn || (holds(item) && isFound(item.product_name)))
 }
 
 /** Shorter codes could be quantities. */

@@ -7,17 +7,19 @@ import { countItemsKey } from '#src/domain/stock/use-stock-documents.ts'
 import { toast } from '#src/ui/toast.tsx'
 
 export interface CountEntries {
-  /** Answers whether the server has it, or what was entered after it. */
-  enter: (item: InventoryCountItemRow, actual: number) => Promise<boolean>
+  /** Answers whether the server has it, or what was entered after it. Null is a quantity that can't be read. */
+  enter: (item: InventoryCountItemRow, actual: number | null) => Promise<boolean>
   /** The quantity that could not be saved is given up. */
   forget: (item: InventoryCountItemRow) => void
   /** Waits for what is on its way and tries again what failed; answers how much still isn't saved. */
   settle: () => Promise<number>
 }
 
+export const badQuantity = 'الكمية الفعلية لا يمكن أن تكون سالبة'
+
 interface Entry {
   item: InventoryCountItemRow
-  actual: number
+  actual: number | null
   /** When somebody entered it. */
   at: string
   /** It is not sent at that moment, so the server is told. */
@@ -38,6 +40,7 @@ export function useCountEntries(countId: string): CountEntries {
     const queryKey = countItemsKey(countId)
 
     async function write({ item, actual, at, isLate }: Entry): Promise<void> {
+      if (actual === null) throw new Error(badQuantity)
       const counted = await inventoryCountsApi.setActual(api, item.id, actual, isLate ? at : undefined)
       // Thousands of items are not read again for one; a reading that began before would bring back the old one.
       await queries.cancelQueries({ queryKey })
@@ -75,10 +78,11 @@ export function useCountEntries(countId: string): CountEntries {
 
     return {
       enter(item, actual) {
-        const isWaiting = sending.has(item.id)
-        // The same quantity again, of which the server has heard nothing: it was found when it was entered first.
-        if (isWaiting || unsaved.get(item.id)?.actual !== actual) {
-          unsaved.set(item.id, { item, actual, at: presentTime().toISOString(), isLate: isWaiting })
+        // The same quantity again before the server has it, as of a field that was only passed: it was found when it was
+        // entered first.
+        if (unsaved.get(item.id)?.actual !== actual) {
+          const isLate = sending.has(item.id)
+          unsaved.set(item.id, { item, actual, at: presentTime().toISOString(), isLate })
         }
         return send(item.id)
       },

@@ -41,6 +41,7 @@ export const texts: Record<string, string> = {
   'البيانات غير صالحة': 'Invalid data',
   'المنتج لم يعد موجوداً': 'This product no longer exists',
   'الباركود مستخدم لمنتج آخر': 'Another product has this barcode',
+  'الباركود لعبوة من هذا المنتج': 'This barcode belongs to a pack of this product',
   'الكمية غير صالحة': 'Invalid quantity',
   'جديد: {}، تحديث: {}': 'New: {}, updated: {}',
   'النسبة يجب أن تكون بين -90% و +1000%': 'The percentage must be between -90% and +1000%',

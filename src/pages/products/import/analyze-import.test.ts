@@ -172,6 +172,17 @@ it('reads back what the catalogue was exported as', () => {
   })
 })
 
+it('reads lines that a spreadsheet has kept in one cell each, since it parts cells by semicolons', () => {
+  const tea = { id: 'tea', name: 'شاي', barcode: '000005', sell_price: 5, created_at: '2027-01-01' }
+  const text = toCsv(productsFile([productRecord.parse(tea)], everyColumn))
+  const saved = text
+    .split('\r\n')
+    .map((line) => (line.includes('"') ? `"${line.replaceAll('"', '""')}"` : line))
+  expect(analyze(saved, [tea]).rows).toMatchObject([
+    { id: 'tea', fields: { name: 'شاي', barcode: '000005', sell_price: 5 } },
+  ])
+})
+
 it('leaves out the template’s example, unless somebody has made a product of it', () => {
   const { columns, rows } = buildProductTemplate(everyColumn)
   const [example = []] = rows
@@ -191,6 +202,12 @@ describe('a list that was saved in a spreadsheet', () => {
     expect(day(['شاي,1/5/2027', 'أرز,12/31/2027'])).toEqual({ days: ['2027-01-05', '2027-12-31'] })
     expect(day(['شاي,1/5/2027', 'أرز,31/12/2027'])).toEqual({ days: ['2027-05-01', '2027-12-31'] })
     expect(day(['شاي,5/5/2027', 'أرز,2027-01-05'])).toEqual({ days: ['2027-05-05', '2027-01-05'] })
+
+    const mixed = ['شاي,1/5/2027', 'أرز,12/31/2027', 'سكر,31/12/2027']
+    expect(day(mixed, [], true)).toMatchObject({
+      days: ['2027-01-05', '2027-12-31', undefined],
+      dayOrder: {},
+    })
 
     const open = ['ملح,5/5/2027', 'شاي,1/5/2027', 'أرز,3/2/2027']
     const first = [
@@ -278,14 +295,40 @@ describe('a list that was saved in a spreadsheet', () => {
       'شاي,—,-,5,–',
       'الإجمالي,7,,5,1',
       'الإجمالي:,—,12 صنف,قيمة,460',
+      '12 صنف,الإجمالي,,,460',
+      'المجموع الفرعي,,,,3',
+      'إجمالي الكميات,,,,460',
+      'مجموع أعشاب,,,5,2',
     ])
     expect(rows.map(({ action, stock }) => [action, stock])).toEqual([
       ['create', null],
       ['create', 1],
       ['total', 460],
+      ['total', 460],
+      ['total', 3],
+      ['total', 460],
+      ['create', 2],
     ])
     expect(rows[0]?.fields).toMatchObject({ barcode: null, sell_price: 5 })
-    expect([newCategories, counts.validCount, counts.errorCount]).toEqual([[], 2, 0])
+    expect([newCategories, counts.validCount, counts.errorCount]).toEqual([[], 3, 0])
+  })
+
+  it('reads a second table by its own head, and drops one that stands on each page', () => {
+    const { rows, hadTax } = analyze([
+      'الاسم,السعر,الكمية',
+      'شاي,5,30',
+      'الاسم,السعر,الكمية',
+      'سكر,6,40',
+      'الصنف,الكمية,السعر (شامل الضريبة)',
+      'زيت,50,69',
+    ])
+    const read = rows.map(({ rowNumber, fields, stock }) => [rowNumber, fields.sell_price, stock])
+    expect(read).toEqual([
+      [2, 5, 30],
+      [4, 6, 40],
+      [6, 60, 50],
+    ])
+    expect(hadTax).toBe(true)
   })
 
   it.each([
@@ -304,14 +347,37 @@ describe('a list that was saved in a spreadsheet', () => {
     expect(rows[0]?.warnings).toHaveLength(size ? 0 : 1)
   })
 
-  it.each(['6.28E+12', '6E+12', '٦٫٢٨E+12', '5-Apr'])('the code %s is lost, and makes no product', (code) => {
-    expect(analyze(['الاسم,الباركود', `شاي,${code}`]).rows[0]?.action).toBe('error')
+  it.each(['6.28E+12', '6E+12', '٦٫٢٨E+12', '5-Apr', '1/2/2003'])(
+    'the code %s is lost, and makes no product',
+    (code) => {
+      expect(analyze(['الاسم,الباركود', `شاي,${code}`]).rows[0]?.action).toBe('error')
+    },
+  )
+
+  it.each(['6281000123456.00', '6,281,000,123,456', '٦٢٨١٠٠٠١٢٣٤٥٦٫٠٠'])(
+    'the code %s was shown as a number',
+    (code) => {
+      const { rows } = analyze(
+        ['الاسم,الباركود', `شاي,"${code}"`],
+        [{ name: 'شاي', barcode: '6281000123456' }],
+      )
+      expect(rows[0]).toMatchObject({ action: 'update', fields: { barcode: '6281000123456' } })
+    },
+  )
+
+  it('leaves a product the code that only looks like a day', () => {
+    const lines = ['الاسم,الباركود,السعر', 'قميص,Dec-18,5']
+    expect(analyze(lines, [{ name: 'قميص', barcode: 'Dec-18' }]).rows[0]?.action).toBe('update')
   })
 
   it.each([
     ['السعر (شامل الضريبة)', [60, 4.3478, 5]],
     ['سعر البيع شامل ضريبة القيمة المضافة', [60, 4.3478, 5]],
+    ['السعر (بعد الضريبة)', [60, 4.3478, 5]],
+    ['سعر البيع يشمل الضريبة', [60, 4.3478, 5]],
     ['السعر (غير شامل الضريبة)', [69, 5, 5]],
+    ['السعر لا يشمل الضريبة', [69, 5, 5]],
+    ['السعر قبل الضريبة', [69, 5, 5]],
     ['السعر', [69, 5, 5]],
   ])('a price below %s is kept before tax', (head, prices) => {
     const known = [{ name: 'خبز', tax_rate_id: 'free' }]

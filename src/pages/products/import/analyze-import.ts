@@ -8,7 +8,7 @@ import { plainCsvCell } from '#src/ui/csv.ts'
 import { directionMarks, parseCsvText, separatorOf } from '#src/ui/read-csv.ts'
 import { readDateCell, writesMonthFirst } from '#src/ui/read-date.ts'
 import { becameDay } from './became-day.ts'
-import { bareCode, type FoundProduct, findProducts } from './find-products.ts'
+import { type FoundProduct, findProducts } from './find-products.ts'
 import {
   type ImportField,
   isTotal,
@@ -104,6 +104,18 @@ export interface ImportingStore {
 /** The text of a field in one row; undefined where the file has no such column. */
 type Cells = (field: ImportField) => string | undefined
 
+interface Head {
+  columns: ReadonlyMap<ImportField, number>
+  withTax: ReadonlySet<ImportField>
+}
+
+interface Line {
+  rowNumber: number
+  record: readonly string[]
+  cell: Cells
+  withTax: Head['withTax']
+}
+
 /** Says of each row of a file what it would do, and what is wrong with it. */
 export function analyzeProductImport(
   text: string,
@@ -112,26 +124,20 @@ export function analyzeProductImport(
 ): ProductImportAnalysis {
   const [header = [], ...records] = parseCsvText(text)
   if (records.length === 0) return unreadable(emptyFile)
-  const columns = mapImportHeaders(header)
-  if (!columns.has('name')) return unreadable('عمود «الاسم» مفقود — حمّل القالب واملأه ثم أعد المحاولة')
-
-  const numbers = numberFields.flatMap((field) => {
-    const column = columns.get(field)
-    return column === undefined ? [] : records.map((record) => record[column] ?? '')
-  })
+  const first = headIn(header)
+  if (!first.columns.has('name')) {
+    return unreadable('عمود «الاسم» مفقود — حمّل القالب واملأه ثم أعد المحاولة')
+  }
+  const lines = linesBelow(
+    first,
+    records.map((record) => unpacked(record, header.length)),
+  )
+  const cells = lines.map(({ cell }) => cell)
+  const numbers = cells.flatMap((cell) => numberFields.map((field) => cell(field) ?? ''))
   const separator = separatorOf(text)
   // Where commas part the cells they don't part decimals too, but for a number or two that somebody typed.
   const decimalCommas = separator !== ',' && writesDecimalCommas(numbers)
 
-  const cells = records.map(
-    (record): Cells =>
-      (field) => {
-        const column = columns.get(field)
-        if (column === undefined) return undefined
-        const written = plainCsvCell((record[column] ?? '').trim())
-        return /^[-\u2013\u2014\u2212]$/.test(written) ? '' : written
-      },
-  )
   const found = findProducts(
     cells.map((cell) => ({ name: cell('name') ?? '', barcode: codeIn(cell) || null })),
     products,
@@ -139,20 +145,19 @@ export function analyzeProductImport(
   const days = cells.map((cell) => figureIn(cell, 'expiry_date') ?? '')
   const ownDays = found.map(({ product }) => product?.expiry_date?.slice(0, 10))
   const dayOrder = openDayOrder(days, ownDays, monthFirst)
-  const withTax = pricesWithTax(header, columns)
   const rules: ReadingRules = {
     decimalCommas,
     monthFirst: dayOrder?.monthFirst ?? writesMonthFirst(days),
-    taxOn: (field, taxRateId) => (withTax.has(field) ? taxRate(taxRateId) : 0),
+    taxRate,
   }
 
   const seen = new Set<string>()
   const known = new Set(categories.map(normalizeArabicHeader))
   const newCategories = new Set<string>()
-  const rows = cells.flatMap((cell, index) => {
-    const row = readRow(cell, index + 2, found[index] ?? {}, rules)
+  const rows = lines.flatMap((line, index) => {
+    const row = readRow(line, found[index] ?? {}, rules)
     if (isExample(row)) return []
-    const holdsRows = records[index]?.some((text) => hasRecords(text, separator, header.length))
+    const holdsRows = line.record.some((text) => hasRecords(text, separator, header.length))
     if (holdsRows) row.errors.push('علامة " في هذا الصف لم تُغلق، فابتلعت الصفوف التي بعده')
     return row
   })
@@ -174,9 +179,47 @@ export function analyzeProductImport(
     validCount: createCount + updateCount,
     newCategories: [...newCategories],
     dayOrder,
-    hadTax: withTax.size > 0,
+    hadTax: lines.some(({ withTax }) => withTax.size > 0),
   }
 }
+
+/**
+ * Arabic computers part cells by semicolons: their spreadsheets keep a line of ours in one cell, and put quotes round it
+ * where it has some.
+ */
+function unpacked(record: string[], width: number): string[] {
+  const [line = '', ...others] = record
+  const [inner = [], ...below] = width > 1 && others.length === 0 ? parseCsvText(line) : []
+  return inner.length === width && below.length === 0 ? inner : record
+}
+
+function headIn(record: readonly string[]): Head {
+  const columns = mapImportHeaders(record)
+  return { columns, withTax: pricesWithTax(record, columns) }
+}
+
+/** Reports repeat their head on each page, and a second table in the file may have its columns in another order. */
+function linesBelow(first: Head, records: readonly string[][]): Line[] {
+  let latest = first
+  return records.flatMap((record, index) => {
+    const other = record.some((text) => /\p{Nd}/u.test(text)) ? undefined : headIn(record)
+    if (other?.columns.has('name') && other.columns.size > 1) {
+      latest = other
+      return []
+    }
+    const { columns, withTax } = latest
+    return { rowNumber: index + 2, record, cell: cellsOf(record, columns), withTax }
+  })
+}
+
+const cellsOf =
+  (record: readonly string[], columns: Head['columns']): Cells =>
+  (field) => {
+    const column = columns.get(field)
+    if (column === undefined) return undefined
+    const written = plainCsvCell((record[column] ?? '').trim())
+    return /^[-\u2013\u2014\u2212]$/.test(written) ? '' : written
+  }
 
 /** Left in the template as it came. A spreadsheet may have written its barcode and its date in another way. */
 const isExample = ({ fields, stock }: ProductImportRow): boolean =>
@@ -194,8 +237,8 @@ const hasRecords = (cell: string, separator: string, width: number): boolean =>
     .some((line) => line.split(separator).length >= width)
 
 /**
- * Nothing where a day like 12/31 says in which order the file writes them all, or where none can be read in two ways. What
- * the products had so far is the best guess.
+ * Nothing where a day like 12/31 says in which order the file writes them all and none like 31/12 says otherwise, or where
+ * none can be read in two ways. What the products had so far is the best guess.
  */
 function openDayOrder(
   days: readonly string[],
@@ -203,7 +246,8 @@ function openDayOrder(
   wanted: boolean | undefined,
 ): DayOrder | undefined {
   const both = days.map((day) => [parseImportDate(day), parseImportDate(day, true)] as const)
-  if (both.some(([one, other]) => (one === null) !== (other === null))) return undefined
+  const isOnly = (order: 0 | 1) => both.some((day) => day[order] !== null && day[1 - order] === null)
+  if (isOnly(0) !== isOnly(1)) return undefined
   const place = both.findIndex(([one, other]) => one !== other)
   const [dayFirst, monthFirst] = both[place] ?? []
   if (!dayFirst || !monthFirst) return undefined
@@ -223,21 +267,24 @@ const figureIn = (cell: Cells, field: ImportField) => cell(field)?.replace(direc
 
 const codeIn = (cell: Cells) => {
   const written = figureIn(cell, 'barcode')
-  return written && cleanCode(written)
+  return (
+    written && cleanCode(written).replace(codeAsNumber, (_whole, code: string) => code.replace(/\D/g, ''))
+  )
 }
+
+/** `6281000123456.00` and `6,281,000,123,456`: so it stands where somebody had the column shown as numbers to see it whole. */
+const codeAsNumber = /^(\d{1,3}(?:[,٬]\d{3})+|\d+)(?:[.,٫]0+)?$/
 
 interface ReadingRules {
   decimalCommas: boolean
   monthFirst: boolean
-  /** In percent, as it is in the prices of this column. */
-  taxOn: (field: ImportField, taxRateId: string | null) => number
+  taxRate: ImportingStore['taxRate']
 }
 
 function readRow(
-  cell: Cells,
-  rowNumber: number,
+  { cell, rowNumber, withTax }: Line,
   { product, warning, error }: FoundProduct,
-  { decimalCommas, monthFirst, taxOn }: ReadingRules,
+  { decimalCommas, monthFirst, taxRate }: ReadingRules,
 ): ProductImportRow {
   const text = (field: ImportField) => (cell(field) === undefined ? undefined : cell(field) || null)
   // An empty cell says nothing, so that an update keeps what the product has. What is no number stays wrong: never 0.
@@ -247,18 +294,21 @@ function readRow(
   }
   const price = (field: ImportField) => {
     const written = number(field)
-    const tax = taxOn(field, product?.tax_rate_id ?? null)
+    const tax = withTax.has(field) ? taxRate(product?.tax_rate_id ?? null) : 0
     return written && tax ? round4(written / (1 + tax / 100)) : written
   }
 
   const name = cell('name') ?? ''
   const code = codeIn(cell)
-  const isSum = !code && isTotal(name)
+  // Who has the codes in the first column writes it there.
+  const isSum = isTotal(code || name)
   const expiry = figureIn(cell, 'expiry_date')
   const expiryDate = expiry ? parseImportDate(expiry, monthFirst) : null
   const size = figureIn(cell, 'size')
   const isSizeSpoilt = Boolean(size && (parseImportDate(size, monthFirst) || becameDay(size)))
-  const isOwnSize = Boolean(size && product?.size && bareCode(size) === bareCode(product.size))
+  // 7.50 has become 7.5, and 012 has become 12.
+  const figure = parseImportNumber(size ?? '')
+  const isOwnSize = figure !== null && figure === parseImportNumber(product?.size ?? '')
   const season = cell('season')
   const brand = cell('brand')
   const fields = withoutGaps({
@@ -287,7 +337,9 @@ function readRow(
   if (/^\d(?:[.,٫]\d+)?E\+\d+$/i.test(code ?? '')) {
     errors.push('قصّ Excel الباركود — اجعل عموده نصاً ثم أعد كتابته')
   }
-  if (becameDay(code ?? '')) errors.push('حوّل Excel الباركود إلى تاريخ — اجعل عموده نصاً ثم أعد كتابته')
+  if (code && becameDay(code) && code !== product?.barcode) {
+    errors.push('حوّل Excel الباركود إلى تاريخ — اجعل عموده نصاً ثم أعد كتابته')
+  }
   if (error) errors.push(error)
   const warnings = [
     expiry && !expiryDate && 'تاريخ الانتهاء غير مقروء',

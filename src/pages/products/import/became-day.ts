@@ -9,9 +9,10 @@ const months = new Set(
   }),
 )
 
-/** `5-Apr`, `02-يناير` or `Dec-18`: what a spreadsheet makes of 4-5, 1/2 and 12-18. */
+/** `5-Apr`, `02-يناير`, `Dec-18` or `1/2/2003`: what a spreadsheet makes of 4-5, 1/2, 12-18 and 1-2-3. */
 export function becameDay(text: string): boolean {
-  const [, behind, before = behind] =
-    /^(?:\d{1,2}[- ](\D+)|(\D+)[- ]\d{2})$/.exec(normalizeDigits(text)) ?? []
+  const plain = normalizeDigits(text)
+  if (/^\d{1,2}\/\d{1,2}\/\d{4}$/.test(plain)) return true
+  const [, behind, before = behind] = /^(?:\d{1,2}[- ](\D+)|(\D+)[- ]\d{2})$/.exec(plain) ?? []
   return before !== undefined && months.has(normalizeArabicHeader(before))
 }

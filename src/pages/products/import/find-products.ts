@@ -1,8 +1,8 @@
 import { cleanCode } from '#src/domain/catalogue/pos-catalogue.ts'
 import type { KnownProduct } from '#src/domain/catalogue/products.ts'
 
-/** What is left of a code or size where a spreadsheet took it for a number. */
-export const bareCode = (text: string): string => cleanCode(text).replace(/^0+(?=\d+$)/, '')
+/** What is left of a code where a spreadsheet took it for a number. */
+const bareCode = (text: string): string => cleanCode(text).replace(/^0+(?=\d+$)/, '')
 
 interface NamedRow {
   name: string

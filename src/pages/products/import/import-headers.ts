@@ -42,7 +42,8 @@ const fields = (Object.keys(productCsvHeaderAliases) as ImportField[]).map((fiel
 }))
 
 /** What the head of a price may say behind its name, also without brackets. */
-const aboutTax = / (?:غير )?شامله?(?: .*)?$/
+const aboutTax =
+  / (?:(?:غير )?شامله?(?: .*)?|(?:لا )?[يت]شمل (?:ال)?ضريبه.*|(?:قبل|بدون|بعد|مع) (?:ال)?ضريبه.*)$/
 
 /** In which column each field stands; of two that fit, the leftmost. */
 export function mapImportHeaders(header: readonly string[]): Map<ImportField, number> {
@@ -57,20 +58,20 @@ export function mapImportHeaders(header: readonly string[]): Map<ImportField, nu
 
 const prices: readonly ImportField[] = ['cost_price', 'sell_price', 'wholesale_price']
 
+const saysWithTax = (head: string): boolean => {
+  const words = normalizeArabicHeader(head.replace(/[()]/g, ' '))
+  return /شامل|[يت]شمل|(?:بعد|مع) (?:ال)?ضريبه|بالضريبه/.test(words) && !/غير|لا [يت]شمل/.test(words)
+}
+
 /** The prices whose heads say that the tax is in them. */
 export const pricesWithTax = (
   header: readonly string[],
   columns: ReadonlyMap<ImportField, number>,
 ): ReadonlySet<ImportField> =>
-  new Set(
-    prices.filter((field) => {
-      const head = header[columns.get(field) ?? -1] ?? ''
-      return head.includes('شامل') && !head.includes('غير')
-    }),
-  )
+  new Set(prices.filter((field) => saysWithTax(header[columns.get(field) ?? -1] ?? '')))
 
-/** What stands below a list of goods, beside its sums. */
-export const isTotal = (name: string): boolean =>
-  /^(?:(?:ال)?(?:اجمالي|مجموع)(?: (?:ال)?(?:عام|كلي))?|(?:grand )?total) ?:?$/.test(
-    normalizeArabicHeader(name),
+/** What stands below a list of goods or a part of it, beside its sums: `الإجمالي`, `إجمالي المشروبات`, `المجموع الفرعي`. */
+export const isTotal = (text: string): boolean =>
+  /^(?:(?:ال)?اجمالي(?:[ :].*)?|(?:ال)?مجموع(?: (?:ال.*|عام|كلي))?|(?:grand |sub[- ]?)?total) ?:?$/.test(
+    normalizeArabicHeader(text),
   )

@@ -53,10 +53,12 @@ export async function startImport(
   const created = await categoriesApi.createMany(api, [...missing.values()])
   remember(created)
 
-  const toRow = ({ id, action, fields, category, stock }: ProductImportRow): ImportedRow[] => {
+  const toRow = (row: ProductImportRow): ImportedRow[] => {
+    const { id, action, fields, category, stock } = row
     if (action === 'error' || action === 'total') return []
     const category_id = category ? (ids.get(normalizeArabicHeader(category)) ?? null) : category
-    const isKept = stockChoice === 'keep' && action === 'update'
+    // Where the file has what the store had, what is sold until this row is written must not come back.
+    const isKept = action === 'update' && !changesStock(row, stockChoice)
     return [{ id, action, fields: { ...fields, category_id }, stock_qty: isKept ? null : stock }]
   }
   return {
