@@ -230,5 +230,6 @@ async function answerOnce<Answer>(
   return answer
 }
 
-/** Each try may write down the document at its own moment. */
-const withoutMoment = (name: string, value: unknown) => (name === 'created_at' ? undefined : value)
+/** Each try may write down the document at its own moment, and in the shift that its till has open by then. */
+const ofEachTry = ['created_at', 'shift_id', 'p_till']
+const withoutMoment = (name: string, value: unknown) => (ofEachTry.includes(name) ? undefined : value)

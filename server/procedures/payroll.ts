@@ -40,6 +40,7 @@ export const post_employee_advance = procedure({
       payment_method: z.enum(['cash', 'card']).default('cash'),
       /** What the dialog knew as paid and advanced for the month. */
       seen: z.number().nullish(),
+      shift_id: z.guid().nullish(),
     }),
   }),
   run: async (db, { p_ledger: advance }, caller) => {
@@ -56,6 +57,7 @@ export const post_employee_advance = procedure({
         note: advance.note,
         method: advance.payment_method,
         seen: advance.seen,
+        shift_id: advance.shift_id,
       },
       caller,
     )

@@ -81,6 +81,7 @@ export const post_supplier_payment = procedure({
       payment_method: z.enum(['cash', 'bank_transfer', 'check', 'card', 'transfer', 'bank']).default('cash'),
       is_advance: z.boolean().default(false),
       notes: text,
+      shift_id: z.guid().nullish(),
       created_at: moment,
       /** The day it was paid on, where it is recorded later. */
       payment_date: z.iso.date().nullish(),
@@ -95,6 +96,7 @@ export const post_supplier_payment = procedure({
       method: payment.payment_method,
       isAdvance: payment.is_advance,
       notes: payment.notes,
+      shift_id: payment.shift_id,
       at: momentOf(caller, payment.created_at),
       date: payment.payment_date ?? null,
     }),

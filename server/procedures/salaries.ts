@@ -32,6 +32,7 @@ export const post_salary_payment = procedure({
       seen: z.number().nullish(),
       /** The bonuses that it knew, less the deductions. */
       seen_extras: z.number().nullish(),
+      shift_id: z.guid().nullish(),
     }),
   }),
   run: async (db, { p_pay: pay }, caller) => {
@@ -49,6 +50,7 @@ export const post_salary_payment = procedure({
         method: pay.payment_method,
         seen: pay.seen,
         seenExtras: pay.seen_extras,
+        shift_id: pay.shift_id,
       },
       caller,
     )

@@ -41,10 +41,14 @@ export const take_held_sale = procedure({
 
 export const void_sale = procedure({
   may: 'void_sale',
-  args: z.object({ p_sale_id: z.guid(), p_reason: z.string().nullish() }),
-  run: async (db, { p_sale_id, p_reason }, caller) => {
+  args: z.object({
+    p_sale_id: z.guid(),
+    p_reason: z.string().nullish(),
+    p_till: z.object({ shift_id: z.guid().nullish() }).default({}),
+  }),
+  run: async (db, { p_sale_id, p_reason, p_till: till }, caller) => {
     const reason = p_reason?.trim() || null
-    await voidSale(db, caller, p_sale_id, reason)
+    await voidSale(db, caller, { saleId: p_sale_id, reason, till })
     const sale = await db.row<{ invoice_number: string; total: number }>`
       select invoice_number, total from sales where id = ${p_sale_id}`
     await recordActivity(db, {

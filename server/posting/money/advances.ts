@@ -30,6 +30,7 @@ export async function advancePay(db: Db, advance: Advance, caller: Caller): Prom
     description: title,
     date: await firstOpenDay(db),
     at: caller.at ?? new Date().toISOString(),
+    till: advance.shift_id ? advance : undefined,
     counter: { account: account.employeeAdvances, partyType: 'employee', partyId: employeeId },
   })
   await db.rows`

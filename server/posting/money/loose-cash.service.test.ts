@@ -196,7 +196,7 @@ describe('behind a closing that still waits on its device', () => {
     const [line] = (await shop.owner.select('sale_items', { filters })) as { id: string }[]
     return till.rpc('post_refund', { p_refund, p_items: [{ sale_item_id: String(line?.id), quantity }] })
   }
-  /** All that a till can do to a drawer, half an hour ago; a refund needs a line, and is of now. Together 1,410.50 less. */
+  /** All that a till can do to a drawer, half an hour ago; pay and a refund need a line, and are of now. Together 1,710.50 less. */
   async function allKinds(till: ApiClient, sold: string, named: { shift_id?: string }) {
     const header = () => ({ id: randomUUID(), created_at: ago(30), ...named })
     const { id: customer_id } = await newCustomer(shop)
@@ -210,6 +210,8 @@ describe('behind a closing that still waits on its device', () => {
     const voucher = { account_code: '5201' }
     await till.rpc('post_voucher', { p_voucher: { ...header(), ...voucher, type: 'receipt', amount: 488 } })
     await till.rpc('post_voucher', { p_voucher: { ...header(), ...voucher, type: 'payment', amount: 2000 } })
+    const pay = { user_id: await userOf(till), amount: 300, period: '2026-01', period_label: 'يناير' }
+    await till.rpc('post_salary_payment', { p_pay: { ...pay, ...named } })
     await refund(till, { sale_id: sold, ...named }, 4)
   }
 
@@ -218,10 +220,11 @@ describe('behind a closing that still waits on its device', () => {
     ['none, and arrives after it, counts in no drawer', false, 'after'],
     ['the shift was in its drawer, whatever the clock of its till showed', true, 'before'],
   ] as const)('what names %s', async (_rule, isNamed, arrives) => {
-    const till = await shop.as('manager', { vouchers: true })
-    const shift = await open({ p_opened_at: ago(300), p_opening: 3000 }, till)
+    const till = await shop.as('manager', { vouchers: true, payroll: true })
+    // The clock of a till that names it may even lie before the opening.
+    const shift = await open({ p_opened_at: ago(isNamed ? 10 : 300), p_opening: 3000 }, till)
     const { id } = await sell(till, milks(4, { shift_id: shift.id, rung_at: ago(70) }))
-    const expected = isNamed ? 1635.5 : 3046
+    const expected = isNamed ? 1335.5 : 3046
     const closing = () => close(shift, { p_closing: expected, p_closed_at: ago(isNamed ? 1500 : 60) }, till)
     if (arrives === 'after') await closing()
     await allKinds(till, id, isNamed ? { shift_id: shift.id } : {})
@@ -258,22 +261,40 @@ describe('behind a closing that still waits on its device', () => {
     expect(await shifts()).toMatchObject({ [first.id]: { difference: 0 }, [second.id]: { difference: 0 } })
   })
 
-  it.each([
-    ['before it arrives, from nothing', 'before', 0],
-    ['after it, from the drawer of whoever voids it', 'after', -11.5],
-  ])('a sale is voided %s', async (_case, order, taken) => {
-    const [shift, other] = [await open({ p_opened_at: ago(300) }), await open({}, shop.owner)]
-    const { id } = await sell(cashier, oneMilk({ rung_at: ago(30), offline_synced: true }))
-    const closing = () => close(shift, { p_closing: 0, p_closed_at: ago(60) })
-    if (order === 'after') await closing()
-    await shop.owner.rpc('void_sale', { p_sale_id: id, p_reason: 'خطأ' })
-    if (order === 'before') await closing()
-    expect(await shifts()).toMatchObject({
-      [shift.id]: { difference: 0 },
-      [other.id]: { expected_balance: taken },
-    })
-    expect(await notices()).toEqual(order === 'after' ? ['cashier: 11.50'] : [])
+  it('takes what names it also after its closing, by the slow clock of the till that has closed it', async () => {
+    const shift = await open({ p_opening: 100 }, shop.owner)
+    await close(shift, { p_closing: 93, p_closed_at: ago(60) }, shop.owner)
+    const p_expense = { id: randomUUID(), title: 'ثلج', amount: 7, shift_id: shift.id, created_at: ago(61) }
+    await shop.owner.rpc('post_expense', { p_expense })
+    expect(await shifts()).toMatchObject({ [shift.id]: { difference: 0 } })
   })
+
+  it.each(['before', 'after'])(
+    'sales of the shift and later ones, voided %s it arrives, are paid back by whoever voids them',
+    async (order) => {
+      const [shift, other] = [await open({ p_opened_at: ago(300) }), await open({}, shop.owner)]
+      const sales = [
+        await sell(cashier, oneMilk({ shift_id: shift.id, rung_at: ago(90), offline_synced: true })),
+        await sell(cashier, milks(2, { rung_at: ago(30), offline_synced: true })),
+      ]
+      const closing = () => close(shift, { p_closing: 11.5, p_closed_at: ago(60) })
+      if (order === 'after') await closing()
+      for (const { id } of sales) {
+        const key = randomUUID()
+        const press = (shift_id: string | null) =>
+          shop.owner.rpc('void_sale', { p_sale_id: id, p_till: { shift_id } }, undefined, key)
+        await press(other.id)
+        // The answer was lost, and the till has left its shift by now.
+        await press(null)
+      }
+      if (order === 'before') await closing()
+      expect(await shifts()).toMatchObject({
+        [shift.id]: { difference: 0 },
+        [other.id]: { expected_balance: -34.5 },
+      })
+      expect(await notices()).toEqual(['cashier: 23.00'])
+    },
+  )
 
   it('leaves alone what was in its drawer: paid back just before, by a slow clock, or booked by an older server', async () => {
     const till = await shop.as('manager')

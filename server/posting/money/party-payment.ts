@@ -33,8 +33,8 @@ export interface MoneyDocument {
   description: string
   date: string
   at: string
-  /** What a till says of itself, where tills make such documents. */
-  till?: TillShift
+  /** What its till says of itself; without that the server has dated the document. */
+  till?: TillShift | undefined
   /** The other side of the entry: what the money is for. */
   counter: Omit<EntryLine, 'debit' | 'credit' | 'balances'>
   /** What else the entry moves to or from that account. */
@@ -80,11 +80,13 @@ export interface BookedMoney {
 export async function bookMoney(db: Db, document: MoneyDocument): Promise<BookedMoney> {
   const { sourceType, id, userId, amount, method, at, date, till } = document
   await lockParties(db, [document.counter.partyId])
-  const shiftId = await shiftFor(db, { shiftId: null, userId, at, isOutside: till?.shift_id === null })
+  const shiftId =
+    (await namedDrawer(db, document)) ??
+    (await shiftFor(db, { shiftId: null, userId, at, isOutside: till?.shift_id === null }))
   if (shiftId === null && sourceType === 'customer_payment' && method === 'cash') {
     await recordLooseCash(db, { userId, amount, documentId: id })
   }
-  const unnamed = till && unnamedAt(shiftId, till.shift_id ?? null, at)
+  const unnamed = unnamedAt(shiftId, till, at, { isDatedHere: !till })
   const source = { sourceType, sourceId: id, userId, shiftId, unnamedAt: unnamed, day: date, at }
   const accounts = await takeTender(db, source, [{ method, amount }])
   const moneyAccount = accounts.get(method) ?? account.cash
@@ -109,6 +111,16 @@ export async function bookMoney(db: Db, document: MoneyDocument): Promise<Booked
   await correctClosedShift(db, shiftId)
   return { entry, moneyAccount, shiftId }
 }
+
+/**
+ * What its till names has the money, whatever the clock of that till shows: while the shift runs, and of a document that
+ * arrives later still where this till has closed it itself.
+ */
+const namedDrawer = (db: Db, { till, userId }: MoneyDocument) =>
+  db.value<string>`
+    select id from shifts
+     where id = ${till?.shift_id ?? null} and user_id = ${userId}
+       and (status = 'open' or closed_on = current_setting('vantu.device', true)) for share`
 
 /**
  * Undoes the money of a deleted document. It leaves the drawer that had it while that shift runs. One that has been counted

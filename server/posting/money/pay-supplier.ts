@@ -3,6 +3,7 @@ import type { Db } from '../../database/connection.ts'
 import { notFound, Refusal } from '../../refusal.ts'
 import { account } from '../books/ledger.ts'
 import { assertAtMost, bookMoney, datesOfPayment, heldAdvances } from './party-payment.ts'
+import type { TillShift } from './shifts.ts'
 import { tenderMethod } from './tenders.ts'
 
 /** Every posting that changes what a supplier gets locks the supplier before goods and counters. */
@@ -13,7 +14,7 @@ export async function lockSupplier(db: Db, id: string): Promise<{ name: string; 
   return supplier
 }
 
-export interface SupplierPayment {
+export interface SupplierPayment extends TillShift {
   id: string
   supplierId: string
   userId: string
@@ -48,6 +49,7 @@ export async function paySupplier(db: Db, payment: SupplierPayment): Promise<unk
     description: `دفعة إلى ${supplier.name}`,
     date: dated.day,
     at,
+    till: payment,
     counter: { account: account.payables, partyType: 'supplier', partyId: supplierId },
   })
   await db.rows`

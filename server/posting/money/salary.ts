@@ -6,8 +6,9 @@ import { notFound, Refusal } from '../../refusal.ts'
 import { type MonthPay, monthPay } from '../../workforce/month-pay.ts'
 import { account, firstOpenDay } from '../books/ledger.ts'
 import { bookMoney } from './party-payment.ts'
+import type { TillShift } from './shifts.ts'
 
-export interface SalaryPayment {
+export interface SalaryPayment extends TillShift {
   /** Made by the dialog: the same one again pays nothing twice. */
   id: string
   employeeId: string
@@ -71,6 +72,7 @@ export async function paySalary(db: Db, payment: SalaryPayment, caller: Caller):
     description: title,
     date,
     at,
+    till: payment.shift_id ? payment : undefined,
     counter: { account: account.salaries, ...employee },
     further: covered.map((advance) => ({
       account: account.employeeAdvances,

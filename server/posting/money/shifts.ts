@@ -71,16 +71,17 @@ export async function shiftFor(
 }
 
 /**
- * For `takeTender`: when a document was made, if it doesn't name the shift it counts in. Where it says nothing of its till,
- * the server has dated it, and the till that closes the shift may have a clock that is some minutes behind.
+ * For `takeTender`: when a document was made, if it doesn't name the shift it counts in. Where the server has dated it, the
+ * till that closes the shift may have a clock that is some minutes behind.
  */
 export function unnamedAt(
   shiftId: string | null,
-  named: string | null | undefined,
+  till: TillShift | undefined,
   at: string,
+  { isDatedHere = false } = {},
 ): string | null {
-  if (shiftId !== null && named === shiftId) return null
-  return named === undefined ? new Date(Date.parse(at) - toleratedMs).toISOString() : at
+  if (shiftId !== null && till?.shift_id === shiftId) return null
+  return isDatedHere ? new Date(Date.parse(at) - toleratedMs).toISOString() : at
 }
 
 export interface ShiftFigures {

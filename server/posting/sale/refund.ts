@@ -176,7 +176,7 @@ export async function postRefund(db: Db, caller: Caller, request: RefundRequest)
       sourceId: id,
       userId: caller.userId,
       shiftId,
-      unnamedAt: unnamedAt(shiftId, request.shift_id, at),
+      unnamedAt: unnamedAt(shiftId, request, at, { isDatedHere: true }),
       day: written.day,
     },
     [{ method: 'cash', amount: -plan.cash }],

@@ -303,7 +303,7 @@ async function takePayment(
       sourceId: sale.id,
       userId,
       shiftId,
-      unnamedAt: unnamedAt(shiftId, sale.shift_id, rungAt),
+      unnamedAt: unnamedAt(shiftId, sale, rungAt),
       day,
       at,
     },

@@ -4,7 +4,7 @@ import { notFound, Refusal } from '../../refusal.ts'
 import { lockParties, reverseEntry } from '../books/ledger.ts'
 import { countSale } from '../books/numbers.ts'
 import { bookCostDifference, type Movement, moveStock, type StockAfter } from '../goods/stock.ts'
-import { correctClosedShift, shiftFor } from '../money/shifts.ts'
+import { correctClosedShift, shiftFor, type TillShift, unnamedAt } from '../money/shifts.ts'
 import { type TenderMethod, takeTender } from '../money/tenders.ts'
 import { unpayDishes } from '../orders/order-payment.ts'
 import { registerDrugsBack } from './controlled-drugs.ts'
@@ -14,7 +14,11 @@ import { countSalePromotions } from './promotion-days.ts'
 import { endWarranties } from './warranties.ts'
 
 /** Takes a sale back as a whole: goods, money, books, coupon, points. Everything is dated today. */
-export async function voidSale(db: Db, caller: Caller, saleId: string, reason: string | null): Promise<void> {
+export async function voidSale(
+  db: Db,
+  caller: Caller,
+  { saleId, reason, till }: { saleId: string; reason: string | null; till: TillShift },
+): Promise<void> {
   const sale = await db.row<{
     invoice_number: string
     status: string
@@ -48,7 +52,7 @@ export async function voidSale(db: Db, caller: Caller, saleId: string, reason: s
     [saleId, reason, caller.userId],
   )
 
-  const shifts = await handBackMoney(db, caller, { id: saleId, shiftId: sale.shift_id })
+  const shifts = await handBackMoney(db, caller, { id: saleId, shiftId: sale.shift_id }, till)
   await reverseSale(db, { id: saleId, invoice_number: sale.invoice_number })
   await bookCostDifference(db, { sourceId: saleId }, goods)
   await unpayDishes(db, saleId)
@@ -75,17 +79,25 @@ export async function handBackMoney(
   db: Db,
   caller: Caller,
   sale: { id: string; shiftId: string | null },
+  till: TillShift = {},
 ): Promise<ReadonlySet<string | null>> {
+  const at = momentOf(caller)
   const running =
     await db.value<string>`select id from shifts where id = ${sale.shiftId} and status = 'open' for share`
-  const shiftId =
-    running ?? (await shiftFor(db, { shiftId: null, userId: caller.userId, at: momentOf(caller) }))
+  const shiftId = running ?? (await shiftFor(db, { shiftId: null, userId: caller.userId, at }))
   const taken = await db.rows<{ method: TenderMethod; account: string; amount: number }>`
     select method, account_code as account, sum(amount) as amount from tenders where source_id = ${sale.id} group by 1, 2`
   const today = await db.value<string>`select app.today()`
   await takeTender(
     db,
-    { sourceType: 'void', sourceId: sale.id, userId: caller.userId, shiftId, day: today as string },
+    {
+      sourceType: 'void',
+      sourceId: sale.id,
+      userId: caller.userId,
+      shiftId,
+      unnamedAt: unnamedAt(shiftId, till, at, { isDatedHere: true }),
+      day: today as string,
+    },
     taken.map((tender) => ({ ...tender, amount: -tender.amount })),
   )
   return new Set([shiftId, sale.shiftId])

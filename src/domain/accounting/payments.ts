@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
+import { useAppStore } from '#src/core/app-store.ts'
 import { addDays } from '#src/core/date-presets.ts'
 import { newId } from '#src/core/new-id.ts'
 import { type NumberInput, toNumber } from '#src/core/numbers.ts'
@@ -138,6 +139,7 @@ const written = ({ amount, method, notes, date }: PartyPaymentInput, id: string)
   payment_method: method,
   notes: notes?.trim() || null,
   payment_date: date,
+  shift_id: useAppStore.getState().shift?.id ?? null,
   // The drawer that is open now has the money, whatever day the payment is for.
   created_at: presentTime().toISOString(),
 })

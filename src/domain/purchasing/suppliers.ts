@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { useAppStore } from '#src/core/app-store.ts'
 import { type DateRange, dateRangeFilter } from '#src/core/date-presets.ts'
 import { numberOrZero, optionalText, textOr } from '#src/core/record-fields.ts'
 import { round4 } from '#src/core/rounding.ts'
@@ -193,6 +194,7 @@ export const supplierPaymentsApi = {
       amount,
       payment_method: paymentMethod,
       notes,
+      shift_id: useAppStore.getState().shift?.id ?? null,
       created_at: presentTime().toISOString(),
     }
     return postPayment(api, { p_payment: payment }, { idempotencyKey })

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { ApiClient, Filters } from '#src/core/api-client.ts'
+import { useAppStore } from '#src/core/app-store.ts'
 import { allDatesRange, type DateRange, dateRangeParams } from '#src/core/date-presets.ts'
 import { round4 } from '#src/core/rounding.ts'
 import { validateRows } from '#src/core/rows.ts'
@@ -174,7 +175,8 @@ export const salesApi = {
     reason?: string | null,
     idempotencyKey?: string,
   ): Promise<void> {
-    const args = { p_sale_id: saleId, p_reason: reason?.trim() || null }
+    const p_till = { shift_id: useAppStore.getState().shift?.id ?? null }
+    const args = { p_sale_id: saleId, p_reason: reason?.trim() || null, p_till }
     await api.rpc('void_sale', args, undefined, idempotencyKey)
   },
 

@@ -3,6 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
+import { addDays, dayRange, inDateRange } from '#src/core/date-presets.ts'
 import type { Session } from '#src/core/session.ts'
 import type { TenantInfo } from '#src/core/tenant.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
@@ -158,3 +159,19 @@ it('an opening that is pressed again after an unreadable answer is the same one'
   expect(await openShift(cashier, 30)).toMatchObject({ opening_balance: 30 })
   expect(await shiftsApi.list(cashier)).toHaveLength(1)
 })
+
+it.each(['EG', 'AE'])(
+  'a day has the shifts that were opened on it by the clock of whoever asks, of a store in %s too',
+  async (country) => {
+    const { owner } = await newStore({ country })
+    const midnight = addDays(new Date(), -3).getTime()
+    const opened = [-30, 30, 23.5 * 60, 24.5 * 60].map((minutes) => new Date(midnight + minutes * 60_000))
+    for (const moment of opened) {
+      const p_shift_id = crypto.randomUUID()
+      await owner.rpc('open_shift', { p_shift_id, p_opened_at: moment.toISOString() })
+    }
+    const day = dayRange(new Date(midnight))
+    const found = (await shiftsApi.ofPeriod(owner, day)).filter((shift) => inDateRange(day, shift.opened_at))
+    expect(found.map((shift) => Date.parse(shift.opened_at))).toEqual([Number(opened[2]), Number(opened[1])])
+  },
+)

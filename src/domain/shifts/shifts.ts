@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
-import { type DateRange, dateRangeParams } from '#src/core/date-presets.ts'
+import { addDays, type DateRange, dateRangeParams } from '#src/core/date-presets.ts'
+import { todayIso } from '#src/core/dates.ts'
 import { optionalText } from '#src/core/record-fields.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcObject } from '#src/core/rpc.ts'
@@ -49,15 +50,18 @@ export const shiftsApi = {
   },
 
   /**
-   * All that were opened in a period, however long ago, as the server has them: the device keeps only the newest. A server
-   * that doesn't know periods answers with others, too.
+   * All that were opened in a period, however long ago, as the server has them: the device keeps only the newest. Others are
+   * among them: the store's days may begin hours before or after those of this device, and an older server knows no periods.
    */
-  ofPeriod: (api: ApiClient, range: DateRange): Promise<Shift[]> =>
-    allPages(async (page, pageSize) => {
+  ofPeriod(api: ApiClient, range: DateRange): Promise<Shift[]> {
+    const { p_from, p_to } = dateRangeParams(range)
+    const days = { p_from: p_from && todayIso(addDays(p_from, -1)), p_to: p_to && todayIso(addDays(p_to, 1)) }
+    return allPages(async (page, pageSize) => {
       const paging = { p_limit: pageSize, p_offset: page * pageSize }
-      const reply = await api.rpc('shifts_list', { ...dateRangeParams(range), ...paging })
+      const reply = await api.rpc('shifts_list', { ...days, ...paging })
       return validateRows(shift, Array.isArray(reply) ? reply : [])
-    }),
+    })
+  },
 
   async current(api: ApiClient): Promise<Shift | null> {
     return shift.safeParse(firstOf(await api.rpc('current_shift'))).data ?? null

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
+import { useAppStore } from '#src/core/app-store.ts'
 import { type DateRange, dateRangeParams } from '#src/core/date-presets.ts'
 import { withEnglish } from '#src/core/language/language.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
@@ -74,8 +75,9 @@ export async function addLedgerEntry(api: ApiClient, input: LedgerEntryInput): P
   const { id, userId, type, amount, period, note, paymentMethod, seen } = input
   const row = { id, user_id: userId, amount, period, note }
   if (type === 'advance') {
+    const shift_id = useAppStore.getState().shift?.id ?? null
     await api.rpc('post_employee_advance', {
-      p_ledger: { ...row, employee_id: userId, payment_method: paymentMethod, seen },
+      p_ledger: { ...row, employee_id: userId, payment_method: paymentMethod, seen, shift_id },
     })
     return
   }

@@ -1,6 +1,7 @@
 import { type QueryKey, useQuery } from '@tanstack/react-query'
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { useAppStore } from '#src/core/app-store.ts'
 import { rpcFigures } from '#src/core/rpc.ts'
 import { useApi } from '#src/core/runtime.tsx'
 
@@ -67,6 +68,7 @@ export async function paySalary(api: ApiClient, input: SalaryPaymentInput): Prom
       employee_id: employeeId,
       period_label: periodLabel,
       payment_method: paymentMethod,
+      shift_id: useAppStore.getState().shift?.id ?? null,
     },
   })
 }
