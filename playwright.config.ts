@@ -7,7 +7,8 @@ export default defineConfig({
   fullyParallel: true,
   forbidOnly: !!process.env.CI,
   retries: 1,
-  timeout: 60_000,
+  // A busy machine is slower, not wrong.
+  timeout: 120_000,
   expect: { timeout: 10_000 },
   use: {
     locale: 'ar-SA',

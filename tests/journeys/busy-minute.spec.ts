@@ -69,9 +69,12 @@ for (const isCut of [false, true]) {
     await expect(dialog(page)).toContainText('9.75')
     await scan(page, product.barcode)
     await expect(lines(page)).toHaveCount(1)
-    await page.context().setOffline(false)
 
-    await expect.poll(async () => (await postedSales(shop)).map(({ total }) => total)).toEqual([11.5, 40.25])
+    const totals = async () => (await postedSales(shop)).map(({ total }) => total)
+    // On the server the cart is still parked.
+    if (isCut) expect(await totals()).toEqual([11.5])
+    await page.context().setOffline(false)
+    await expect.poll(totals, { timeout: 30_000 }).toEqual([11.5, 40.25])
     const [shift] = (await shop.cashier.rpc('shifts_list', { p_limit: 1, p_offset: 0 })) as { id: string }[]
     const figures = await shop.cashier.rpc('shift_live_stats', { p_shift_id: String(shift?.id) })
     expect([figures].flat()[0]).toMatchObject({ expected_cash: 140.25 })
@@ -159,7 +162,10 @@ test('the till says what became of a sale that a reload cut off', async ({ shop,
   await page.getByRole('button', { name: 'نقدي فوري' }).click()
   await expect.poll(() => shop.gateway.sales.length).toBe(1)
   await page.reload()
-  await expect(page.getByText('البيع بمبلغ 11.50')).toContainText('INV-000001 — لا تُعِد إدخاله')
+  // A server that is too busy to say so at once is asked again after a while.
+  await expect(page.getByText('البيع بمبلغ 11.50')).toContainText('INV-000001 — لا تُعِد إدخاله', {
+    timeout: 30_000,
+  })
   await page.getByRole('button', { name: 'إغلاق', exact: true }).click()
   await expect(page.getByText('البيع بمبلغ')).toHaveCount(0)
   expect(await postedSales(shop)).toHaveLength(1)

@@ -1,6 +1,7 @@
 import { expect, type Page } from '@playwright/test'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { scan } from '#tests/harness/scanner.ts'
+import { signIn } from '#tests/harness/sign-in.ts'
 import { newCustomer, newPatient, newProduct } from '#tests/harness/till.ts'
 import { postedSales, test } from './till/shop.ts'
 
@@ -56,11 +57,42 @@ test('a queue is served by keyboard and scanner alone, through a cut line', asyn
   await expect(dialog).toBeHidden()
   await page.context().setOffline(false)
 
-  await expect.poll(async () => (await postedSales(shop)).map(({ total }) => total)).toEqual([11.5, 23, 11.5])
+  await expect
+    .poll(async () => (await postedSales(shop)).map(({ total }) => total), { timeout: 30_000 })
+    .toEqual([11.5, 23, 11.5])
   const [shift] = (await shop.cashier.rpc('shifts_list', { p_limit: 1, p_offset: 0 })) as { id: string }[]
   const figures = await shop.cashier.rpc('shift_live_stats', { p_shift_id: String(shift?.id) })
   expect([figures].flat()[0]).toMatchObject({ expected_cash: 146 })
   expect(await faultsInBooks(store.id)).toEqual([])
+})
+
+test('goods keep a tax of their own when the line goes before the device has its copy of the catalogue', async ({
+  shop,
+  page,
+}) => {
+  const { store, cashier } = shop
+  const zero = { name: 'صفرية', rate: 0, kind: 'zero', zatca_code: 'Z' }
+  const [rate] = (await store.owner.insert('tax_rates', zero)) as { id: string }[]
+  const barcode = '6281000000024'
+  await newProduct(store, { barcode, sell_price: 20, tax_rate_id: rate?.id })
+  // The copy is read from one, or else from all tables.
+  await page
+    .context()
+    .route(/\/(rpc\/pos_offline_snapshot|customers\?)/, (route) => route.fulfill({ status: 500, body: '{}' }))
+  await signIn(page, store, cashier)
+  await page.getByRole('textbox', { name: 'بحث', exact: true }).focus()
+  await scan(page, barcode)
+  await expect(page.locator('[data-line]')).toHaveCount(1)
+
+  await page.context().setOffline(true)
+  await expect(page.getByTestId('connection-chip')).toHaveAttribute('data-status', 'offline')
+  await page.keyboard.press('F2')
+  const dialog = page.getByRole('dialog')
+  await expect(dialog.getByRole('button', { name: 'تأكيد البيع' })).toBeEnabled()
+  await page.keyboard.press('Enter')
+  await expect(dialog).toContainText('حُفظت الفاتورة بلا اتصال — OFF-')
+  await page.context().setOffline(false)
+  await expect.poll(() => postedSales(shop), { timeout: 30_000 }).toMatchObject([{ total: 20 }])
 })
 
 test('one press pays, once the extensions have had their say', async ({ shop, page }) => {

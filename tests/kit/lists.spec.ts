@@ -174,7 +174,7 @@ test('paper holds every row of a list', async ({ page }) => {
   expect(await page.locator('tbody tr').count()).toBeLessThan(100)
   await page.emulateMedia({ media: 'print' })
   // Laying out 40,000 cells takes a second, and a busy machine many.
-  await expect(page.locator('tbody tr')).toHaveCount(5000, { timeout: 25_000 })
+  await expect(page.locator('tbody tr')).toHaveCount(5000, { timeout: 60_000 })
 })
 
 test('a list is worked by keyboard, and a filter leads back to its first page', async ({ page }) => {

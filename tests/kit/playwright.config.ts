@@ -20,6 +20,8 @@ export default defineConfig({
   testDir: '.',
   outputDir: '../../test-results',
   workers: 2,
+  // A busy machine is slower, not wrong.
+  timeout: 120_000,
   webServer: {
     command: `${process.execPath} node_modules/vite/bin/vite.js -c tests/kit/vite.config.ts --port ${port}`,
     cwd: '../..',

@@ -163,7 +163,8 @@ export function useRenewTaxes(): () => Promise<unknown> {
 
 export function usePosTaxRates() {
   const api = useApi()
-  const offline = useIsOffline()
+  // While the device has no copy yet, what the page has read holds: without any rate all goods would be taxed alike.
+  const offline = useSyncStatus(({ status, hasSnapshot }) => status === 'offline' && hasSnapshot)
   // The default template's rate is a setting too, which every open page follows: a new one has all rates read again.
   const standard = useAppStore((state) => state.settings.tax_rate)
   return useQuery({

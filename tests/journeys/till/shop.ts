@@ -61,10 +61,10 @@ export async function postAll(page: Page): Promise<void> {
   }).toPass()
 }
 
-/** In the order of their invoice numbers. */
+/** In the order of their invoice numbers; without the row that a parked cart has until it is sold, at its sum before tax. */
 export const postedSales = async ({ store }: Shop) =>
-  (await store.owner.select('sales', { select: 'id,total,created_at', order: 'invoice_number' })) as {
-    id: string
-    total: number
-    created_at: string
-  }[]
+  (await store.owner.select('sales', {
+    select: 'id,total,created_at',
+    filters: { status: 'neq.held' },
+    order: 'invoice_number',
+  })) as { id: string; total: number; created_at: string }[]

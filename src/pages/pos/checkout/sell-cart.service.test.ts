@@ -4,6 +4,7 @@ import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import type { Session } from '#src/core/session.ts'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
+import { batchAvailabilityApi } from '#src/domain/catalogue/availability.ts'
 import { posProductsApi } from '#src/domain/catalogue/pos-catalogue.ts'
 import { posCustomersApi } from '#src/domain/customers/pos-customers.ts'
 import type { Customer } from '#src/domain/customers/records.ts'
@@ -182,6 +183,30 @@ describe('a shop in Riyadh', () => {
     await expect(pay(cashier, {})).rejects.toMatchObject({ code: 'price_changed' })
     const sold = await soldBy(cashier, {})
     expect(sold.outcome).toMatchObject({ total: 120 * 1.2 + 20 * 1.15, warnings: [] })
+  })
+
+  it('what is scanned while a payment goes through is the next customer’s', async () => {
+    const { cashier, store } = shop
+    const buyer = await customerOf(cashier, (await newCustomer(store)).id)
+    const next = await newProduct(store)
+    const scanMeanwhile = async () => ringUp(cashier, next.id)
+    const inCart = () => cartStore.getState().items.map(({ productId }) => productId)
+
+    // While the server is asked for the batches nobody has been charged yet: the sum is shown anew.
+    cartStore.setState(({ items }) => ({ items: items.map((line) => ({ ...line, trackBatch: true })) }))
+    const batches = vi.spyOn(batchAvailabilityApi, 'availability')
+    batches.mockImplementationOnce(() => scanMeanwhile().then(() => ({ valid: 1, expired: 0 })))
+    expect(await pay(cashier, {})).toBeNull()
+    expect(inCart()).toEqual([product, next.id])
+    batches.mockRestore()
+
+    cartStore.getState().clear()
+    await ringUp(cashier, product)
+    const balance = vi.spyOn(posCustomersApi, 'byId')
+    balance.mockImplementationOnce(() => scanMeanwhile().then(() => buyer))
+    expect((await soldBy(cashier, {}, buyer)).outcome.total).toBe(115)
+    expect(inCart()).toEqual([next.id])
+    balance.mockRestore()
   })
 
   it('a back-dated sale stands on its own day, on paper too', async () => {

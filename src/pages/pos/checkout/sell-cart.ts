@@ -79,8 +79,8 @@ export class UnsureSale extends Error {
 }
 
 /**
- * Checks the payment, then sells the cart and empties it. False when the cashier answered one of the questions with no;
- * everything else that speaks against the sale is thrown, and the cart stays as it is.
+ * Checks the payment, then sells the cart and empties it. False when the cashier answered one of the questions with no, or
+ * has to see the sum anew; everything else that speaks against the sale is thrown, and the cart stays as it is.
  */
 export async function sellCart({
   api,
@@ -92,6 +92,7 @@ export async function sellCart({
   onTakenOut,
 }: Checkout): Promise<boolean> {
   const { money, session, shift } = useAppStore.getState()
+  const rungUp = cartStore.getState().items
   const figures = () => checkoutFigures(cartStore.getState(), form, customer, rules)
   const refusal = checkoutRefusal(form, figures(), customer, rules)
   if (refusal) throw new CheckoutRefusal(refusal)
@@ -122,12 +123,13 @@ export async function sellCart({
   const untracked = await validateTrackedLines(api, ask.serials)
   if (untracked) throw new CheckoutRefusal(untracked)
 
-  const known = customer && { ...customer, balance: (await balance) ?? customer.balance }
   const cart = cartStore.getState()
+  // Scanned meanwhile: nobody has agreed to pay for it. What comes from here on stays for the next customer.
+  if (linesAddedSince(rungUp, cart.items).length > 0) return false
   const confirmed: ConfirmedCheckout = {
     form,
     figures: figures(),
-    customer: known,
+    customer,
     rules,
     cart,
     source: cartSource(),
@@ -137,6 +139,7 @@ export async function sellCart({
     shiftId: shift?.id ?? null,
     now: presentTime(),
   }
+  if (customer && balance) confirmed.customer = { ...customer, balance: await balance }
   const sale = saleOfCheckout(confirmed)
   const sold = await send(api, sale).catch(async (error) => {
     const given = sumToApprove(error)
