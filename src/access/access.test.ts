@@ -118,6 +118,11 @@ it.each<[string, AccessContext, string]>([
     '/fixed-assets',
   ],
   ['whoever pays the salaries', shop(person('manager', withOnly('expenses', 'payroll'))), '/payroll'],
+  [
+    'whoever settles what the staff owe',
+    shop(person('manager', withOnly('expenses', 'employee_performance'))),
+    '/employee-performance',
+  ],
   ['somebody who has nothing but the expenses', shop(person('cashier', withOnly('expenses'))), '/expenses'],
   ['a clerk with nothing but the branches', shop(person('guest', { branches: true })), '/branches'],
   ['the owner of an accounting office', shop(person('owner'), { businessKind: 'accounting' }), '/accounting'],

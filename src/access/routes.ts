@@ -111,6 +111,7 @@ const landingCandidates = () => [
   // Many in the books and in HR have the shop's expenses too, and nothing else of it.
   ...bookRoutes.map(({ path }) => path),
   '/staff',
+  '/employee-performance',
   '/attendance',
   '/payroll',
 ]

@@ -70,9 +70,7 @@ it.each([
   expect(localStorage.getItem('vantu_pos_late_sign_outs')).toBe(ended && JSON.stringify([ended]))
 })
 
-it('of the lists that an earlier version kept for everybody, the till keeps those it sells by', async () => {
-  const { kv } = await openOfflineDb()
-  await kv.clear()
+async function keepAsEarlierVersion(): Promise<void> {
   const listed = (name: string, id: string) => ({
     queryHash: `["${name}"]`,
     queryKey: [name],
@@ -80,16 +78,33 @@ it('of the lists that an earlier version kept for everybody, the till keeps thos
     slices: { id, count: 1 },
   })
   const queries = [listed('pos-dish-modifier-links', 'a'), listed('customers', 'b')]
+  await deviceQueryStore.remove(['till_lists:noor'])
   await deviceQueryStore.put('rq_cache:noor', {
     timestamp: 1,
     buster: 'vantu-pos:1',
     clientState: { queries },
   })
   for (const id of ['a', 'b']) await deviceQueryStore.put(`rq_cache:noor:${id}:0`, { value: id })
+}
+
+it('of the lists that an earlier version kept for everybody, the till keeps those it sells by', async () => {
+  await keepAsEarlierVersion()
   await forgetFormerPerson(vi.fn())
   await vi.waitFor(async () => expect(await lying()).toEqual(['till_lists:noor', 'till_lists:noor:a:0']))
   const kept = await createQueryPersister('till_lists:noor').restoreClient()
   expect(kept?.clientState.queries.map(({ state }) => state.data)).toEqual(['a'])
+})
+
+it('a full disk, which has no room to sort them, lets nobody back in who has gone', async () => {
+  await signIn('sara')
+  await keepPerson('')
+  await keepAsEarlierVersion()
+  const { kv } = await openOfflineDb()
+  const writing = vi.spyOn(kv, 'bulkPut').mockRejectedValue(new DOMException('', 'QuotaExceededError'))
+  await forgetFormerPerson(vi.fn())
+  writing.mockRestore()
+  expect(readStoredSession()).toBeNull()
+  expect(await lying()).toEqual([])
 })
 
 it('a start without a saved session leaves nobody’s lists, and ends the one that was lost', async () => {

@@ -95,7 +95,7 @@ export async function forgetFormerPerson(onForgotten: () => void): Promise<void>
 /** Leaves the device its saved person's lists alone; answers whose session is saved here though they have gone. */
 async function lookBack(): Promise<string | null> {
   const db = await openOfflineDb()
-  return db.transaction('rw', db.kv, async () => {
+  const former = await db.transaction('rw', db.kv, async () => {
     const here = await db.kv.get(keptPersonName)
     const saved = readStoredSession()?.user.id ?? ''
     const hasGone = saved !== '' && here !== undefined && here.value !== saved
@@ -103,7 +103,8 @@ async function lookBack(): Promise<string | null> {
     const ended = (await db.kv.get(endedSessionName))?.value
     if (typeof ended === 'string') rememberSignOut(ended)
     await db.kv.delete(endedSessionName)
-    await sortFormerCopies(db.kv)
     return hasGone ? saved : null
   })
+  await sortFormerCopies(db)
+  return former
 }

@@ -221,8 +221,15 @@ export function mergePersistedQueries<Q extends Dated>(
     .filter((query) => query.mark || now - updatedAt(query) <= oneDay)
     .sort((a, b) => updatedAt(b) - updatedAt(a))
   // Of each list with a mark as many, too: recipes, one for every dish, push out no options.
-  const lists = Map.groupBy(queries, ({ mark, queryKey }) => mark && queryKey?.[0])
-  return { mutations: [], queries: [...lists.values()].flatMap((list) => list.slice(0, maxQueries)) }
+  // Counted by hand: older tablets have no `Map.groupBy`, and would keep nothing without a word.
+  const counts = new Map<unknown, number>()
+  const hasRoom = ({ mark, queryKey }: Q) => {
+    const list = mark && queryKey?.[0]
+    const count = counts.get(list) ?? 0
+    counts.set(list, count + 1)
+    return count < maxQueries
+  }
+  return { mutations: [], queries: queries.filter(hasRoom) }
 }
 
 type DehydratedQuery = PersistedClient['clientState']['queries'][number]
@@ -468,10 +475,20 @@ export function flushPersisterOnHide(persister: QueryPersister): () => void {
 
 /**
  * Pages before this version kept everybody's lists in one place. The first start after them moves those with a mark to
- * where a till's lie now, so that it sells by them without a line too. All others go.
+ * where a till's lie now, so that it sells by them without a line too. All others go. Never fails: a full disk keeps none.
  */
-export async function sortFormerCopies(kv: OfflineDb['kv']): Promise<void> {
-  const keys = await kv.where('key').startsWith('rq_cache:').primaryKeys()
+export async function sortFormerCopies(db: OfflineDb): Promise<void> {
+  const former = () => db.kv.where('key').startsWith('rq_cache:')
+  await db
+    .transaction('rw', db.kv, async () => {
+      await moveTillLists(db.kv, await former().primaryKeys())
+      await former().delete()
+    })
+    .catch(() => former().delete())
+    .catch(ignoreLostCopy)
+}
+
+async function moveTillLists(kv: OfflineDb['kv'], keys: string[]): Promise<void> {
   const present = (key: string) => key.replace('rq_cache:', 'till_lists:')
   for (const listKey of keys.filter((key) => key.split(':').length === 2)) {
     const copy = asCopy((await kv.get(listKey))?.value)
@@ -482,5 +499,4 @@ export async function sortFormerCopies(kv: OfflineDb['kv']): Promise<void> {
     const kept = [{ key: listKey, value }, ...slices.filter((slice) => slice !== undefined)]
     await kv.bulkPut(kept.map((entry) => ({ ...entry, key: present(entry.key) })))
   }
-  await kv.bulkDelete(keys)
 }

@@ -16,16 +16,16 @@ afterEach(() => {
   useAppStore.getState().setSession(null)
 })
 
-it('gives each user their own copy, a new user the store’s last one, and another store nothing', () => {
+it('gives everybody the store’s last copy, whoever read it, and another store nothing', () => {
   signIn('sara')
-  writeBootCache({ settings: { who: 'sara' } })
+  writeBootCache({ settings: { tax_rate: '15' } })
   signIn('omar')
-  expect(readBootCache()?.settings).toEqual({ who: 'sara' })
-  writeBootCache({ settings: { who: 'omar' } })
-  signIn('sara')
-  expect(readBootCache()?.settings).toEqual({ who: 'sara' })
-  signIn('huda')
-  expect(readBootCache()?.settings).toEqual({ who: 'omar' })
+  expect(readBootCache()?.settings).toEqual({ tax_rate: '15' })
+  writeBootCache({ settings: { tax_rate: '5' } })
+  for (const id of ['sara', 'huda']) {
+    signIn(id)
+    expect(readBootCache()?.settings).toEqual({ tax_rate: '5' })
+  }
   signIn('sara', 's2')
   expect(readBootCache()).toBeNull()
 })

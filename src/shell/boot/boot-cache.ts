@@ -30,7 +30,7 @@ const bootCacheEntry: z.ZodType<BootCacheEntry> = z.object({
   savedAt: z.string().optional(),
 })
 
-/** The signed-in user's own entry, then the one that a new user of the store starts with. */
+/** The signed-in user's own entry, then the one that everybody of the store writes. */
 export function bootCacheKeys(): string[] {
   const { session, tenant } = useAppStore.getState()
   const storeId = (session && sessionTenantId(session)) || tenant?.id
@@ -41,8 +41,9 @@ export function bootCacheKeys(): string[] {
 
 const records = () => bootCacheKeys().map((key) => deviceRecord(key, bootCacheEntry, null))
 
+/** The store's last copy, whoever read it: one's own may be weeks old, with a former tax rate. */
 export function readBootCache(): BootCacheEntry | null {
-  for (const record of records()) {
+  for (const record of records().reverse()) {
     const entry = record.read()
     if (entry) return entry
   }

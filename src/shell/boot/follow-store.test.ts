@@ -4,7 +4,7 @@ import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import type { Session } from '#src/core/session.ts'
 import { MemoryStorage } from '#tests/memory-storage.ts'
-import { readBootCache } from './boot-cache.ts'
+import { readBootCache, writeBootCache } from './boot-cache.ts'
 import { refreshStore } from './follow-store.ts'
 import { loadChangedSettings } from './store-data.ts'
 
@@ -21,10 +21,12 @@ const api = { select, rpc: async () => ({ features }) } as unknown as ApiClient
 
 beforeEach(() => vi.stubGlobal('localStorage', new MemoryStorage()))
 
+const sessionOf = (id: string) =>
+  ({ user: { id }, claims: { app_metadata: { tenant_id: 's1' } } }) as unknown as Session
+
 it('brings what others changed, and redraws nothing when nobody did', async () => {
-  const session = { user: { id: 'sara' }, claims: { app_metadata: { tenant_id: 's1' } } }
   useAppStore.setState({
-    session: session as unknown as Session,
+    session: sessionOf('sara'),
     online: true,
     settings: { ui_mode: 'full', tax_rate: '15' },
   })
@@ -43,4 +45,22 @@ it('brings what others changed, and redraws nothing when nobody did', async () =
   expect(select.mock.lastCall?.[1].filters).toEqual({ updated_at: 'gt.2' })
   expect(useAppStore.getState()).toMatchObject({ settings: { tax_rate: '5' }, profile: { features } })
   expect(readBootCache()).toMatchObject({ settings: { tax_rate: '5' }, profile: { features } })
+})
+
+it('whoever has signed in without a line, with older settings, gets what was changed since', async () => {
+  const signIn = (id: string) => useAppStore.setState({ session: sessionOf(id), online: true, settings: {} })
+  signIn('sara')
+  await refreshStore(api, loadChangedSettings)
+  signIn('omar')
+  useAppStore.setState({ settings: { tax_rate: '10' } })
+  await refreshStore(api, loadChangedSettings)
+  expect(useAppStore.getState().settings).toMatchObject({ tax_rate: '5' })
+})
+
+it('keeps for the next start what was saved in this window', async () => {
+  writeBootCache({ settings: { tax_rate: '5', store_phone: '1' } })
+  table.push({ key: 'tax_rate', value: '7', updated_at: '4' })
+  useAppStore.getState().patchSetting('tax_rate', '7')
+  await refreshStore(api, loadChangedSettings)
+  expect(readBootCache()?.settings).toMatchObject({ tax_rate: '7', store_phone: '1' })
 })
