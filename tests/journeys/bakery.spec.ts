@@ -106,6 +106,7 @@ test('a bakery’s morning: a recipe, a batch with waste, sold alone and in a bo
 test('what a bakery’s kitchen has is parked for the next customer, and never lost', async ({ page }) => {
   const store = await newStore({ type: 'bakery' })
   await newProduct(store, { name: 'كعكة', barcode: '6281000000059' })
+  await newProduct(store, { name: 'خبز', barcode: '6281000000066' })
   await signIn(page, store)
   const cart = page.getByRole('region', { name: 'الطلب والدفع' })
   const order = async () => {
@@ -126,8 +127,21 @@ test('what a bakery’s kitchen has is parked for the next customer, and never l
   await expect(cart).not.toContainText('كعكة')
   // Nobody wants these two: one lies in the cart, the other is parked.
   await order()
+  // The next customer doesn't wait for the server.
+  const { promise: answer, resolve: goOn } = Promise.withResolvers<void>()
+  await page.route('**/rpc/order_cancel', async (route) => {
+    await answer
+    await route.continue()
+  })
   await page.keyboard.press('F3')
+  await page.getByRole('textbox', { name: 'بحث', exact: true }).fill('6281000000066')
+  await page.keyboard.press('Enter')
+  await expect(cart).toContainText('خبز')
+  goOn()
   await expect(cart).not.toContainText('كعكة')
+  await expect(cart).toContainText('خبز')
+  await page.keyboard.press('F3')
+  await expect(cart).not.toContainText('خبز')
   await order()
   await page.keyboard.press('F9')
   await recall('حذف')

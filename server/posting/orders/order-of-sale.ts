@@ -50,6 +50,7 @@ export async function orderOfSale(
   const { source_document: source, food_order: own } = sale
   if (own) {
     const plan = await planFoodOrder(db, own, items.map(orderLine), sale, object)
+    if (plan?.known) await assertOneDelivery(db, plan.known, sale, object)
     return plan && { plan, settled: plan.kept.flatMap(settledPieces) }
   }
   const order = source?.kind === 'order' ? await lockOrder(db, source.id) : undefined
@@ -173,12 +174,19 @@ async function billOf(
       'order_changed',
     )
   }
-  const asksForDelivery = String(sale.meta?.extra_fee_label ?? '').includes(deliveryFeeLabel)
-  if (asksForDelivery && (await hasPaidDelivery(db, order.id))) {
-    const reason = `رسوم توصيل الطلب ${order.order_number} دُفعت بفاتورة أخرى — احذفها من هذه الفاتورة`
-    object(reason, 'document_changed')
-  }
+  await assertOneDelivery(db, order, sale, object)
   return { settled, bill: { order, dishes, added, dropped } }
+}
+
+async function assertOneDelivery(
+  db: Db,
+  { id, order_number: number }: KnownOrder,
+  { meta }: SaleInput,
+  object: Objection,
+): Promise<void> {
+  const isAskedFor = String(meta?.extra_fee_label ?? '').includes(deliveryFeeLabel)
+  if (!isAskedFor || !(await hasPaidDelivery(db, id))) return
+  object(`رسوم توصيل الطلب ${number} دُفعت بفاتورة أخرى — احذفها من هذه الفاتورة`, 'document_changed')
 }
 
 function optionsOff(

@@ -2,7 +2,14 @@ import { randomUUID } from 'node:crypto'
 import { beforeAll, beforeEach, expect, it } from 'vitest'
 import { ApiError } from '#src/core/api-error.ts'
 import { lineMergeKey } from '#src/domain/cart/adding.ts'
-import { type DineOrder, dineOrder, salesOfOrder, splitPartsOf } from '#src/domain/orders/records.ts'
+import {
+  type DineOrder,
+  deliveryFeeOf,
+  dineOrder,
+  salesOfOrder,
+  splitPartsOf,
+} from '#src/domain/orders/records.ts'
+import { deliveryFeeLabel } from '#src/domain/orders/service-charge.ts'
 import {
   nextPart,
   openItems,
@@ -141,6 +148,45 @@ it('after a bill of one dish was voided, an equal split divides them all', async
   ]
   expect(halves.map(({ total }) => total)).toEqual([63.25, 63.25])
   expect(await read(id)).toMatchObject({ status: 'closed' })
+})
+
+const delivery = { order_type: 'delivery', delivery_fee: 15 } as const
+
+async function sendDelivery() {
+  const p_items = [dishOf(0), dishOf(1)].map(({ id: _, ...dish }) => ({ ...dish, quantity: 1 }))
+  const order = { p_order_type: delivery.order_type, p_delivery_fee: delivery.delivery_fee, p_guests: 0 }
+  const sent = await shop.owner.rpc('pos_upsert_food_order', { ...order, p_items })
+  return sent as { order_id: string; items: object[] }
+}
+
+const withFee = (fee: number) => ({
+  extra_fee: fee,
+  ...(fee > 0 && { meta: { extra_fee_label: deliveryFeeLabel } }),
+})
+
+/** With the fee that the page of the orders hands over. */
+const payDelivery = async (id: string, choice: SplitChoice) =>
+  pay(id, choice, withFee(deliveryFeeOf(await read(id))))
+
+it('a delivery whose first invoice is taken back has its fee on the next one', async () => {
+  const { order_id: id } = await sendDelivery()
+  const first = await payDelivery(id, { mode: 'equal', part: 1, parts: 2 })
+  const second = await payDelivery(id, { mode: 'equal', part: 2, parts: 2 })
+  await voidSale(first.id)
+  const again = await payDelivery(id, { mode: 'full' })
+  expect([first, second, again].map(({ total }) => total)).toEqual([28.75, 11.5, 28.75])
+  await voidSale(second.id)
+  expect(deliveryFeeOf(await read(id))).toBe(0)
+})
+
+it('a till that had parked a delivery doesn’t ask for its fee again', async () => {
+  const { order_id: id, items } = await sendDelivery()
+  await payDelivery(id, { mode: 'items', itemIds: [String((await read(id)).order_items[0]?.id)] })
+  const food_order = { order_id: id, ...delivery, seen: { order_type: 'delivery', items: items.slice(1) } }
+  const rest = (fee: number) =>
+    saleOf([{ product: menu[1] as TestProduct, quantity: 1 }], { food_order, ...withFee(fee) })
+  await expect(sell(shop.owner, rest(15))).rejects.toMatchObject({ code: 'document_changed' })
+  expect(await sell(shop.owner, rest(0))).toMatchObject({ total: 11.5 })
 })
 
 it('a merged order is paid where its dishes are now', async () => {

@@ -14,10 +14,11 @@ export interface PayingSale {
 }
 
 /** Another sale has paid the driver: he comes once, however the bill is split. */
-export const hasPaidDelivery = (db: Db, orderId: string) =>
-  db.value<boolean>`
-    select order_type = 'delivery' and delivery_fee > 0 and jsonb_array_length(coalesce(meta -> 'sales', '[]')) > 0
-      from orders where id = ${orderId}`
+export async function hasPaidDelivery(db: Db, orderId: string): Promise<boolean> {
+  const hasFee = await db.value<boolean>`
+    select order_type = 'delivery' and delivery_fee > 0 from orders where id = ${orderId}`
+  return hasFee === true && isDeliveryPaid(await metaOf(db, orderId))
+}
 
 /** Another sale has paid this part of an equal split. */
 export const hasPart = (db: Db, orderId: string, part: number) =>
@@ -80,14 +81,19 @@ async function settlePieces(
 }
 
 interface OrderMeta {
-  sales?: { sale_id?: string; part?: number | null }[]
+  /** `delivery` is false where an earlier one has paid the driver. */
+  sales?: { sale_id?: string; part?: number | null; delivery?: boolean }[]
   split_parts?: number
 }
+
+const isDeliveryPaid = ({ sales = [] }: OrderMeta): boolean =>
+  sales.some(({ delivery }) => delivery !== false)
 
 /** The page of the orders lists every sale that paid a part. */
 async function noteSale(db: Db, orderId: string, sale: PayingSale, share: SoldDish['share']): Promise<void> {
   const meta = await metaOf(db, orderId)
-  const sales = [...(meta.sales ?? []), { sale_id: sale.id, total: sale.total, part: share?.part ?? null }]
+  const paid = { sale_id: sale.id, total: sale.total, part: share?.part ?? null }
+  const sales = [...(meta.sales ?? []), { ...paid, delivery: !isDeliveryPaid(meta) }]
   const parts = meta.split_parts ?? share?.parts ?? 0
   if (partsPaid(sales) === parts) await settleCrumbs(db, orderId, sale.id, parts)
   await writeMeta(db, orderId, { ...meta, sales, split_parts: parts })

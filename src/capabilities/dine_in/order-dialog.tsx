@@ -364,7 +364,7 @@ function OrderSums({ order }: { order: DineOrder }) {
           {fee > 0 && <SummaryRow label={deliveryFeeLabel} value={money.format(fee)} />}
           <SummaryRow bold label={totalLabel(whole)} value={money.format(total)} />
           {isPartlyPaid && isOpenOrder(order) && (
-            <SummaryRow bold label="غير المفوتر" value={money.format(bill(order, left).due)} />
+            <SummaryRow bold label="غير المفوتر" value={money.format(bill(order, left, fee).due)} />
           )}
         </>
       }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { withPaidHere } from './paid-here.ts'
+import { asPaidHere, withPaidHere } from './paid-here.ts'
 
 const read = 1_000
 const tea = { id: 'tea', product_id: 'p', quantity: 4, paid_qty: 1 }
@@ -21,4 +21,12 @@ it.each([
 ])('%s', (_rule, sold, paid) => {
   const orders = withPaidHere([order], sold, read)
   expect(orders.flatMap(({ order_items }) => order_items.map((item) => item.paid_qty))).toEqual(paid)
+})
+
+it.each([
+  ['the invoice that waits here has paid the driver', 'tea', 0],
+  ['that of another order has not', 'soup', 15],
+])('%s', (_rule, id, fee) => {
+  const delivery = { ...order, delivery_fee: 15 }
+  expect(asPaidHere(delivery, [{ id, pieces: 1, sentAt: null }], read).delivery_fee).toBe(fee)
 })

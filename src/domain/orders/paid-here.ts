@@ -90,7 +90,9 @@ export function asPaidHere<Item extends Dish, Order extends { order_items: reado
     const pieces = unread.reduce((sum, dish) => sum + (dish.id === item.id ? dish.pieces : 0), 0)
     return pieces > 0 ? { ...item, paid_qty: Math.min(item.quantity, round4(item.paid_qty + pieces)) } : item
   })
-  return { ...order, order_items }
+  const isPaidHere = order_items.some((item, place) => item !== order.order_items[place])
+  // The first invoice has paid the driver.
+  return { ...order, order_items, ...(isPaidHere && { delivery_fee: 0 }) }
 }
 
 /** The same of a list of open orders: what is paid here isn't offered again. */

@@ -50,6 +50,8 @@ const orderSale = z.object({
   invoice_number: z.string().default(''),
   total: z.number().catch(0),
   part: z.number().nullish().catch(null),
+  /** False where an earlier one has paid the driver. */
+  delivery: z.boolean().catch(true),
 })
 export type OrderSaleEntry = z.output<typeof orderSale>
 
@@ -91,9 +93,11 @@ export const salesOfOrder = ({ meta }: Pick<DineOrder, 'meta'>): OrderSaleEntry[
 export const paidForOrder = (order: Pick<DineOrder, 'meta'>): number =>
   salesOfOrder(order).reduce((sum, { total }) => sum + total, 0)
 
-/** What the driver is paid with the first invoice of a delivery; 0 once there is one. */
+/** What the driver is paid with the first invoice of a delivery; 0 as long as that one stands. */
 export const deliveryFeeOf = (order: Pick<DineOrder, 'order_type' | 'status' | 'delivery_fee' | 'meta'>) =>
-  order.order_type === 'delivery' && order.status !== 'merged' && salesOfOrder(order).length === 0
+  order.order_type === 'delivery' &&
+  order.status !== 'merged' &&
+  !salesOfOrder(order).some((sale) => sale.delivery)
     ? order.delivery_fee
     : 0
 

@@ -123,8 +123,9 @@ export function takeCompletedSale(saleId: string, source: string): CompletedSale
 }
 
 /**
- * With every sale, before its lines and the order that the till has called up leave the cart. The server has closed the document already; the message is for what the
- * document's own page has to say. A sale that still waits on the device has no invoice to tell of.
+ * With every sale, before its lines and the order that the till has called up leave the cart. The server has closed the
+ * document already; the message is for what the document's own page has to say. A sale that still waits on the device has no
+ * invoice to tell of.
  */
 export function finishCartHandoff(
   result: Pick<SubmitSaleResult, 'saleId' | 'invoiceNumber' | 'pending'>,

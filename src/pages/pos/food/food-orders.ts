@@ -22,7 +22,7 @@ import { handoffStore } from '#src/domain/sales/cart-handoff.ts'
 import { foodOrderPayload } from '#src/domain/sales/food-order.ts'
 import { takeOrderChanges } from '#src/domain/sales/order-changes.ts'
 import { dishChange, type SeenDish, seenDish, withDishChanges } from '#src/domain/sales/seen-dishes.ts'
-import { isConnectivityError } from '#src/offline/failures.ts'
+import { classifySyncError, isConnectivityError } from '#src/offline/failures.ts'
 import { toast } from '#src/ui/toast.tsx'
 import { linesAddedSince } from '../checkout/sell-cart.ts'
 import { holdCart } from '../held/hold-cart.ts'
@@ -149,9 +149,7 @@ export async function sendFoodOrder(api: ApiClient, clear: boolean): Promise<str
   // Held, emptied or sold while the answer was on its way: the order is in the kitchen, the till has moved on.
   if (cart.saleId !== sent.saleId) return orderNumber
   if (clear) {
-    const added = linesAddedSince(sent.items, cart.items)
-    emptyCart()
-    if (added.length > 0) cart.setItems(added)
+    emptyCart(sent.items)
     return orderNumber
   }
   const takeChanges = (lines: readonly CartLine[]) => withDishChanges(lines, reply.changes, dishOfLine)
@@ -182,21 +180,27 @@ export async function sendFoodOrder(api: ApiClient, clear: boolean): Promise<str
   return orderNumber
 }
 
-export function emptyCart(): void {
-  cartStore.getState().clear()
+/** What was scanned since the cart held only these lines is the next customer's, and stays. */
+export function emptyCart(lines: readonly CartLine[] = cartStore.getState().items): void {
+  const { items, clear, setItems } = cartStore.getState()
+  const added = linesAddedSince(lines, items)
+  clear()
   handoffStore.getState().clear()
+  if (added.length > 0) setItems(added)
 }
 
-/** The page of the orders shows those that have left the till. Without it only the till itself can bring one back. */
-export const isOnlyInTill = ({ orderId }: Pick<FoodOrderDraft, 'orderId'>): boolean =>
-  orderId !== null && useAppStore.getState().profile?.features.dine_in !== true
+/** The page of the orders shows those that have left the till. A bakery has none: only the till itself can bring one back. */
+export function isOnlyInTill({ orderId }: Pick<FoodOrderDraft, 'orderId'>): boolean {
+  const { kitchen = false, dine_in: hasPage = false } = useAppStore.getState().profile?.features ?? {}
+  return orderId !== null && kitchen && !hasPage
+}
 
 /** Nobody wants the cart any more: where no page would show its order, that ends with it, and the log has what was cooked. */
 export async function giveUpOrder(api: ApiClient, order: FoodOrderDraft | undefined): Promise<void> {
   if (!order?.orderId || !isOnlyInTill(order)) return
   await api.rpc('order_cancel', { p_order_id: order.orderId }).catch((error) => {
-    // Whatever else speaks against it: the order has ended before.
-    if (isConnectivityError(error)) throw error
+    // A refusal says that the order has ended before.
+    if (classifySyncError(error) === 'transient') throw error
   })
 }
 

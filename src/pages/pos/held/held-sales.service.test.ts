@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
+import { useAppStore } from '#src/core/app-store.ts'
 import { newId } from '#src/core/new-id.ts'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
 import { posProductsApi } from '#src/domain/catalogue/pos-catalogue.ts'
@@ -9,6 +10,7 @@ import { heldSalesApi, heldSalesStore } from '#src/domain/sales/held-sales.ts'
 import { toastStore } from '#src/ui/toast.tsx'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
+import { sendFoodOrder } from '../food/food-orders.ts'
 import { bundleAvailability, checkBundleQuantity } from './bundle-availability.ts'
 import { holdCart, loadHeldSales } from './hold-cart.ts'
 import { recallHeldSale, removeHeldSale } from './recall-held.ts'
@@ -194,6 +196,42 @@ it('a cart on its way back is not lost to a list that was read meanwhile', async
   }
   expect(await recallHeldSale(slow, 0)).toBe(true)
   expect([inCart(), held()]).toEqual([['حليب 2'], []])
+})
+
+/** It has a kitchen, and no page where an order could be found. */
+async function sendFromBakery(): Promise<() => Promise<unknown>> {
+  useAppStore.setState({ profile: { features: { kitchen: true } } as never })
+  await add(milk, 1)
+  await sendFoodOrder(cashier, false)
+  const filters = { id: `eq.${cartStore.getState().foodOrder.orderId}` }
+  return async () => ((await shop.owner.select('orders', { filters }))[0] as { status: string }).status
+}
+
+it.each([
+  ['the line goes', new ApiError('لا اتصال', null, 'network')],
+  ['the database is away', new ApiError('الخادم مشغول', 503)],
+])(
+  'a deleted cart whose order could not be cancelled, as %s, can be deleted again',
+  async (_why, failure) => {
+    const statusOfOrder = await sendFromBakery()
+    await hold()
+    const cut = Object.create(cashier) as ApiClient
+    cut.rpc = () => Promise.reject(failure)
+    await expect(removeHeldSale(cut, 0)).rejects.toBe(failure)
+    expect(held()).toEqual(['طلب 1'])
+    await removeHeldSale(cashier, 0)
+    expect([held(), await statusOfOrder()]).toEqual([[], 'cancelled'])
+  },
+)
+
+it('an order whose last line was taken off ends when another cart comes back', async () => {
+  await add(milk, 2)
+  await hold()
+  const statusOfOrder = await sendFromBakery()
+  cartStore.getState().removeItem(0)
+  await recallHeldSale(cashier, 0)
+  expect(inCart()).toEqual(['حليب 2'])
+  await vi.waitFor(async () => expect(await statusOfOrder()).toBe('cancelled'))
 })
 
 it('a parked cart whose answer was lost is gone from the server once it is sold', async () => {

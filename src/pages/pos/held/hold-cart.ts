@@ -19,6 +19,8 @@ import { toast } from '#src/ui/toast.tsx'
 /** Only this till has it: the server has not answered yet, or could not be reached. */
 export const isOnlyHere = ({ id }: Pick<HeldSale, 'id'>): boolean => id.startsWith('pending-')
 
+export const newIdHere = (): string => `pending-${Date.now()}`
+
 /** Sales whose carts are being taken back: the server lists them no longer, and the till still needs them. */
 export const comingBack = new Set<string>()
 
@@ -30,7 +32,7 @@ export async function holdCart(api: ApiClient, lines: readonly CartLine[]): Prom
   const { held, add, assignId } = heldSalesStore.getState()
   const { saleId, foodOrder, priceCustomerId: customerId } = cartStore.getState()
   const label = `طلب ${held.length + 1}`
-  const waiting = `pending-${Date.now()}`
+  const waiting = newIdHere()
   const handover = presentHandover()
   const id = newId()
   const backedBy = handoffStore.getState().heldId ?? id

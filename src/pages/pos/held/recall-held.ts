@@ -16,7 +16,7 @@ import { isConnectivityError, withinTime } from '#src/offline/failures.ts'
 import { browserHost } from '#src/offline/host.ts'
 import { toast } from '#src/ui/toast.tsx'
 import { giveUpOrder } from '../food/food-orders.ts'
-import { comingBack, holdCart, isOnlyHere } from './hold-cart.ts'
+import { comingBack, holdCart, isOnlyHere, newIdHere } from './hold-cart.ts'
 
 /**
  * Puts the held sale at this place of the list back into the cart, whose own lines are parked. False when another till
@@ -42,8 +42,9 @@ const recall = serial(async (api: ApiClient, sale: HeldSale): Promise<boolean> =
     return false
   }
 
-  const { items } = cartStore.getState()
+  const { items, foodOrder: left } = cartStore.getState()
   if (items.length > 0) void holdCart(api, items)
+  else void giveUpOrder(api, left).catch(toast.error)
   removeFromList(sale)
   cartStore.getState().clear()
   const { foodOrder, handover } = sale
@@ -139,7 +140,8 @@ export async function removeHeldSale(api: ApiClient, index: number): Promise<voi
   const isGone = isOnlyHere(sale) || (await heldSalesApi.remove(api, sale.id)) > 0
   if (!isGone) return
   await giveUpOrder(api, sale.foodOrder).catch((error) => {
-    heldSalesStore.getState().add(sale)
+    // The server has let go of the cart.
+    heldSalesStore.getState().add({ ...sale, id: newIdHere() })
     throw error
   })
 }

@@ -63,8 +63,8 @@ export function useTillActions(entry: CodeEntry, focusSearch: () => void): TillA
 
     function clear(): void {
       if (isBusy()) return
-      const { saleId, foodOrder } = cartStore.getState()
-      const empty = () => cartStore.getState().saleId === saleId && emptyCart()
+      const { saleId, foodOrder, items } = cartStore.getState()
+      const empty = () => cartStore.getState().saleId === saleId && emptyCart(items)
       if (isOnlyInTill(foodOrder)) void giveUpOrder(api, foodOrder).then(empty, toast.error)
       else empty()
     }

@@ -1,4 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import { useAppStore } from '#src/core/app-store.ts'
+import type { Session } from '#src/core/session.ts'
 import { createCodeEntry, type ScanOutcome } from './code-entry.ts'
 import { upcEanAlternates } from './scanned-codes.ts'
 import { forgetSearch, searchStore } from './search-store.ts'
@@ -78,4 +80,18 @@ it.each([
   ['62810000000A', []],
 ])('%s is also read as %j', (code, alternates) => {
   expect(upcEanAlternates(code)).toEqual(alternates)
+})
+
+it('what waits for its turn when the next person signs in is not sold to their customer', async () => {
+  const signIn = (id: string) => useAppStore.setState({ session: { user: { id } } as Session })
+  const { entry, begun, answer } = slowTill()
+  signIn('layla')
+  entry.submit('111')
+  entry.submit('222')
+  await vi.advanceTimersByTimeAsync(0)
+  signIn('omar')
+  entry.submit('333')
+  await answer()
+  expect(begun).toEqual(['111', '333'])
+  useAppStore.setState({ session: null })
 })

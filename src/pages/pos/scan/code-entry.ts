@@ -1,3 +1,4 @@
+import { useAppStore } from '#src/core/app-store.ts'
 import { serial } from '#src/core/single-flight.ts'
 import { cleanCode } from '#src/domain/catalogue/pos-catalogue.ts'
 import { isScannable } from '#src/ui/scan-watch.ts'
@@ -28,10 +29,15 @@ const typingRests = 300
 /** Milliseconds. Only a scan that takes longer is shown to be on its way. */
 const answersAtOnce = 150
 
+const presentPerson = () => useAppStore.getState().session?.user.id
+
 export function createCodeEntry({ resolve, isKnown, focusInput }: CodeEntryTill): CodeEntry {
   const { getState, setState } = searchStore
   // One after the other, so that the cart shows the goods in the order in which they passed the scanner.
-  const inTurn = serial(resolve)
+  // What waits behind a question is none of the next person's.
+  const inTurn = serial(async (code: string, person: string | undefined) =>
+    person === presentPerson() ? resolve(code) : 'done',
+  )
   let running = 0
   let timer: ReturnType<typeof setTimeout> | undefined
 
@@ -54,7 +60,7 @@ export function createCodeEntry({ resolve, isKnown, focusInput }: CodeEntryTill)
     focusInput()
     running += 1
     const patience = setTimeout(() => setState({ isWaiting: true }), answersAtOnce)
-    void inTurn(code).then((outcome) => {
+    void inTurn(code, presentPerson()).then((outcome) => {
       clearTimeout(patience)
       running -= 1
       if (running === 0 && getState().isWaiting) setState({ isWaiting: false })
