@@ -62,7 +62,8 @@ test('a week of offers: made by the owner, given by the till with and without a 
   await expect(payment.getByLabel('المبلغ المدفوع')).toHaveValue('19.55')
   await page.keyboard.press('Enter')
   await expect(receipt(page)).toContainText('★ وفّرت اليوم 13.00')
-  await expect(receipt(page)).toContainText('عرض: الثالثة هدية −10.00')
+  // With the mark that holds the sign before its number.
+  await expect(receipt(page)).toContainText('عرض: الثالثة هدية \u200E−10.00')
   await expect(lines(page)).toHaveCount(0)
 
   await page.context().setOffline(true)

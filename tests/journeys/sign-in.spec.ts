@@ -15,14 +15,15 @@ const frame = (page: Page) => page.locator('div[data-nav-layout]')
 const lockScreen = (page: Page) => page.getByTestId('lock-screen')
 const signOut = (page: Page) => page.getByTestId('toolbar-sign-out').click()
 
-const emailOf = async (person: ApiClient) =>
-  ((await person.auth('/user', undefined, { method: 'GET' })) as { email: string }).email
+const userOf = async (person: ApiClient) =>
+  (await person.auth('/user', undefined, { method: 'GET' })) as { id: string; email: string }
+const emailOf = async (person: ApiClient) => (await userOf(person)).email
 
 test('wrong passwords are slowed down, and the right one opens the till when the time is over', async ({
   page,
 }) => {
   const store = await newStore()
-  const email = await emailOf(await store.as('cashier'))
+  const { id, email } = await userOf(await store.as('cashier'))
   await page.goto(till(store))
   for (let attempt = 1; attempt <= 5; attempt++) {
     await fillIn(page, email, `guess ${attempt}`)
@@ -34,7 +35,7 @@ test('wrong passwords are slowed down, and the right one opens the till when the
 
   await database().platform(
     (db) => db.rows`
-      update platform.attempts set locked_until = now() where starts_with(subject, ${`password:${email}`})`,
+      update platform.attempts set locked_until = now() where starts_with(subject, ${`password:${id}:`})`,
   )
   await fillIn(page, email, testPassword)
   await expect(frame(page)).toBeVisible()
