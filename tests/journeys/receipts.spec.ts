@@ -155,7 +155,7 @@ test('goods that come back get a signed credit note, and what is taken instead i
   const agent = await startPrintAgent()
   await withAgent(page, agent)
   await signIn(page, store)
-  await expect(page.getByRole('textbox', { name: 'بحث', exact: true })).toBeVisible()
+  await expect(page.getByRole('textbox', { name: 'بحث', exact: true })).toBeFocused()
   const dialog = page.getByRole('dialog')
   const handIn = async () => {
     await page.keyboard.press('F4')

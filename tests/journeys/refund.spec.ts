@@ -27,7 +27,7 @@ test('what the dialog says to hand over and to collect is what the drawer then e
   }
 
   await signIn(page, store)
-  await expect(page.getByRole('textbox', { name: 'بحث', exact: true })).toBeVisible()
+  await expect(page.getByRole('textbox', { name: 'بحث', exact: true })).toBeFocused()
   const dialog = page.getByRole('dialog')
   const told = (words: string | RegExp) => expect(page.getByText(words)).toBeVisible()
   const row = (name: string) => dialog.getByRole('listitem').filter({ hasText: name }).first()
@@ -81,7 +81,7 @@ test('a refund whose answer was lost is paid out once', async ({ shop, page }) =
   const { store, product, gateway } = shop
   await sell(store.owner, saleOf([{ product, quantity: 2 }]))
   await signIn(page, store)
-  await expect(page.getByRole('textbox', { name: 'بحث', exact: true })).toBeVisible()
+  await expect(page.getByRole('textbox', { name: 'بحث', exact: true })).toBeFocused()
   const dialog = page.getByRole('dialog')
   await page.keyboard.press('F4')
   await dialog.getByRole('button', { name: /^INV-/ }).click()
@@ -100,7 +100,7 @@ test('goods that came back at another till meanwhile do not come back again', as
   const { store, product } = shop
   const sold = await sell(store.owner, saleOf([{ product, quantity: 3 }]))
   await signIn(page, store)
-  await expect(page.getByRole('textbox', { name: 'بحث', exact: true })).toBeVisible()
+  await expect(page.getByRole('textbox', { name: 'بحث', exact: true })).toBeFocused()
   const dialog = page.getByRole('dialog')
   await page.keyboard.press('F4')
   await dialog.getByRole('button', { name: sold.invoice_number }).click()
