@@ -13,15 +13,14 @@ test('a new shop is led to its first sale, which its home page then shows', asyn
   const steps = page.getByRole('region', { name: 'ابدأ من هنا' })
   await expect(steps.getByRole('link', { name: /إضافة الأصناف/ })).toBeVisible()
   const progress = steps.getByRole('progressbar')
-  // Two of them come with the store; which, is looked up one after the other.
-  await expect(progress).toHaveAttribute('aria-valuenow', '2')
+  await expect(progress).toHaveAttribute('aria-valuenow', '1')
 
   // Whoever comes back from a step sees it ticked.
-  await steps.getByRole('link', { name: /قالب الطباعة/ }).click()
-  await expect(page).toHaveURL(/print-templates/)
+  await steps.getByRole('link', { name: /سجّل عملاءك/ }).click()
+  await expect(page).toHaveURL(/customers/)
   const milk = await newProduct(store, { sell_price: 10, cost_price: 4, stock_qty: 5, min_stock: 5 })
   await page.goBack()
-  await expect(progress).toHaveAttribute('aria-valuenow', '3')
+  await expect(progress).toHaveAttribute('aria-valuenow', '2')
   await expect(steps.getByRole('link', { name: /إضافة الأصناف/ })).toHaveCount(0)
   await expect(steps.getByText('إضافة الأصناف')).toBeVisible()
 

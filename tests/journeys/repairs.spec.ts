@@ -156,9 +156,11 @@ test('a ticket that was paid elsewhere is asked about, and the till goes on', as
     await route.continue()
   })
   const pay = page.getByRole('button', { name: 'نقدي فوري' })
+  const isAsked = page.waitForRequest('**/rpc/post_sale')
   await pay.click()
-  await expect(pay).toHaveAttribute('aria-busy', 'true')
+  await isAsked
   await page.clock.fastForward(5_000)
+  await expect(pay).toHaveAttribute('aria-busy', 'true')
   answer.resolve()
   await expect(dialog).toContainText('مستند أُغلق من مكان آخر')
   await page.clock.fastForward(5_000)
