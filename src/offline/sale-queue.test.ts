@@ -77,6 +77,15 @@ describe('a queued sale', () => {
     expect(post.mock.calls.map(([sale]) => sale.id)).toEqual(['a', 'a', 'b'])
   })
 
+  it('waits for no next attempt when there was no network to try', async () => {
+    const post = vi.fn(accepted).mockRejectedValueOnce(new ApiError('no line', null, 'network'))
+    const hasNetwork = vi.fn().mockReturnValue(true).mockReturnValueOnce(false)
+    const queue = new SaleQueue(saleQueueStore('store-1'), post, { host: { ...host, hasNetwork } })
+    await sell(queue, 'a')
+    expect(await queue.flush()).toMatchObject({ synced: 0, deferred: 1, stoppedByNetwork: true })
+    expect(await queue.flush()).toMatchObject({ synced: 1, deferred: 0 })
+  })
+
   it('is posted in its turn, and soon, after the clock was set back', async () => {
     const post = vi.fn(accepted).mockRejectedValueOnce(new ApiError('busy', 503))
     const queue = newQueue(post)

@@ -314,6 +314,8 @@ export class SaleQueue {
       result.lastError = lastError
       result.stoppedByNetwork = passing
       result[passing ? 'deferred' : 'failed'] += 1
+      // Without a network it waits for that alone: back it may be sooner than the next attempt.
+      const waits = passing && this.host.hasNetwork()
       return async () => {
         await this.store.change(sale.id, (current) => ({
           ...current,
@@ -321,7 +323,7 @@ export class SaleQueue {
           attempts,
           lastError,
           lastErrorCode: failureCode(error),
-          nextAttemptAt: passing ? new Date(this.host.now() + this.backoffMs(attempts)).toISOString() : null,
+          nextAttemptAt: waits ? new Date(this.host.now() + this.backoffMs(attempts)).toISOString() : null,
         }))
         this.notify()
       }

@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import { expect, type Page } from '@playwright/test'
 
 /** All that lies in the page's databases, keys and rows as one text: what a till writes there, it writes behind. */
 export const textOnDevice = (page: Page): Promise<string> =>
@@ -22,3 +22,10 @@ export const textOnDevice = (page: Page): Promise<string> =>
 /** The service worker has taken the page over, and holds what an offline start needs. `page.route` may miss requests before. */
 export const keptOnDevice = (page: Page) =>
   page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated')
+
+/** The tables and the dishes' options. Their rows are written first, and what finds them again last. */
+export async function tablesOnDevice(page: Page): Promise<void> {
+  for (const list of ['["pos-food-tables","tables"]', '["pos-dish-modifier-links"]']) {
+    await expect.poll(() => textOnDevice(page)).toContain(`"queryKey":${list}`)
+  }
+}

@@ -1,6 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
 import { installedBrowser } from '#tests/harness/browser.ts'
-import { keptOnDevice, textOnDevice } from '#tests/harness/device.ts'
+import { keptOnDevice, tablesOnDevice, textOnDevice } from '#tests/harness/device.ts'
 import { emailOf, fillIn, signIn } from '#tests/harness/sign-in.ts'
 import { database, newStore, type TestStore, testPassword } from '#tests/harness/store.ts'
 import { newOption, newProduct } from '#tests/harness/till.ts'
@@ -64,8 +64,7 @@ test('who has gone leaves nothing behind, whatever is killed, and the next one s
     await page.getByRole('radio', { name: 'محلي / طاولة' }).click()
     await expect(page.getByLabel('اختيار الطاولة')).toContainText('طاولة 1')
     await keptOnDevice(page)
-    // The till's lists are written behind.
-    await expect.poll(() => textOnDevice(page)).toContain('طاولة 1')
+    await tablesOnDevice(page)
     await leave()
 
     await signIn(page, store)

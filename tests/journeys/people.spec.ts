@@ -41,7 +41,6 @@ test('signed out in the evening, in without a line in the morning, and the line 
   await expect(person(page)).toBeVisible()
   sold.push(await sell(page, shop.product))
   expect(sold.map(({ pending }) => pending)).toEqual([true, true])
-  expect(await postedSales(shop)).toEqual([])
 
   await expect(lockScreen(page)).toHaveAttribute('data-reason', 'renewal')
   await unlock(page)

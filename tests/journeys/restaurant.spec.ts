@@ -1,5 +1,6 @@
 import { expect, test } from '@playwright/test'
 import { faultsInBooks } from '#tests/harness/books.ts'
+import { keptOnDevice, tablesOnDevice } from '#tests/harness/device.ts'
 import { printedText } from '#tests/harness/printed-text.ts'
 import { scan } from '#tests/harness/scanner.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
@@ -342,7 +343,8 @@ test('after days without a line, and an update, the till still knows options and
   await expect(tables).toContainText('طاولة 1')
   await orderTea()
   await expect(options).toBeVisible()
-  await page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated')
+  await keptOnDevice(page)
+  await tablesOnDevice(page)
 
   // Where no application runs that would write it again.
   await page.goto(at('/config.json'))

@@ -28,8 +28,15 @@ export async function newSchedule(context: BrowserContext, shop: Shop, seed: num
   const foundOut: string[] = []
 
   async function openWindow() {
-    const page = await context.newPage()
-    await page.goto(shop.page)
+    let page = await context.newPage()
+    try {
+      await page.goto(shop.page, { timeout: 60_000 })
+    } catch {
+      // Once in a thousand times the browser opens a window behind a killed one that never loads any page.
+      await page.close()
+      page = await context.newPage()
+      await page.goto(shop.page)
+    }
     await whenReady(page)
     windows.push(page)
   }
@@ -145,6 +152,10 @@ export async function newSchedule(context: BrowserContext, shop: Shop, seed: num
   ]
   const byWeight = steps.flatMap((step) => Array<Step>(step[1]).fill(step))
 
+  // A page that missed some of its files loads itself anew, once for each path. Here it would cut off a step.
+  await context.addInitScript(() =>
+    sessionStorage.setItem('vantu_pos_preload_reload', window.location.pathname),
+  )
   const first = await context.newPage()
   await shop.openOn(first)
   windows.push(first)
