@@ -112,6 +112,25 @@ it('looks for the server after 2, 4, 8, 16 and then every 30 seconds, from the s
   expect(probes.at(-1)).toBe(2)
 })
 
+it('is back soon when the network returns while a probe is failing', async () => {
+  const events = new Map<string, () => void>()
+  const on: Host['on'] = (event, run) => {
+    events.set(event, run)
+    return () => undefined
+  }
+  const engine = await runningEngine({ host: { ...host, on } })
+  network = false
+  engine.reportNetworkFailure()
+  await pass(91_000)
+  const failing = engine.checkNow()
+  await Promise.resolve()
+  network = true
+  events.get('online')?.()
+  expect(await failing).toBe(false)
+  await pass(2_000)
+  expect(engine.state.status).toBe('online')
+})
+
 it('looks ever more seldom while the server answers the probe and fails at all else', async () => {
   const lost = now
   const returns: number[] = []

@@ -117,7 +117,11 @@ export class SyncEngine implements RunningEngine {
     }
     this.cleanups = [
       this.queue.subscribe(() => this.inBackground(this.refreshCounts())),
-      host.on('online', () => void this.checkNow()),
+      host.on('online', () => {
+        // A probe that was under way may still fail: the next one must not be half a minute off.
+        this.probeStep = 0
+        void this.checkNow()
+      }),
       host.on('offline', () => this.setOffline()),
       host.on('focus', checkIfOffline),
       host.on('visibilitychange', checkIfOffline),
