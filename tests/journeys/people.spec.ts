@@ -45,6 +45,7 @@ test('signed out in the evening, in without a line in the morning, and the line 
   await expect(lockScreen(page)).toHaveAttribute('data-reason', 'renewal')
   await unlock(page)
   await expect(lockScreen(page)).toBeHidden()
+  await expect(page.getByTestId('connection-chip')).toHaveAttribute('data-status', 'online')
   await expect.poll(() => page.evaluate(() => window.till?.waiting())).toBe(0)
   sold.push(await sell(page, shop.product))
   expect((await postedSales(shop)).map(({ id }) => id)).toEqual(sold.map(({ saleId }) => saleId))
