@@ -38,7 +38,7 @@ test('a bakery’s morning: a recipe, a batch with waste, sold alone and in a bo
     ['6281000000011', '0.5'],
     ['6281000000028', '0.1'],
   ].entries()) {
-    await dialog.getByLabel('إضافة مكوّن').fill(String(code))
+    await dialog.getByRole('combobox', { name: 'إضافة مكوّن' }).fill(String(code))
     await page.keyboard.press('Enter')
     await dialog.getByLabel(`الكمية ${row + 1}`).fill(String(quantity))
   }
@@ -65,7 +65,7 @@ test('a bakery’s morning: a recipe, a batch with waste, sold alone and in a bo
   await open('/products')
   await page.getByRole('row', { name: 'فطور' }).getByRole('button', { name: 'تعديل' }).click()
   await page.getByText('طقم / حزمة').click()
-  const parts = page.getByLabel('أضف مكوّناً')
+  const parts = page.getByRole('combobox', { name: 'أضف مكوّناً' })
   for (const code of ['6281000000042', '6281000000035']) {
     await parts.fill(code)
     await page.keyboard.press('Enter')

@@ -1,5 +1,6 @@
 import { expect, test } from '@playwright/test'
 import { faultsInBooks } from '#tests/harness/books.ts'
+import { scan } from '#tests/harness/scanner.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
 import { newStore } from '#tests/harness/store.ts'
 import { newProduct } from '#tests/harness/till.ts'
@@ -52,7 +53,7 @@ test('a visit is booked, billed and paid with the line down, and the next patien
   await expect(page.locator('[data-line]')).toHaveCount(0)
 
   // Somebody buys an ointment, and is nobody's patient.
-  await page.keyboard.type('6281000000017\n', { delay: 5 })
+  await scan(page, '6281000000017')
   await expect(page.locator('[data-line]')).toHaveText([/مرهم/])
   await page.keyboard.press('F2')
   await expect(dialog).toContainText('بلا مريض')

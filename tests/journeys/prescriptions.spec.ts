@@ -112,7 +112,7 @@ test('an exchange says before it takes anything back what it may not give out', 
   await dialog.getByRole('button', { name: own }).click()
   await exchange.click()
   await dialog.getByRole('listitem').getByRole('button', { name: 'زيادة' }).click()
-  await dialog.getByLabel('ابحث عن منتج بديل').fill('ترام')
+  await dialog.getByRole('combobox', { name: 'ابحث عن منتج بديل' }).fill('ترام')
   await page.getByRole('option', { name: /ترامادول/ }).click()
   await dialog.getByRole('button', { name: 'تأكيد الاستبدال' }).click()
   await expect(page.getByText(/لا يُصرف في الاستبدال ما يحتاج وصفة طبية: ترامادول/)).toBeVisible()

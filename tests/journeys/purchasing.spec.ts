@@ -1,6 +1,7 @@
-import { expect, type Page, test } from '@playwright/test'
+import { expect, test } from '@playwright/test'
 import { suppliersApi } from '#src/domain/purchasing/suppliers.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
+import { scan } from '#tests/harness/scanner.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
 import { newStore } from '#tests/harness/store.ts'
 import { newProduct } from '#tests/harness/till.ts'
@@ -9,12 +10,6 @@ const tea = '6281000000012'
 const teaCarton = '16281000000019'
 const milk = '6281000000029'
 const phone = '6281000000036'
-
-/** As a scanner does it: the code, and Enter. */
-async function scan(page: Page, code: string): Promise<void> {
-  await page.keyboard.type(code)
-  await page.keyboard.press('Enter')
-}
 
 test('a purchase from its order to a receipt in parts, a return and a payment, as the supplier states it', async ({
   page,

@@ -4,6 +4,7 @@ import { zatcaService } from '#src/domain/einvoice/zatca-service.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { connectToAuthority } from '#tests/harness/e-invoicing.ts'
 import { codeOnPaper, startPrintAgent, withAgent } from '#tests/harness/print-agent.ts'
+import { scan } from '#tests/harness/scanner.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
 import type { PrintedPaper } from '#tests/harness/thermal-printer.ts'
@@ -16,9 +17,8 @@ const open = (page: Page, store: TestStore, path: string) =>
 const barcode = '6281000000017'
 const cart = (page: Page) => page.locator('[data-line]')
 
-async function scan(page: Page): Promise<void> {
-  await page.keyboard.type(barcode)
-  await page.keyboard.press('Enter')
+async function ringUp(page: Page): Promise<void> {
+  await scan(page, barcode)
   await expect(cart(page)).toBeVisible()
 }
 
@@ -52,7 +52,7 @@ test('a Saudi store goes from its settings to its first signed receipt', async (
 
   await open(page, store, 'pos')
   await page.getByRole('textbox', { name: 'بحث', exact: true }).focus()
-  await scan(page)
+  await ringUp(page)
   await pay(page)
 
   await expect.poll(() => agent.jobs.length).toBe(1)
@@ -76,7 +76,7 @@ test('a receipt that a reload took from the printer is offered again', async ({ 
   await shop.openOn(page)
   await open(page, shop.store, 'pos')
   await page.getByRole('textbox', { name: 'بحث', exact: true }).focus()
-  await scan(page)
+  await ringUp(page)
   await pay(page)
   await page.reload()
   agent.beforeJob = async () => undefined
@@ -102,7 +102,7 @@ test('no printer and no cut line holds up the queue', async ({ shop, page }) => 
   const printer = Promise.withResolvers<void>()
   agent.beforeJob = () => printer.promise
   for (const pieces of [1, 2, 3]) {
-    for (let piece = 0; piece < pieces; piece += 1) await scan(page)
+    for (let piece = 0; piece < pieces; piece += 1) await ringUp(page)
     await pay(page)
   }
   expect(agent.jobs).toEqual([])
@@ -110,19 +110,19 @@ test('no printer and no cut line holds up the queue', async ({ shop, page }) => 
   await expect.poll(() => agent.papers().map(totalOnPaper)).toEqual(['11.50', '23.00', '34.50'])
 
   agent.beforeJob = () => Promise.reject(new Error('نفد الورق'))
-  await scan(page)
+  await ringUp(page)
   await pay(page)
-  await scan(page)
+  await ringUp(page)
   await expect(page.getByText('نفد الورق')).toBeVisible()
   agent.beforeJob = async () => undefined
   await pay(page)
   await expect.poll(() => agent.jobs.length).toBe(4)
 
   await gateway.stop('SIGTERM')
-  await scan(page)
+  await ringUp(page)
   await page.getByRole('button', { name: 'شبكة فوري' }).click()
   await expect(page.getByRole('dialog')).toContainText('حُفظت الفاتورة بلا اتصال')
-  await scan(page)
+  await ringUp(page)
   await expect.poll(() => agent.jobs.length, { timeout: 60_000 }).toBe(5)
   const code = codeOnPaper(agent.papers()[4] as PrintedPaper)
   expect(isPhase2Qr(code)).toBe(false)
@@ -168,7 +168,7 @@ test('goods that come back get a signed credit note, and what is taken instead i
   await expect.poll(() => agent.jobs.length).toBe(1)
   await handIn()
   await dialog.getByRole('radio', { name: 'استبدال' }).click()
-  await dialog.getByLabel('ابحث عن منتج بديل').fill('شاحن')
+  await dialog.getByRole('combobox', { name: 'ابحث عن منتج بديل' }).fill('شاحن')
   await page.getByRole('option', { name: /شاحن/ }).click()
   await dialog.getByRole('button', { name: 'تأكيد الاستبدال' }).click()
   await expect.poll(() => agent.jobs.length).toBe(3)
@@ -197,7 +197,7 @@ for (const [country, price, due] of [
     await withAgent(page, { url: '' }, { printTransport: 'browser', openCashDrawer: false })
     await signIn(page, store)
     await page.getByRole('textbox', { name: 'بحث', exact: true }).focus()
-    for (let piece = 0; piece < 7; piece += 1) await scan(page)
+    for (let piece = 0; piece < 7; piece += 1) await ringUp(page)
     await page.keyboard.press('F2')
     await expect(page.getByLabel('المبلغ المدفوع')).toHaveValue(String(due))
     await page.keyboard.press('Enter')
@@ -206,7 +206,7 @@ for (const [country, price, due] of [
     expect(Number(/\d[\d,.]*\d/.exec(printed)?.[0].replaceAll(',', ''))).toBe(due)
     // Without a dialog the paper comes at once, and the hidden page on it must not take the scanner's keys.
     await expect(page.locator('#__vantu_receipt_print__')).toHaveCount(0)
-    await scan(page)
+    await ringUp(page)
     expect(await store.owner.select('sales', { select: 'total,paid' })).toEqual([{ total: due, paid: due }])
     expect(await faultsInBooks(store.id)).toEqual([])
   })

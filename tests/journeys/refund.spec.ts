@@ -57,7 +57,7 @@ test('what the dialog says to hand over and to collect is what the drawer then e
   await dialog.getByRole('button', { name: number }).click()
   await dialog.getByRole('radio', { name: 'استبدال' }).click()
   await row('غطاء').getByRole('button', { name: 'زيادة' }).click()
-  const other = dialog.getByLabel('ابحث عن منتج بديل')
+  const other = dialog.getByRole('combobox', { name: 'ابحث عن منتج بديل' })
   await other.fill('شاحن')
   await page.getByRole('option', { name: /شاحن/ }).click()
   await expect(dialog).toContainText(/يدفع العميل.*23\.00/)

@@ -1,5 +1,6 @@
 import { expect, test } from '@playwright/test'
 import { faultsInBooks } from '#tests/harness/books.ts'
+import { scan } from '#tests/harness/scanner.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
 import { newStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell } from '#tests/harness/till.ts'
@@ -11,10 +12,6 @@ test('shelves are counted with a scanner while the shop sells', async ({ page })
     await newProduct(store, { name: 'سكر', barcode: '6281000000029', stock_qty: 10 }),
   ]
   await newProduct(store, { name: 'شاي', stock_qty: 10 })
-  const scan = async (code: string) => {
-    await page.keyboard.type(code)
-    await page.keyboard.press('Enter')
-  }
   await page.goto(`${store.address}/${store.slug}pos/inventory-count`)
   await signIn(page, store)
   await page.getByRole('button', { name: 'جرد جديد' }).tap()
@@ -24,16 +21,16 @@ test('shelves are counted with a scanner while the shop sells', async ({ page })
 
   await sell(store.owner, saleOf([{ product: rice, quantity: 2 }]))
   await page.getByLabel('بحث بالاسم أو مسح الباركود').tap()
-  await scan('6281000000012')
+  await scan(page, '6281000000012')
   await expect(page.getByRole('dialog', { name: 'أرز' })).toBeVisible()
-  await scan('6281000000012')
+  await scan(page, '6281000000012')
   await page.keyboard.type('8')
   // The next scan also confirms what was typed.
-  await scan('6281000000029')
+  await scan(page, '6281000000029')
   await expect(page.getByRole('dialog', { name: 'سكر' })).toBeVisible()
-  await scan('9')
+  await scan(page, '9')
   await expect(page.getByLabel('بحث بالاسم أو مسح الباركود')).toBeFocused()
-  await scan('6281000000999')
+  await scan(page, '6281000000999')
   await expect(page.getByText('لا يوجد صنف بهذا الاسم أو الباركود')).toBeVisible()
   await sell(store.owner, saleOf([{ product: sugar, quantity: 1 }]))
 

@@ -27,7 +27,7 @@ test('goods go to another branch once, and who comes too late is told so', async
     await page.getByRole('button', { name: 'تحويل جديد' }).click()
     await dialog.getByLabel('من فرع').selectOption('الفرع الرئيسي')
     await dialog.getByLabel('إلى فرع').selectOption('المستودع')
-    await dialog.getByLabel('أضف صنفاً للتحويل').fill('6281000000012')
+    await dialog.getByRole('combobox', { name: 'أضف صنفاً للتحويل' }).fill('6281000000012')
     await page.keyboard.press('Enter')
     await dialog.getByLabel('الكمية 1').fill(quantity)
     await dialog.getByRole('button', { name: 'حفظ كمسودة' }).click()
