@@ -171,14 +171,16 @@ class Day {
         .catch(() => undefined)
       if (await told.isVisible()) return
       if ((await this.lines.count()) === 0) await this.ringUp(pieces)
-      await page.getByRole('button', { name: 'نقدي فوري' }).click()
-      if (await isCutOff()) continue
       const done = page.getByText(/تم البيع|حُفظت الفاتورة بلا اتصال/).first()
-      const isDone = await done.waitFor({ timeout: 25_000 }).then(
+      // The last customer's notice says nothing of this one, whose own may be gone before a busy machine has clicked.
+      await done.waitFor({ state: 'hidden' })
+      const isDone = done.waitFor({ timeout: 25_000 }).then(
         () => true,
         () => false,
       )
-      if (isDone) return expect(this.lines).toHaveCount(0)
+      await page.getByRole('button', { name: 'نقدي فوري' }).click()
+      if (await isCutOff()) continue
+      if (await isDone) return expect(this.lines).toHaveCount(0)
       await page.keyboard.press('Escape')
     }
   }
