@@ -45,7 +45,9 @@ test.describe('at the real screen each customer pays once', () => {
       shop.gateway.accidents = []
       await day.setLine(true)
       await postAll(page)
-      expect((await postedSales(shop)).map(({ total }) => total).sort(byAmount)).toEqual(sums)
+      // What was cut off before any answer is looked into, and posted, behind the rest.
+      const totals = async () => (await postedSales(shop)).map(({ total }) => total).sort(byAmount)
+      await expect.poll(totals, { timeout: 30_000 }).toEqual(sums)
       expect(await faultsInBooks(shop.store.id)).toEqual([])
     })
   }
