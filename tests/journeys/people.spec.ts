@@ -43,12 +43,15 @@ test('signed out in the evening, in without a line in the morning, and the line 
   expect(sold.map(({ pending }) => pending)).toEqual([true, true])
 
   await expect(lockScreen(page)).toHaveAttribute('data-reason', 'renewal')
+  // Their maker has signed them: they wait for no password.
+  const posted = async () => (await postedSales(shop)).map(({ id }) => id)
+  await expect.poll(posted, { timeout: 30_000 }).toEqual(sold.map(({ saleId }) => saleId))
   await unlock(page)
   await expect(lockScreen(page)).toBeHidden()
   await expect(page.getByTestId('connection-chip')).toHaveAttribute('data-status', 'online')
   await expect.poll(() => page.evaluate(() => window.till?.waiting())).toBe(0)
   sold.push(await sell(page, shop.product))
-  expect((await postedSales(shop)).map(({ id }) => id)).toEqual(sold.map(({ saleId }) => saleId))
+  expect(await posted()).toEqual(sold.map(({ saleId }) => saleId))
   expect(sold.at(-1)?.pending).toBe(false)
 })
 

@@ -45,9 +45,9 @@ test.describe('at the real screen each customer pays once', () => {
       shop.gateway.accidents = []
       await day.setLine(true)
       await postAll(page)
-      // What was cut off before any answer is looked into, and posted, behind the rest.
+      // What was cut off before any answer is looked into behind the rest, and after a failure 20 seconds later.
       const totals = async () => (await postedSales(shop)).map(({ total }) => total).sort(byAmount)
-      await expect.poll(totals, { timeout: 30_000 }).toEqual(sums)
+      await expect.poll(totals, { timeout: 60_000 }).toEqual(sums)
       expect(await faultsInBooks(shop.store.id)).toEqual([])
     })
   }

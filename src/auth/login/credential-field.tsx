@@ -23,16 +23,16 @@ export function CredentialField({ label, icon, error, action, className, ...rest
         <Icon
           name={icon}
           size={18}
-          className="pointer-events-none absolute top-1/2 left-3.5 -translate-y-1/2 text-hint"
+          className="pointer-events-none absolute top-1/2 start-3.5 -translate-y-1/2 text-hint"
         />
         <input
           {...rest}
           id={id}
           aria-invalid={error ? true : undefined}
           aria-describedby={error ? `${id}-err` : undefined}
-          className={classNames('field min-h-12 pl-11 text-left', Boolean(action) && 'pr-12', className)}
+          className={classNames('field min-h-12 ps-11 text-start', Boolean(action) && 'pe-12', className)}
         />
-        {action && <div className="absolute inset-y-0 right-1.5 flex items-center">{action}</div>}
+        {action && <div className="absolute inset-y-0 end-1.5 flex items-center">{action}</div>}
       </div>
       {error && (
         <p id={`${id}-err`} role="alert" className="font-semibold text-danger text-xs">

@@ -86,7 +86,7 @@ function PartHit({ hit, isInCart, onAdd }: { hit: FitmentProductHit; isInCart: b
           <bdi
             dir="ltr"
             translate="no"
-            className="block truncate text-left text-secondary text-xs rtl:text-right"
+            className="block truncate text-secondary text-xs [text-align:-webkit-match-parent]"
           >
             {numbers}
           </bdi>
