@@ -1,6 +1,7 @@
 import { expect, type Page } from '@playwright/test'
 import { activityLogApi } from '#src/domain/activity/activity-log.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
+import { textOnDevice } from '#tests/harness/device.ts'
 import { withAgent } from '#tests/harness/print-agent.ts'
 import { scan } from '#tests/harness/scanner.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
@@ -43,10 +44,9 @@ test('a week of offers: made by the owner, given by the till with and without a 
 
   await withAgent(page, { url: '' }, { printTransport: 'browser', openCashDrawer: false })
   await shop.openOn(page)
-  // Until they have come for the first time, the till can't know of any.
-  const offers = page.waitForResponse(/\/rest\/v1\/promotions\?/)
   await page.goto(`${store.address}/${store.slug}pos/pos`)
-  await (await offers).finished()
+  // Until they have come for the first time, the till can't know of any.
+  await expect.poll(() => textOnDevice(page)).toContain('الثالثة هدية')
   await expect(page.getByRole('textbox', { name: 'بحث', exact: true })).toBeFocused()
   await page.waitForFunction(() => window.till)
 
@@ -61,9 +61,9 @@ test('a week of offers: made by the owner, given by the till with and without a 
   await expect(payment).toContainText('عرض: أسبوع التوفير')
   await expect(payment.getByLabel('المبلغ المدفوع')).toHaveValue('19.55')
   await page.keyboard.press('Enter')
-  await expect(receipt(page)).toContainText('★ وفّرت اليوم 13.00')
-  // With the mark that holds the sign before its number.
-  await expect(receipt(page)).toContainText('عرض: الثالثة هدية \u200E−10.00')
+  // Read at once: it goes a second after it was printed. The mark holds the sign before its number.
+  const paper = receipt(page).filter({ hasText: '★ وفّرت اليوم 13.00' })
+  await expect(paper.filter({ hasText: 'عرض: الثالثة هدية \u200E−10.00' })).toBeVisible()
   await expect(lines(page)).toHaveCount(0)
 
   await page.context().setOffline(true)

@@ -1,4 +1,4 @@
-import { expect, test } from '@playwright/test'
+import { expect, type Request, test } from '@playwright/test'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { keptOnDevice, textOnDevice } from '#tests/harness/device.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
@@ -183,10 +183,15 @@ test('a ticket that was paid is offered to nobody when the line goes afterwards'
   await tickets.click()
   await card.click()
   await page.getByRole('dialog').getByRole('button', { name: 'تسليم وفوترة' }).click()
-  const listed = page.waitForResponse(/repair_tickets\?.*&status=/)
+  const listed = Promise.withResolvers<void>()
+  const noteList = (request: Request) => {
+    if (/repair_tickets\?.*&status=/.test(request.url())) listed.resolve()
+  }
+  // The browser may call one failed whose answer the page has read to its end.
+  page.on('requestfinished', noteList).on('requestfailed', noteList)
   await page.getByRole('button', { name: 'نقدي فوري' }).click()
   await expect(page.getByText(/تم تسليم التذكرة RPR/)).toBeVisible()
-  await (await listed).finished()
+  await listed.promise
   await page.context().setOffline(true)
   await tickets.click()
   await expect(page.getByText('لا توجد تذاكر')).toBeVisible()
