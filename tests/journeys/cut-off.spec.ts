@@ -157,6 +157,7 @@ test('a reload keeps the cart and what was parked without a line', async ({ shop
   await ringUp(page, shop, 2)
   await page.reload()
   await expect(lines(page)).toContainText('20.00')
+  await expect(page.getByRole('textbox', { name: 'بحث', exact: true })).toBeFocused()
   await page.keyboard.press('F7')
   await dialog(page).getByRole('button', { name: 'استرجاع' }).click()
   await expect(lines(page)).toContainText('30.00')

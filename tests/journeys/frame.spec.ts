@@ -110,6 +110,8 @@ test('a till that is locked stays locked, here and in a new tab, until its user 
   await page.goto(open(store))
   await signIn(page, store)
   await expect(page.getByTestId('toolbar-lock')).toBeVisible()
+  // The page comes after its frame, which listens to the keys by then.
+  await expect(page.getByRole('button', { name: 'فتح وردية' })).toBeVisible()
   await page.keyboard.press('Control+Shift+KeyL')
   await expect(lockScreen(page)).toContainText('قُفلت الشاشة يدوياً')
   await page.reload()

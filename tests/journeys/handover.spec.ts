@@ -41,6 +41,7 @@ test('a ticket is parked, recalled and paid without a line by a browser that is 
     await till.goto(`${store.address}/${store.slug}pos/pos`)
     const lines = till.locator('[data-line]')
     await expect(lines).toHaveText([/شاشة هاتف/])
+    await expect(till.getByRole('textbox', { name: 'بحث', exact: true })).toBeFocused()
     await till.keyboard.press('F6')
     await expect(lines).toHaveCount(0)
     await till.keyboard.press('F7')

@@ -101,7 +101,7 @@ test('an exchange says before it takes anything back what it may not give out', 
   const exchange = dialog.getByRole('radio', { name: 'استبدال' })
 
   await signIn(page, store)
-  await expect(page.getByPlaceholder(/امسح الباركود/)).toBeVisible()
+  await expect(page.getByPlaceholder(/امسح الباركود/)).toBeFocused()
   await page.keyboard.press('F4')
   await dialog.getByRole('button', { name: insured.invoice_number }).click()
   await expect(dialog).toContainText('تُرتجع أصنافها ولا تُستبدل')

@@ -191,6 +191,7 @@ test.describe('a locked till', () => {
     await page.goto(till(store))
     await signIn(page, store, await store.as('cashier'))
     await page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated')
+    await expect(page.getByRole('button', { name: 'فتح وردية' })).toBeVisible()
     await page.keyboard.press('Control+Shift+L')
     await expect(lockScreen(page)).toBeVisible()
     await page.reload()
