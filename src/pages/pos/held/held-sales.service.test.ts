@@ -198,6 +198,35 @@ it('a cart on its way back is not lost to a list that was read meanwhile', async
   expect([inCart(), held()]).toEqual([['حليب 2'], []])
 })
 
+it('a list that was read before a cart was saved or deleted changes neither', async () => {
+  const listBefore = (change: () => Promise<void>) => {
+    const late = Object.create(cashier) as ApiClient
+    late.select = async (...read: Parameters<ApiClient['select']>) => {
+      const rows = await cashier.select(...read)
+      await change()
+      return rows
+    }
+    return loadHeldSales(late)
+  }
+  const saved = Promise.withResolvers<void>()
+  const saving = Object.create(cashier) as ApiClient
+  saving.insert = async (...row: Parameters<ApiClient['insert']>) => {
+    await saved.promise
+    return cashier.insert(...row)
+  }
+  await add(milk, 1)
+  const holding = holdCart(saving, cartStore.getState().items)
+  clear()
+  await listBefore(async () => {
+    saved.resolve()
+    await holding
+  })
+  expect(held()).toEqual(['طلب 1'])
+
+  await listBefore(() => removeHeldSale(cashier, 0))
+  expect(held()).toEqual([])
+})
+
 /** It has a kitchen, and no page where an order could be found. */
 async function sendFromBakery(): Promise<() => Promise<unknown>> {
   useAppStore.setState({ profile: { features: { kitchen: true } } as never })

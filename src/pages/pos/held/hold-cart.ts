@@ -69,23 +69,29 @@ export async function holdCart(api: ApiClient, lines: readonly CartLine[]): Prom
 /** Fills the list from the server. What only this till has stays. */
 export async function loadHeldSales(api: ApiClient): Promise<void> {
   if (getSyncEngine()?.isOffline) return
-  const known = new Set(heldSalesStore.getState().held.map((sale) => sale.saleId))
+  const before = heldSalesStore.getState().held
+  // Not what was still being saved: the list may have been read just before, and is no proof that another till has it.
+  const known = idsOf(before.filter((sale) => !isOnlyHere(sale)))
   try {
     const rows = (await heldSalesApi.list(api)).map(fromRow)
     const { held, setHeld } = heldSalesStore.getState()
-    // What was parked or taken back while the list was on its way must neither stand there twice nor be lost.
+    // What was parked, taken back or deleted while the list was on its way must neither stand there twice nor be lost.
     const inCart = cartStore.getState().saleId
-    const saved = new Set(rows.map((sale) => sale.saleId))
+    const saved = idsOf(rows)
+    const present = idsOf(held)
+    const gone = idsOf(before.filter((sale) => !present.has(sale.saleId)))
     const isWanted = (sale: HeldSale) =>
       isOnlyHere(sale) || comingBack.has(sale.saleId) || !known.has(sale.saleId)
     setHeld([
-      ...rows.filter((sale) => sale.saleId !== inCart),
+      ...rows.filter((sale) => sale.saleId !== inCart && !gone.has(sale.saleId)),
       ...held.filter((sale) => isWanted(sale) && !saved.has(sale.saleId)),
     ])
   } catch (error) {
     toast.error(error)
   }
 }
+
+const idsOf = (sales: readonly HeldSale[]) => new Set(sales.map((sale) => sale.saleId))
 
 const fromRow = (row: HeldSaleRow): HeldSale => ({
   id: row.id,
