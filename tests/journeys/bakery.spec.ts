@@ -1,6 +1,7 @@
 import { expect, test } from '@playwright/test'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { buy } from '#tests/harness/goods.ts'
+import { routeFromNow } from '#tests/harness/route.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
 import { newStore } from '#tests/harness/store.ts'
 import { newProduct } from '#tests/harness/till.ts'
@@ -129,7 +130,7 @@ test('what a bakery’s kitchen has is parked for the next customer, and never l
   await order()
   // The next customer doesn't wait for the server.
   const { promise: answer, resolve: goOn } = Promise.withResolvers<void>()
-  await page.route('**/rpc/order_cancel', async (route) => {
+  await routeFromNow(page, '**/rpc/order_cancel', async (route) => {
     await answer
     await route.continue()
   })

@@ -4,6 +4,7 @@ import { shiftsApi } from '#src/domain/shifts/shifts.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { installedBrowser } from '#tests/harness/browser.ts'
 import { keptOnDevice } from '#tests/harness/device.ts'
+import { routeFromNow } from '#tests/harness/route.ts'
 import { scan } from '#tests/harness/scanner.ts'
 import { emailOf, fillIn, signIn } from '#tests/harness/sign-in.ts'
 import { testPassword } from '#tests/harness/store.ts'
@@ -47,11 +48,10 @@ test('a payment that a reload cut off is told to the next cashier, and is the la
   await openTill(page, shop)
   await ringUp(page, shop)
   // It never reaches the server.
-  const pressed = new Promise<void>((resolve) => {
-    void page.route('**/rpc/post_sale', () => resolve(), { times: 1 })
-  })
+  const pressed = Promise.withResolvers<void>()
+  await routeFromNow(page, '**/rpc/post_sale', () => pressed.resolve(), { times: 1 })
   await payCash(page)
-  await pressed
+  await pressed.promise
   await page.evaluate(() => {
     for (const key of ['korvan_pos_session', 'vantu_pos_person']) localStorage.removeItem(key)
   })
@@ -134,7 +134,9 @@ test('a refund that a reload cut off is told, and what was not there never comes
 
   // This one never reached the server, and is on its way still.
   const late = Promise.withResolvers<string | null>()
-  await page.route('**/rpc/post_refund', (route) => late.resolve(route.request().postData()), { times: 1 })
+  await routeFromNow(page, '**/rpc/post_refund', (route) => late.resolve(route.request().postData()), {
+    times: 1,
+  })
   await giveBack()
   const request = JSON.parse((await late.promise) ?? '')
   await page.reload()

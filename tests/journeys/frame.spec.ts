@@ -1,4 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
+import { routeFromNow } from '#tests/harness/route.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
 import { database, newStore, type TestStore, testPassword } from '#tests/harness/store.ts'
 
@@ -146,7 +147,7 @@ test('a till that nobody touches locks itself', async ({ page }) => {
   await expect(lockScreen(page)).toContainText('قُفلت الشاشة بعد 5 دقائق من الخمول')
 })
 
-test('whoever takes over a locked till never sees it open', async ({ page, context }) => {
+test('whoever takes over a locked till never sees it open', async ({ page }) => {
   const store = await newStore()
   await prefer(page, { autoLockMinutes: 5 })
   await page.goto(open(store))
@@ -162,7 +163,7 @@ test('whoever takes over a locked till never sees it open', async ({ page, conte
     }
     look()
   })
-  await context.route(/\/logout/, async (route) => {
+  await routeFromNow(page, /\/logout/, async (route) => {
     await new Promise((resolve) => setTimeout(resolve, 500))
     await route.continue()
   })

@@ -1,5 +1,6 @@
 import { expect, test } from '@playwright/test'
 import { keptOnDevice } from '#tests/harness/device.ts'
+import { routeFromNow } from '#tests/harness/route.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
 import { newStore } from '#tests/harness/store.ts'
 import { newProduct } from '#tests/harness/till.ts'
@@ -37,7 +38,7 @@ test('bad rows are mended in the file, and the import goes on where the line bro
   await page.getByRole('button', { name: 'إضافة للرصيد' }).click()
 
   let batches = 0
-  await page.route('**/rpc/import_products', async (route) => {
+  await routeFromNow(page, '**/rpc/import_products', async (route) => {
     if (++batches === 2) await context.setOffline(true)
     await route.continue()
   })

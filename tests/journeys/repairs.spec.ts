@@ -1,6 +1,7 @@
 import { expect, type Request, test } from '@playwright/test'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { keptOnDevice, textOnDevice } from '#tests/harness/device.ts'
+import { routeFromNow } from '#tests/harness/route.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
 import { newStore } from '#tests/harness/store.ts'
 import { newCustomer, newProduct, saleOf, sell } from '#tests/harness/till.ts'
@@ -151,7 +152,7 @@ test('a ticket that was paid elsewhere is asked about, and the till goes on', as
 
   // However long the answer takes, and the cashier after it, the payment doesn't come up beside the question.
   const answer = Promise.withResolvers<void>()
-  await page.route('**/rpc/post_sale', async (route) => {
+  await routeFromNow(page, '**/rpc/post_sale', async (route) => {
     await answer.promise
     await route.continue()
   })

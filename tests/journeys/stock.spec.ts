@@ -2,6 +2,7 @@ import { expect, type Page, type Route, test } from '@playwright/test'
 import { branchesApi } from '#src/domain/stock/branches.ts'
 import { inventoryCountsApi } from '#src/domain/stock/counts.ts'
 import { stockTransfersApi } from '#src/domain/stock/transfers.ts'
+import { routeFromNow } from '#tests/harness/route.ts'
 import { scan } from '#tests/harness/scanner.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
@@ -69,7 +70,9 @@ test('at a desk a count is typed down the list, and what the server missed it ge
   await page.keyboard.press('Enter')
   await expect(field('سكر')).toBeFocused()
   await expect(difference('أرز')).toHaveText('0')
-  await page.route('**/inventory_count_items?*', (route) => route.fulfill({ status: 500, body: '{}' }))
+  await routeFromNow(page, '**/inventory_count_items?*', (route) =>
+    route.fulfill({ status: 500, body: '{}' }),
+  )
   await page.keyboard.type('9')
   await page.keyboard.press('Enter')
   await expect(page.getByText(/لم تُحفظ كمية «سكر»/)).toBeVisible()
@@ -110,7 +113,7 @@ async function heldCount(page: Page) {
   await open(page, store, '/inventory-count')
   await page.getByText('0% مكتمل').click()
   const held: Route[] = []
-  await page.route('**/inventory_count_items?*', (route) =>
+  await routeFromNow(page, '**/inventory_count_items?*', (route) =>
     route.request().method() === 'PATCH' ? void held.push(route) : route.continue(),
   )
   const fieldOf = (name: string) => page.getByLabel(`الكمية الفعلية: ${name}`)

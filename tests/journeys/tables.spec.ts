@@ -1,6 +1,7 @@
 import { expect, test } from '@playwright/test'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { keptOnDevice } from '#tests/harness/device.ts'
+import { routeFromNow } from '#tests/harness/route.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
 import { newStore } from '#tests/harness/store.ts'
 import { newProduct } from '#tests/harness/till.ts'
@@ -29,7 +30,7 @@ test('a bill that was paid while the line is down is offered to nobody again', a
   await expect(free).toBeVisible()
 
   // The line is back just long enough for the sale, and no list is read.
-  await page.route(/\/rest\/v1\/orders/, () => undefined)
+  await routeFromNow(page, /\/rest\/v1\/orders/, () => undefined)
   await context.setOffline(false)
   const settled = () => store.owner.select('orders', { select: 'status,order_items(paid_qty,status)' })
   await expect
