@@ -137,12 +137,10 @@ type HeldSalesState = {
   setHeld(held: readonly HeldSale[]): void
   add(entry: HeldSale): void
   assignId(oldId: string, newId: string): void
-  /** Takes the entry out and answers it. */
-  removeAt(index: number): HeldSale | null
 }
 
 /** The held carts as this till shows them. */
-export const heldSalesStore = createStore<HeldSalesState>()((set, get) => ({
+export const heldSalesStore = createStore<HeldSalesState>()((set) => ({
   held: [],
   setHeld: (held) => set({ held: [...held] }),
   add: (entry) => set(({ held }) => ({ held: [...held, entry] })),
@@ -150,11 +148,4 @@ export const heldSalesStore = createStore<HeldSalesState>()((set, get) => ({
     set(({ held }) => ({
       held: held.map((entry) => (entry.id === oldId ? { ...entry, id: newId } : entry)),
     })),
-  removeAt(index) {
-    const { held } = get()
-    const taken = held[index]
-    if (!taken) return null
-    set({ held: held.toSpliced(index, 1) })
-    return taken
-  },
 }))

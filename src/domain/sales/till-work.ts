@@ -87,7 +87,10 @@ async function takeUp({ held, ...work }: TillWork, { tenantId }: Owner): Promise
   const isUnsold = (saleId: string | undefined) =>
     saleId ? journal.knows({ tenantId, id: saleId }).then((isKnown) => !isKnown) : true
   const unsold = await Promise.all(held.map((sale) => isUnsold(sale.saleId)))
-  heldSalesStore.getState().setHeld(held.filter((_, index) => unsold[index]))
+  // A database that hung may answer when the till has been open for long.
+  const { held: present, setHeld } = heldSalesStore.getState()
+  const isBack = (sale: HeldSale) => present.some(({ saleId }) => saleId === sale.saleId)
+  setHeld([...held.filter((sale, index) => unsold[index] && !isBack(sale)), ...present])
   const isWaiting = cartStore.getState().items.length === 0 && work.cart.items?.length
   if (isWaiting && (await isUnsold(work.cart.saleId))) bringBackCart(work)
 }

@@ -134,8 +134,10 @@ export async function keepShifts(
       await db.kv.put({ key: listedKey(tenantId), value: true })
       const before = await db.kv.bulkGet(rows.map(keyOf))
       await db.kv.bulkPut(
-        rows.map((row, index) => {
+        rows.map((listed, index) => {
           const known = before[index]?.value as KnownShift | undefined
+          // None that was closed is ever open again: this row was read before.
+          const row = known && !isShiftOpen(known.shift) && isShiftOpen(listed) ? known.shift : listed
           // Closed here while the server was being asked: its answer is older.
           const isNewer = closing.has(row.id) || !figures.sent.includes(row.id)
           const ended = isNewer ? known?.ended : undefined

@@ -26,6 +26,7 @@ export async function recallShift(): Promise<CurrentShift | null> {
  */
 export async function restoreCurrentShift(api: ApiClient): Promise<CurrentShift | null> {
   const userId = useAppStore.getState().session?.user.id
+  const before = await readRunningShift(userId)
   // First: a closing that is posted meanwhile would be in neither answer.
   const {
     work: { ops },
@@ -33,6 +34,8 @@ export async function restoreCurrentShift(api: ApiClient): Promise<CurrentShift 
   } = await readWaitingAndSent()
   try {
     const running = await shiftsApi.current(api)
+    // Opened or closed here while the server was being asked: its answer is older.
+    if ((await readRunningShift(userId))?.id !== before?.id) return await restoreCurrentShift(api)
     if (running && isShiftOpen(running)) {
       await keepShifts([running], ops, { sent, counted: [] })
       void renewShiftFigures(api, running.id)

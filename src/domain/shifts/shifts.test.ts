@@ -183,6 +183,37 @@ describe('without a connection', () => {
     expect(await openShift(api, 20)).toMatchObject({ opening_balance: 20 })
   })
 
+  it('an answer from before a shift was opened or closed changes nothing of it', async () => {
+    reachable = true
+    const opened = { ...own, id: 's2' }
+    const closed = { ...opened, status: 'closed', closing_balance: 150 }
+    replies.open_shift = () => (serverShift = opened)
+    replies.close_shift = () => {
+      serverShift = null
+      return closed
+    }
+    const restoreBehind = async (change: () => Promise<unknown>) => {
+      const stale = serverShift
+      const asked = Promise.withResolvers<void>()
+      const answer = Promise.withResolvers<unknown>()
+      replies.current_shift = () => {
+        replies.current_shift = () => serverShift
+        asked.resolve()
+        return answer.promise
+      }
+      const restoring = restoreCurrentShift(api)
+      await asked.promise
+      await change()
+      answer.resolve(stale)
+      return (await restoring)?.id
+    }
+    expect(await restoreBehind(() => openShift(api, 100))).toBe('s2')
+    expect(useAppStore.getState().shift?.id).toBe('s2')
+    const close = () => closeShift(api, { shift: opened, closing: 150, notes: null })
+    expect(await restoreBehind(close)).toBeUndefined()
+    expect(useAppStore.getState().shift).toBeNull()
+  })
+
   it('says so when there is nothing to show', async () => {
     await expect(shiftsApi.list(api)).rejects.toThrow('لا اتصال')
   })

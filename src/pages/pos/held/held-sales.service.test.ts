@@ -227,6 +227,45 @@ it('a list that was read before a cart was saved or deleted changes neither', as
   expect(held()).toEqual([])
 })
 
+it('a cart that was taken back without a line and parked again comes back as it was parked last', async () => {
+  const cut = Object.create(cashier) as ApiClient
+  const fail = (): Promise<never> => Promise.reject(new ApiError('لا اتصال', null, 'network'))
+  cut.insert = cut.select = cut.rpc = fail
+  await add(milk, 1)
+  await hold()
+  expect(await recallHeldSale(cut, 0)).toBe(true)
+  await add(milk, 2)
+  const holding = holdCart(cut, cartStore.getState().items)
+  clear()
+  await holding
+  await loadHeldSales(cashier)
+  expect(held()).toHaveLength(1)
+  expect(await recallHeldSale(cashier, 0)).toBe(true)
+  expect(inCart()).toEqual(['حليب 3'])
+
+  // Nor does another till find it twice, or as it was before.
+  await hold()
+  heldSalesStore.getState().setHeld([])
+  await loadHeldSales(cashier)
+  expect(await recallHeldSale(cashier, 0)).toBe(true)
+  expect([inCart(), held(), await heldSalesApi.list(cashier)]).toEqual([['حليب 3'], [], []])
+})
+
+it('a cart that is deleted while it is being saved comes back to nobody', async () => {
+  const saving = Object.create(cashier) as ApiClient
+  saving.insert = async (...row: Parameters<ApiClient['insert']>) => {
+    await removeHeldSale(cashier, 0)
+    const answer = await cashier.insert(...row)
+    await loadHeldSales(cashier)
+    return answer
+  }
+  await add(milk, 1)
+  const holding = holdCart(saving, cartStore.getState().items)
+  clear()
+  await holding
+  expect([held(), await heldSalesApi.list(cashier)]).toEqual([[], []])
+})
+
 /** It has a kitchen, and no page where an order could be found. */
 async function sendFromBakery(): Promise<() => Promise<unknown>> {
   useAppStore.setState({ profile: { features: { kitchen: true } } as never })

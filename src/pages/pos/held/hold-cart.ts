@@ -19,10 +19,25 @@ import { toast } from '#src/ui/toast.tsx'
 /** Only this till has it: the server has not answered yet, or could not be reached. */
 export const isOnlyHere = ({ id }: Pick<HeldSale, 'id'>): boolean => id.startsWith('pending-')
 
-export const newIdHere = (): string => `pending-${Date.now()}`
+/** Whose row the server has, or may get. */
+const rowOf = ({ id }: HeldSale): string => id.replace(/^pending-/, '')
+
+export const newIdHere = (row: string = newId()): string => `pending-${row}`
 
 /** Sales whose carts are being taken back: the server lists them no longer, and the till still needs them. */
 export const comingBack = new Set<string>()
+
+/** Rows of carts that were taken back or deleted before the server had answered for them. */
+const unwanted = new Set<string>()
+
+export function takeFromList(sale: HeldSale): void {
+  if (isOnlyHere(sale)) unwanted.add(rowOf(sale))
+  const { held, setHeld } = heldSalesStore.getState()
+  setHeld(held.filter((entry) => entry.saleId !== sale.saleId))
+}
+
+/** This page, so that a second try after a lost answer is no other till's. */
+export const thisTill = newId()
 
 /**
  * Parks the lines with their restaurant order and answers the name they stand under. They are in the list before the
@@ -32,9 +47,9 @@ export async function holdCart(api: ApiClient, lines: readonly CartLine[]): Prom
   const { held, add, assignId } = heldSalesStore.getState()
   const { saleId, foodOrder, priceCustomerId: customerId } = cartStore.getState()
   const label = `طلب ${held.length + 1}`
-  const waiting = newIdHere()
   const handover = presentHandover()
   const id = newId()
+  const waiting = newIdHere(id)
   const backedBy = handoffStore.getState().heldId ?? id
   const heldAt = presentTime()
   add({ id: waiting, label, items: [...lines], saleId, customerId, foodOrder, handover, backedBy, heldAt })
@@ -60,38 +75,38 @@ export async function holdCart(api: ApiClient, lines: readonly CartLine[]): Prom
     return label
   }
   assignId(waiting, id)
-  // Recalled or deleted while it was being saved: no other till may find it.
-  const isListed = heldSalesStore.getState().held.some((sale) => sale.id === id)
-  if (!isListed) await heldSalesApi.remove(api, id).catch(() => undefined) // Whoever recalls it there sells it once.
+  // No other till may find it; whoever recalls it there all the same sells it once.
+  if (unwanted.has(id)) await heldSalesApi.remove(api, id).catch(() => undefined)
+  // Taken back without a line, the cart still stands there as it was before.
+  if (backedBy !== id) await heldSalesApi.take(api, backedBy, thisTill).catch(() => undefined)
   return label
 }
 
 /** Fills the list from the server. What only this till has stays. */
 export async function loadHeldSales(api: ApiClient): Promise<void> {
   if (getSyncEngine()?.isOffline) return
-  const before = heldSalesStore.getState().held
-  // Not what was still being saved: the list may have been read just before, and is no proof that another till has it.
-  const known = idsOf(before.filter((sale) => !isOnlyHere(sale)))
+  // Not what is still being saved: that the list lacks it is no proof that another till has it.
+  const known = new Set(heldSalesStore.getState().held.flatMap((sale) => (isOnlyHere(sale) ? [] : sale.id)))
   try {
     const rows = (await heldSalesApi.list(api)).map(fromRow)
-    const { held, setHeld } = heldSalesStore.getState()
     // What was parked, taken back or deleted while the list was on its way must neither stand there twice nor be lost.
+    const { held, setHeld } = heldSalesStore.getState()
     const inCart = cartStore.getState().saleId
-    const saved = idsOf(rows)
-    const present = idsOf(held)
-    const gone = idsOf(before.filter((sale) => !present.has(sale.saleId)))
+    const present = new Set(held.map(rowOf))
+    const isTaken = ({ id }: HeldSale) => unwanted.has(id) || (known.has(id) && !present.has(id))
+    const isOutdated = (row: HeldSale) =>
+      [...rows, ...held].some(
+        (other) => other.saleId === row.saleId && rowOf(other) !== row.id && other.heldAt > row.heldAt,
+      )
+    const listed = rows.filter((row) => row.saleId !== inCart && !isTaken(row) && !isOutdated(row))
     const isWanted = (sale: HeldSale) =>
-      isOnlyHere(sale) || comingBack.has(sale.saleId) || !known.has(sale.saleId)
-    setHeld([
-      ...rows.filter((sale) => sale.saleId !== inCart && !gone.has(sale.saleId)),
-      ...held.filter((sale) => isWanted(sale) && !saved.has(sale.saleId)),
-    ])
+      (!known.has(sale.id) || comingBack.has(sale.saleId)) &&
+      !listed.some((row) => row.saleId === sale.saleId)
+    setHeld([...listed, ...held.filter(isWanted)])
   } catch (error) {
     toast.error(error)
   }
 }
-
-const idsOf = (sales: readonly HeldSale[]) => new Set(sales.map((sale) => sale.saleId))
 
 const fromRow = (row: HeldSaleRow): HeldSale => ({
   id: row.id,

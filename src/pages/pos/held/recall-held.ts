@@ -1,6 +1,5 @@
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
-import { newId } from '#src/core/new-id.ts'
 import { formatQty } from '#src/core/numbers.ts'
 import { serial } from '#src/core/single-flight.ts'
 import { getSyncEngine } from '#src/core/sync-status.ts'
@@ -16,7 +15,7 @@ import { isConnectivityError, withinTime } from '#src/offline/failures.ts'
 import { browserHost } from '#src/offline/host.ts'
 import { toast } from '#src/ui/toast.tsx'
 import { giveUpOrder } from '../food/food-orders.ts'
-import { comingBack, holdCart, isOnlyHere, newIdHere } from './hold-cart.ts'
+import { comingBack, holdCart, isOnlyHere, newIdHere, takeFromList, thisTill } from './hold-cart.ts'
 
 /**
  * Puts the held sale at this place of the list back into the cart, whose own lines are parked. False when another till
@@ -37,7 +36,7 @@ const recall = serial(async (api: ApiClient, sale: HeldSale): Promise<boolean> =
   ]).finally(() => comingBack.delete(sale.saleId))
   if (!isListed(sale)) return false
   if (!isOurs) {
-    removeFromList(sale)
+    takeFromList(sale)
     toast.warning(`«${sale.label}» ليس معلّقاً بعد الآن — استرجعه كاشير آخر`)
     return false
   }
@@ -45,7 +44,7 @@ const recall = serial(async (api: ApiClient, sale: HeldSale): Promise<boolean> =
   const { items, foodOrder: left } = cartStore.getState()
   if (items.length > 0) void holdCart(api, items)
   else void giveUpOrder(api, left).catch(toast.error)
-  removeFromList(sale)
+  takeFromList(sale)
   cartStore.getState().clear()
   const { foodOrder, handover } = sale
   // Dishes that the kitchen has made are owed for, however little is left, and cakes that were ordered ahead.
@@ -71,16 +70,8 @@ const recall = serial(async (api: ApiClient, sale: HeldSale): Promise<boolean> =
 const isListed = ({ saleId }: HeldSale) =>
   heldSalesStore.getState().held.some((entry) => entry.saleId === saleId)
 
-function removeFromList({ saleId }: HeldSale): void {
-  const { held, setHeld } = heldSalesStore.getState()
-  setHeld(held.filter((entry) => entry.saleId !== saleId))
-}
-
 /** Milliseconds that the customer waits for a server that does not answer. */
 const patience = 5_000
-
-/** This page, so that a second try after a lost answer is no other till's. */
-const thisTill = newId()
 
 /** Without a line the customer is served all the same: two tills with one cart sell it once. */
 async function takeBack(api: ApiClient, sale: HeldSale): Promise<boolean> {
@@ -134,8 +125,9 @@ export function withPresentStock(
 
 /** Throws when the server keeps its copy, which then comes back the next time the till opens. */
 export async function removeHeldSale(api: ApiClient, index: number): Promise<void> {
-  const sale = heldSalesStore.getState().removeAt(index)
+  const sale = heldSalesStore.getState().held[index]
   if (!sale) return
+  takeFromList(sale)
   // Another till that has taken it back still serves its order.
   const isGone = isOnlyHere(sale) || (await heldSalesApi.remove(api, sale.id)) > 0
   if (!isGone) return
