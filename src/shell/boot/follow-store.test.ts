@@ -64,3 +64,19 @@ it('keeps for the next start what was saved in this window', async () => {
   await refreshStore(api, loadChangedSettings)
   expect(readBootCache()?.settings).toMatchObject({ tax_rate: '7', store_phone: '1' })
 })
+
+it('what was changed in this window while the server was being asked stays', async () => {
+  useAppStore.setState({
+    session: sessionOf('sara'),
+    online: true,
+    settings: { ui_mode: 'full', tax_rate: '5' },
+  })
+  uiModeStore.getState().setUiMode('full')
+  await refreshStore(api, async () => {
+    uiModeStore.getState().setUiMode('simple')
+    useAppStore.getState().patchSetting('tax_rate', '15')
+    return { ui_mode: 'full', tax_rate: '5', store_phone: '2' }
+  })
+  expect(uiModeStore.getState().uiMode).toBe('simple')
+  expect(useAppStore.getState().settings).toMatchObject({ tax_rate: '15', store_phone: '2' })
+})

@@ -39,14 +39,21 @@ export async function refreshStore(
   api: ApiClient,
   loadSettings: (api: ApiClient) => Promise<Settings>,
 ): Promise<void> {
-  const { session, online } = useAppStore.getState()
-  if (!session || !online) return
-  const [settings, profile] = await Promise.all([
+  const asked = useAppStore.getState()
+  const { uiMode } = uiModeStore.getState()
+  if (!asked.session || !asked.online) return
+  const [readSettings, readProfile] = await Promise.all([
     loadSettings(api).catch((): Settings => ({})),
     loadBusinessProfile(api).catch(() => undefined),
   ])
   const before = useAppStore.getState()
-  if (before.session?.user.id !== session.user.id) return
+  if (before.session?.user.id !== asked.session.user.id) return
+  // What was changed in this window meanwhile is newer than the answer.
+  const isNews = (key: string) =>
+    before.settings[key] === asked.settings[key] &&
+    (key !== uiModeSetting || uiModeStore.getState().uiMode === uiMode)
+  const settings = Object.fromEntries(Object.entries(readSettings).filter(([key]) => isNews(key)))
+  const profile = before.profile === asked.profile ? readProfile : undefined
   applyStoreData({ settings, profile })
   const now = useAppStore.getState()
   if (now.settings === before.settings && now.profile === before.profile) return
