@@ -1,4 +1,9 @@
-import { QueryClient } from '@tanstack/react-query'
+import {
+  type InvalidateOptions,
+  type InvalidateQueryFilters,
+  QueryClient,
+  type QueryKey,
+} from '@tanstack/react-query'
 import { ApiError } from './api-error.ts'
 
 /** Three tries at most. An answer below 500 is a decision of the server, and asking again does not change it. */
@@ -7,8 +12,28 @@ export function shouldRetryQuery(failures: number, error: unknown): boolean {
   return failures < 2 && !decided
 }
 
+/**
+ * What has no data yet may have been asked for before the change, and its answer would count as fresh: it is read once more
+ * afterwards. What has data is asked for anew anyway.
+ */
+export class LatestQueryClient extends QueryClient {
+  override invalidateQueries<Key extends QueryKey = QueryKey>(
+    filters?: InvalidateQueryFilters<Key>,
+    options?: InvalidateOptions,
+  ): Promise<void> {
+    const first = this.getQueryCache()
+      .findAll(filters)
+      .filter(({ state }) => state.data === undefined && state.fetchStatus !== 'idle')
+    for (const query of first) {
+      const again = () => super.invalidateQueries({ predicate: (each) => each === query })
+      query.promise?.then(again, () => undefined)
+    }
+    return super.invalidateQueries(filters, options)
+  }
+}
+
 /** The page's one cache of server data. */
-export const queryClient = new QueryClient({
+export const queryClient = new LatestQueryClient({
   defaultOptions: {
     queries: {
       staleTime: 30_000,

@@ -57,8 +57,11 @@ export function PasskeysPanel() {
       return []
     }
   }
-  const keep = (change: (passkeys: Passkey[]) => Passkey[]) =>
+  function keep(change: (passkeys: Passkey[]) => Passkey[]): void {
+    // A list that is on its way was read before.
+    void queries.cancelQueries({ queryKey: key })
     queries.setQueryData<typeof data>(key, (now) => now && { ...now, passkeys: change(now.passkeys) })
+  }
 
   const add = useAction({
     async call() {
