@@ -60,6 +60,9 @@ function write(): void {
   writeStoredText(keyOf(owner), isEmpty ? null : packed(work), 'session')
 }
 
+/** Grows when another person's work begins or ends: what the device answers later is nobody's here. */
+let turns = 0
+
 /**
  * Before the till opens: the cart and the parked sales that this person had in this window. A cart whose payment was
  * pressed comes back only if that was refused.
@@ -67,12 +70,15 @@ function write(): void {
 export async function resumeTillWork(person: Owner): Promise<void> {
   if (owner && keyOf(owner) === keyOf(person)) return
   leaveTillWork()
+  const turn = turns
+  const isTheirs = () => turn === turns
   try {
     const work = unpacked(readStoredText(keyOf(person), 'session'))
-    if (work && (await isThisWindow(work.windowId))) await takeUp(work, person)
+    if (work && (await isThisWindow(work.windowId))) await takeUp(work, person, isTheirs)
   } catch (failure) {
     console.warn('The cart of this window did not come back', failure)
   }
+  if (!isTheirs()) return
   nameWindow()
   owner = person
 }
@@ -81,18 +87,26 @@ export async function resumeTillWork(person: Owner): Promise<void> {
 export function leaveTillWork(): void {
   write()
   owner = null
+  turns += 1
 }
 
-async function takeUp({ held, ...work }: TillWork, { tenantId }: Owner): Promise<void> {
+async function takeUp(
+  { held, ...work }: TillWork,
+  { tenantId }: Owner,
+  isTheirs: () => boolean,
+): Promise<void> {
   const isUnsold = (saleId: string | undefined) =>
     saleId ? journal.knows({ tenantId, id: saleId }).then((isKnown) => !isKnown) : true
-  const unsold = await Promise.all(held.map((sale) => isUnsold(sale.saleId)))
+  const [isCartUnsold, ...unsold] = await Promise.all(
+    [work.cart, ...held].map((cart) => isUnsold(cart.saleId)),
+  )
+  if (!isTheirs()) return
   // A database that hung may answer when the till has been open for long.
   const { held: present, setHeld } = heldSalesStore.getState()
-  const isBack = (sale: HeldSale) => present.some(({ saleId }) => saleId === sale.saleId)
+  const { saleId: inCart, items } = cartStore.getState()
+  const isBack = ({ saleId }: HeldSale) => saleId === inCart || present.some((sale) => sale.saleId === saleId)
   setHeld([...held.filter((sale, index) => unsold[index] && !isBack(sale)), ...present])
-  const isWaiting = cartStore.getState().items.length === 0 && work.cart.items?.length
-  if (isWaiting && (await isUnsold(work.cart.saleId))) bringBackCart(work)
+  if (items.length === 0 && work.cart.items?.length && isCartUnsold) bringBackCart(work)
 }
 
 const lockOf = (id: string) => `vantu_window:${id}`

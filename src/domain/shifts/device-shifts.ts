@@ -163,26 +163,33 @@ export async function hasListedShifts(): Promise<boolean> {
 }
 
 /**
- * The server has no open shift of this user: those that this device takes for open were closed elsewhere, but for one
- * whose opening was still `waiting`.
+ * The server had no open shift of this user: those that this device took for open `before` it was asked were closed
+ * elsewhere, but for one whose opening was still `waiting`.
  */
-export async function forgetOpenShifts(userId: string, waiting: readonly OutboxOp[]): Promise<void> {
+export async function forgetOpenShifts(
+  userId: string,
+  before: readonly string[],
+  waiting: readonly OutboxOp[],
+): Promise<void> {
   const isGone = ({ shift }: KnownShift) =>
-    shift.user_id === userId && isShiftOpen(shift) && !waiting.some((op) => op.id === shift.id)
+    shift.user_id === userId &&
+    isShiftOpen(shift) &&
+    before.includes(shift.id) &&
+    !waiting.some((op) => op.id === shift.id)
   const gone = (await readKnownShifts()).filter(isGone)
   if (gone.length === 0) return
   const db = await openOfflineDb()
   await db.kv.bulkDelete(gone.map(({ shift }) => prefixOf(storeId()) + shift.id))
 }
 
-/** What waits here, and what this device has `sent` since the last figures of its shifts: of one moment. */
-export async function readWaitingAndSent(): Promise<{ work: QueuedWork; sent: string[] }> {
+/** What waits here, the `shifts` that this device knows, and what it has `sent` since their last figures: of one moment. */
+export async function readWaitingAndSent(): Promise<{ work: QueuedWork; sent: string[]; shifts: string[] }> {
   const { known, work } = await readDevice()
   const sent = known.flatMap(({ shift, ended, since }) => [
     ...since.map(({ id }) => id),
     ...(ended ? [shift.id] : []),
   ])
-  return { work, sent }
+  return { work, sent, shifts: known.map(({ shift }) => shift.id) }
 }
 
 /** In one step: a document that is posted between two readings would be in both of them, or in neither. */

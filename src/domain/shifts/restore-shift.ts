@@ -31,6 +31,7 @@ export async function restoreCurrentShift(api: ApiClient): Promise<CurrentShift 
   const {
     work: { ops },
     sent,
+    shifts,
   } = await readWaitingAndSent()
   try {
     const running = await shiftsApi.current(api)
@@ -38,6 +39,8 @@ export async function restoreCurrentShift(api: ApiClient): Promise<CurrentShift 
     if ((await readRunningShift(userId))?.id !== before?.id) return await restoreCurrentShift(api)
     if (running && isShiftOpen(running)) {
       await keepShifts([running], ops, { sent, counted: [] })
+      // Closed at this very moment.
+      if (before && !(await readRunningShift(userId))) return await recallShift()
       void renewShiftFigures(api, running.id)
       const isClosedHere = ops.some((op) => op.kind === 'shift_close' && closedShiftId(op) === running.id)
       if (!isClosedHere && useAppStore.getState().session?.user.id === userId) {
@@ -45,7 +48,7 @@ export async function restoreCurrentShift(api: ApiClient): Promise<CurrentShift 
         useAppStore.getState().setShift(shift)
         return shift
       }
-    } else if (userId) await forgetOpenShifts(userId, ops)
+    } else if (userId) await forgetOpenShifts(userId, shifts, ops)
   } catch (error) {
     if (!isConnectivityError(error)) return useAppStore.getState().shift
   }

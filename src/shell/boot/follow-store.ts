@@ -4,7 +4,13 @@ import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { bootExtensions } from '#src/extensions/boot.ts'
 import { type BootCacheEntry, readBootCache, writeBootCache } from './boot-cache.ts'
-import { loadBusinessProfile, loadChangedSettings, loadStoreSettings, type Settings } from './store-data.ts'
+import {
+  loadBusinessProfile,
+  loadChangedSettings,
+  loadStoreSettings,
+  readAllSettingsNext,
+  type Settings,
+} from './store-data.ts'
 
 /** The store's settings go over the platform's, key by key. */
 export function applyStoreData({ settings = {}, profile }: BootCacheEntry): void {
@@ -53,6 +59,7 @@ export async function refreshStore(
     before.settings[key] === asked.settings[key] &&
     (key !== uiModeSetting || uiModeStore.getState().uiMode === uiMode)
   const settings = Object.fromEntries(Object.entries(readSettings).filter(([key]) => isNews(key)))
+  if (Object.keys(settings).length < Object.keys(readSettings).length) readAllSettingsNext()
   const profile = before.profile === asked.profile ? readProfile : undefined
   applyStoreData({ settings, profile })
   const now = useAppStore.getState()

@@ -18,6 +18,11 @@ export const loadStoreSettings = (api: ApiClient): Promise<Settings> => readSett
 /** When the newest setting was written that this person has read here. The next one may begin with an older copy. */
 let newest = { reader: '', writtenAt: '' }
 
+/** What was read last is not used: it may come again. */
+export function readAllSettingsNext(): void {
+  newest = { reader: '', writtenAt: '' }
+}
+
 /** What others have changed. A logo may be large and every till asks once a minute, so only what is new is read. */
 export async function loadChangedSettings(api: ApiClient): Promise<Settings> {
   const reader = useAppStore.getState().session?.user.id ?? ''

@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
@@ -82,6 +82,7 @@ it('a cart comes back with its restaurant order, and the one in the till is park
   // Whose prices it has.
   expect(handoffStore.getState().customerId).toBe(customerId)
   expect(held()).toEqual(['طلب 2'])
+  await vi.waitFor(async () => expect(await heldSalesApi.list(cashier)).toHaveLength(1))
 })
 
 it('of two tills one gets the cart, also when its answer was lost', async () => {
@@ -198,33 +199,52 @@ it('a cart on its way back is not lost to a list that was read meanwhile', async
   expect([inCart(), held()]).toEqual([['حليب 2'], []])
 })
 
-it('a list that was read before a cart was saved or deleted changes neither', async () => {
-  const listBefore = (change: () => Promise<void>) => {
+describe('while a cart is being saved', () => {
+  /** Parks one piece; its row is written when `save` is called. */
+  async function holdSlowly(): Promise<{ save: () => Promise<string> }> {
+    const go = Promise.withResolvers<void>()
+    const saving = Object.create(cashier) as ApiClient
+    saving.insert = async (...row: Parameters<ApiClient['insert']>) => {
+      await go.promise
+      return cashier.insert(...row)
+    }
+    await add(milk, 1)
+    const holding = holdCart(saving, cartStore.getState().items)
+    clear()
+    return {
+      save() {
+        go.resolve()
+        return holding
+      },
+    }
+  }
+
+  it.each<[string, (save: () => Promise<string>) => Promise<unknown>, string[]]>([
+    ['saved', (save) => save(), ['طلب 1']],
+    ['saved and deleted', (save) => save().then(() => removeHeldSale(cashier, 0)), []],
+    ['deleted and saved', (save) => removeHeldSale(cashier, 0).then(save), []],
+  ])('a list that was read before it was %s changes nothing of that', async (_what, change, expected) => {
+    const { save } = await holdSlowly()
     const late = Object.create(cashier) as ApiClient
     late.select = async (...read: Parameters<ApiClient['select']>) => {
       const rows = await cashier.select(...read)
-      await change()
+      await change(save)
       return rows
     }
-    return loadHeldSales(late)
-  }
-  const saved = Promise.withResolvers<void>()
-  const saving = Object.create(cashier) as ApiClient
-  saving.insert = async (...row: Parameters<ApiClient['insert']>) => {
-    await saved.promise
-    return cashier.insert(...row)
-  }
-  await add(milk, 1)
-  const holding = holdCart(saving, cartStore.getState().items)
-  clear()
-  await listBefore(async () => {
-    saved.resolve()
-    await holding
+    await loadHeldSales(late)
+    expect(held()).toEqual(expected)
+    await loadHeldSales(cashier)
+    expect(held()).toEqual(expected)
   })
-  expect(held()).toEqual(['طلب 1'])
 
-  await listBefore(() => removeHeldSale(cashier, 0))
-  expect(held()).toEqual([])
+  it('it can be taken back: its row still grants the prices, and no other till finds it', async () => {
+    const { save } = await holdSlowly()
+    expect(await recallHeldSale(cashier, 0)).toBe(true)
+    await save()
+    expect(await heldSalesApi.list(cashier)).toEqual([])
+    const id = `eq.${handoffStore.getState().heldId}`
+    expect(await shop.owner.select('sales', { filters: { id } })).toMatchObject([{ status: 'held' }])
+  })
 })
 
 it('a cart that was taken back without a line and parked again comes back as it was parked last', async () => {
@@ -249,21 +269,6 @@ it('a cart that was taken back without a line and parked again comes back as it 
   await loadHeldSales(cashier)
   expect(await recallHeldSale(cashier, 0)).toBe(true)
   expect([inCart(), held(), await heldSalesApi.list(cashier)]).toEqual([['حليب 3'], [], []])
-})
-
-it('a cart that is deleted while it is being saved comes back to nobody', async () => {
-  const saving = Object.create(cashier) as ApiClient
-  saving.insert = async (...row: Parameters<ApiClient['insert']>) => {
-    await removeHeldSale(cashier, 0)
-    const answer = await cashier.insert(...row)
-    await loadHeldSales(cashier)
-    return answer
-  }
-  await add(milk, 1)
-  const holding = holdCart(saving, cartStore.getState().items)
-  clear()
-  await holding
-  expect([held(), await heldSalesApi.list(cashier)]).toEqual([[], []])
 })
 
 /** It has a kitchen, and no page where an order could be found. */

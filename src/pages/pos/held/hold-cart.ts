@@ -27,17 +27,26 @@ export const newIdHere = (row: string = newId()): string => `pending-${row}`
 /** Sales whose carts are being taken back: the server lists them no longer, and the till still needs them. */
 export const comingBack = new Set<string>()
 
+/** This page, so that a second try after a lost answer is no other till's. */
+export const thisTill = newId()
+
 /** Rows of carts that were taken back or deleted before the server had answered for them. */
 const unwanted = new Set<string>()
 
-export function takeFromList(sale: HeldSale): void {
-  if (isOnlyHere(sale)) unwanted.add(rowOf(sale))
+/** No other till finds the row any more. It stays for a while, since it may grant prices that were approved. */
+const hide = (api: ApiClient, row: string): Promise<unknown> =>
+  // Whoever takes it back there all the same sells it once.
+  heldSalesApi.take(api, row, thisTill).catch(() => undefined)
+
+export function takeFromList(api: ApiClient, sale: HeldSale): void {
+  if (isOnlyHere(sale)) {
+    unwanted.add(rowOf(sale))
+    // The server may have it without our knowing.
+    void hide(api, rowOf(sale))
+  }
   const { held, setHeld } = heldSalesStore.getState()
   setHeld(held.filter((entry) => entry.saleId !== sale.saleId))
 }
-
-/** This page, so that a second try after a lost answer is no other till's. */
-export const thisTill = newId()
 
 /**
  * Parks the lines with their restaurant order and answers the name they stand under. They are in the list before the
@@ -75,29 +84,30 @@ export async function holdCart(api: ApiClient, lines: readonly CartLine[]): Prom
     return label
   }
   assignId(waiting, id)
-  // No other till may find it; whoever recalls it there all the same sells it once.
-  if (unwanted.has(id)) await heldSalesApi.remove(api, id).catch(() => undefined)
+  if (unwanted.has(id)) await hide(api, id)
   // Taken back without a line, the cart still stands there as it was before.
-  if (backedBy !== id) await heldSalesApi.take(api, backedBy, thisTill).catch(() => undefined)
+  if (backedBy !== id) await hide(api, backedBy)
   return label
 }
 
 /** Fills the list from the server. What only this till has stays. */
 export async function loadHeldSales(api: ApiClient): Promise<void> {
   if (getSyncEngine()?.isOffline) return
+  const before = heldSalesStore.getState().held
+  const shown = new Set(before.map(rowOf))
   // Not what is still being saved: that the list lacks it is no proof that another till has it.
-  const known = new Set(heldSalesStore.getState().held.flatMap((sale) => (isOnlyHere(sale) ? [] : sale.id)))
+  const known = new Set(before.flatMap((sale) => (isOnlyHere(sale) ? [] : sale.id)))
   try {
     const rows = (await heldSalesApi.list(api)).map(fromRow)
     // What was parked, taken back or deleted while the list was on its way must neither stand there twice nor be lost.
     const { held, setHeld } = heldSalesStore.getState()
     const inCart = cartStore.getState().saleId
     const present = new Set(held.map(rowOf))
-    const isTaken = ({ id }: HeldSale) => unwanted.has(id) || (known.has(id) && !present.has(id))
-    const isOutdated = (row: HeldSale) =>
-      [...rows, ...held].some(
-        (other) => other.saleId === row.saleId && rowOf(other) !== row.id && other.heldAt > row.heldAt,
-      )
+    const isTaken = ({ id }: HeldSale) => unwanted.has(id) || (shown.has(id) && !present.has(id))
+    // Taken back without a line, and parked again since.
+    const isOutdated = ({ id, saleId, heldAt }: HeldSale) =>
+      held.some((own) => own.backedBy === id && rowOf(own) !== id) ||
+      rows.some((row) => row.saleId === saleId && row.heldAt > heldAt)
     const listed = rows.filter((row) => row.saleId !== inCart && !isTaken(row) && !isOutdated(row))
     const isWanted = (sale: HeldSale) =>
       (!known.has(sale.id) || comingBack.has(sale.saleId)) &&

@@ -36,7 +36,7 @@ const recall = serial(async (api: ApiClient, sale: HeldSale): Promise<boolean> =
   ]).finally(() => comingBack.delete(sale.saleId))
   if (!isListed(sale)) return false
   if (!isOurs) {
-    takeFromList(sale)
+    takeFromList(api, sale)
     toast.warning(`«${sale.label}» ليس معلّقاً بعد الآن — استرجعه كاشير آخر`)
     return false
   }
@@ -44,7 +44,7 @@ const recall = serial(async (api: ApiClient, sale: HeldSale): Promise<boolean> =
   const { items, foodOrder: left } = cartStore.getState()
   if (items.length > 0) void holdCart(api, items)
   else void giveUpOrder(api, left).catch(toast.error)
-  takeFromList(sale)
+  takeFromList(api, sale)
   cartStore.getState().clear()
   const { foodOrder, handover } = sale
   // Dishes that the kitchen has made are owed for, however little is left, and cakes that were ordered ahead.
@@ -127,7 +127,7 @@ export function withPresentStock(
 export async function removeHeldSale(api: ApiClient, index: number): Promise<void> {
   const sale = heldSalesStore.getState().held[index]
   if (!sale) return
-  takeFromList(sale)
+  takeFromList(api, sale)
   // Another till that has taken it back still serves its order.
   const isGone = isOnlyHere(sale) || (await heldSalesApi.remove(api, sale.id)) > 0
   if (!isGone) return
