@@ -1,5 +1,6 @@
 import { expect, type Page } from '@playwright/test'
 import { shiftsApi } from '#src/domain/shifts/shifts.ts'
+import { textOnDevice } from '#tests/harness/device.ts'
 import { scan } from '#tests/harness/scanner.ts'
 import { postedSales, type Shop, sell, test } from './till/shop.ts'
 
@@ -32,6 +33,8 @@ test('who comes after a count without a line changes nothing of it, and those wh
   await shop.openOn(page)
   await page.evaluate(() => window.till?.openShift(100))
   await sell(page, shop.product)
+  // The drawer has it within a second; nobody counts sooner.
+  await expect.poll(() => textOnDevice(page)).toContain('"cash_sales":11.5')
   await page.context().setOffline(true)
   await expect(page.getByTestId('connection-chip')).toHaveAttribute('data-status', 'offline')
   await sell(page, shop.product)

@@ -183,7 +183,9 @@ export async function forgetOpenShifts(
 }
 
 /** What waits here, the `shifts` that this device knows, and what it has `sent` since their last figures: of one moment. */
-export async function readWaitingAndSent(): Promise<{ work: QueuedWork; sent: string[]; shifts: string[] }> {
+export type DeviceWork = { work: QueuedWork; sent: string[]; shifts: string[] }
+
+export async function readWaitingAndSent(): Promise<DeviceWork> {
   const { known, work } = await readDevice()
   const sent = known.flatMap(({ shift, ended, since }) => [
     ...since.map(({ id }) => id),

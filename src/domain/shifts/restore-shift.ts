@@ -1,12 +1,12 @@
 import type { ApiClient } from '#src/core/api-client.ts'
 import { type CurrentShift, useAppStore } from '#src/core/app-store.ts'
 import { isConnectivityError } from '#src/offline/failures.ts'
-import { forgetOpenShifts, keepShifts, readRunningShift, readWaitingAndSent } from './device-shifts.ts'
+import { forgetOpenShifts, keepShifts, readRunningShift } from './device-shifts.ts'
 import { takeUpClosings } from './interrupted-closings.ts'
 import { isShiftOpen, toCurrentShift } from './shift.ts'
 import { renewShiftFigures } from './shift-figures.ts'
 import { closedShiftId } from './shift-list.ts'
-import { shiftsApi } from './shifts.ts'
+import { readWithCounted, shiftsApi } from './shifts.ts'
 
 /** The running shift, as this device knows it: what the till sells into before the server has answered. */
 export async function recallShift(): Promise<CurrentShift | null> {
@@ -27,18 +27,17 @@ export async function recallShift(): Promise<CurrentShift | null> {
 export async function restoreCurrentShift(api: ApiClient): Promise<CurrentShift | null> {
   const userId = useAppStore.getState().session?.user.id
   const before = await readRunningShift(userId)
-  // First: a closing that is posted meanwhile would be in neither answer.
-  const {
-    work: { ops },
-    sent,
-    shifts,
-  } = await readWaitingAndSent()
   try {
-    const running = await shiftsApi.current(api)
+    const { rows, work, shifts, ...known } = await readWithCounted(api, async () => {
+      const shift = await shiftsApi.current(api)
+      return shift ? [shift] : []
+    })
+    const [running] = rows
+    const { ops } = work
     // Opened or closed here while the server was being asked: its answer is older.
     if ((await readRunningShift(userId))?.id !== before?.id) return await restoreCurrentShift(api)
     if (running && isShiftOpen(running)) {
-      await keepShifts([running], ops, { sent, counted: [] })
+      await keepShifts([running], ops, known)
       // Closed at this very moment.
       if (before && !(await readRunningShift(userId))) return await recallShift()
       void renewShiftFigures(api, running.id)

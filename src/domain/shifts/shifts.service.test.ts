@@ -175,3 +175,26 @@ it.each(['EG', 'AE'])(
     expect(found.map((shift) => Date.parse(shift.opened_at))).toEqual([Number(opened[2]), Number(opened[1])])
   },
 )
+
+it('a sale that is posted while the list is on its way is in the drawer once', async () => {
+  const tea = await newProduct(shop)
+  const shift = await openShift(cashier, 100)
+  const { p_sale, p_items } = saleOf([{ product: tea, quantity: 1 }], { shift_id: shift.id })
+  const listed = Promise.withResolvers<void>()
+  const selling = Object.create(cashier) as ApiClient
+  selling.rpc = async (...call: Parameters<ApiClient['rpc']>) => {
+    await listed.promise
+    return cashier.rpc(...call)
+  }
+  const posting = salePostingApi.postSale(selling, p_sale, p_items)
+  const reading = Object.create(cashier) as ApiClient
+  reading.rpc = async (...call: Parameters<ApiClient['rpc']>) => {
+    const answer = await cashier.rpc(...call)
+    listed.resolve()
+    await posting
+    return answer
+  }
+  await shiftsApi.list(reading)
+  await vi.waitFor(() => expect(documentsUnderway().ids).toEqual([]))
+  expect(await readShiftFigures(cashier, shift, false)).toMatchObject({ expected_cash: 111.5 })
+})

@@ -8,6 +8,7 @@ import { rpcObject } from '#src/core/rpc.ts'
 import { isConnectivityError } from '#src/offline/failures.ts'
 import { allPages } from '../sales/all-pages.ts'
 import {
+  type DeviceWork,
   documentsUnderway,
   hasListedShifts,
   keepShifts,
@@ -28,19 +29,14 @@ export const shiftsApi = {
    * With what still waits on this device. While the server is out of reach, what this device knows serves; it fails only
    * when there is nothing at all to show.
    */
-  async list(api: ApiClient, limit = 200, offset = 0, tries = 3): Promise<ListedShift[]> {
-    // First: what is posted meanwhile would be counted nowhere.
-    const underway = documentsUnderway()
-    const { work, sent } = await readWaitingAndSent()
+  async list(api: ApiClient, limit = 200, offset = 0): Promise<ListedShift[]> {
     try {
-      const reply = await api.rpc('shifts_list', { p_limit: limit, p_offset: offset })
-      const rows = validateRows(shift, Array.isArray(reply) ? reply : [])
-      const counted = await countedOf(api, rows, work, underway.ids)
-      // What was sent meanwhile may be in these rows or not.
-      if (documentsUnderway().begun !== underway.begun && tries > 1)
-        return shiftsApi.list(api, limit, offset, tries - 1)
-      await keepShifts(rows, work.ops, { sent, counted })
-      return shiftsWithQueued(rows, withoutDocuments(work, counted))
+      const { rows, work, ...known } = await readWithCounted(api, async () => {
+        const reply = await api.rpc('shifts_list', { p_limit: limit, p_offset: offset })
+        return validateRows(shift, Array.isArray(reply) ? reply : [])
+      })
+      await keepShifts(rows, work.ops, known)
+      return shiftsWithQueued(rows, withoutDocuments(work, known.counted))
     } catch (error) {
       if (!isConnectivityError(error)) throw error
       const listed = await shownShifts()
@@ -105,6 +101,26 @@ export async function readLiveStats(
     .extend({ known: z.array(z.string()).default([]) })
     .parse(reply ?? {})
   return { stats, counted: known }
+}
+
+/**
+ * The server's shifts with what waits on this device, and which of that their sums hold already. `held` are those documents
+ * that the server had before these rows are read.
+ */
+export async function readWithCounted(
+  api: ApiClient,
+  read: () => Promise<Shift[]>,
+  tries = 3,
+  held: readonly string[] = [],
+): Promise<DeviceWork & { rows: Shift[]; counted: string[] }> {
+  // First: what is posted meanwhile would be counted nowhere.
+  const underway = documentsUnderway()
+  const device = await readWaitingAndSent()
+  const rows = await read()
+  const counted = await countedOf(api, rows, device.work, underway.ids)
+  // What was sent or came there meanwhile may be in these rows or not.
+  const isSure = documentsUnderway().begun === underway.begun && counted.every((id) => held.includes(id))
+  return isSure || tries === 1 ? { ...device, rows, counted } : readWithCounted(api, read, tries - 1, counted)
 }
 
 /** What waits here and is in the server's figures already. */
