@@ -14,7 +14,7 @@ it('a first reading that began before a change does not hide it', async () => {
   const list = new QueryObserver(queries, { queryKey: ['notes'], queryFn })
   const leave = list.subscribe(() => undefined)
   status = 'delivered'
-  void queries.invalidateQueries({ queryKey: ['notes'] })
+  for (let change = 0; change < 3; change += 1) void queries.invalidateQueries({ queryKey: ['notes'] })
   slow.resolve()
   await vi.waitFor(() => expect(list.getCurrentResult().data).toBe('delivered'))
   await queries.invalidateQueries({ queryKey: ['notes'] })

@@ -17,16 +17,20 @@ export function shouldRetryQuery(failures: number, error: unknown): boolean {
  * afterwards. What has data is asked for anew anyway.
  */
 export class LatestQueryClient extends QueryClient {
+  /** However much changes during one reading, it is done once more. */
+  #repeated = new WeakSet<Promise<unknown>>()
+
   override invalidateQueries<Key extends QueryKey = QueryKey>(
     filters?: InvalidateQueryFilters<Key>,
     options?: InvalidateOptions,
   ): Promise<void> {
-    const first = this.getQueryCache()
-      .findAll(filters)
-      .filter(({ state }) => state.data === undefined && state.fetchStatus !== 'idle')
-    for (const query of first) {
+    for (const query of this.getQueryCache().findAll(filters)) {
+      const { state, promise } = query
+      const isFirst = state.data === undefined && state.fetchStatus !== 'idle'
+      if (!isFirst || !promise || this.#repeated.has(promise)) continue
+      this.#repeated.add(promise)
       const again = () => super.invalidateQueries({ predicate: (each) => each === query })
-      query.promise?.then(again, () => undefined)
+      promise.then(again, () => undefined)
     }
     return super.invalidateQueries(filters, options)
   }

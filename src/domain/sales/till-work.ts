@@ -35,7 +35,9 @@ const keyOf = ({ tenantId, userId }: Owner) => `vantu_pos_till_work:${tenantId}:
 /** Whose work this page writes down. */
 let owner: Owner | null = null
 let windowId = newId()
-let isNamed = false
+/** The windows whose work this page has: those of several persons, one after the other. */
+const ownWindows = new Set<string>()
+let resuming: { key: string; turn: number; done: Promise<void> } | undefined
 let writing: ReturnType<typeof setTimeout> | undefined
 
 const stores = [cartStore, handoffStore, heldSalesStore]
@@ -68,9 +70,16 @@ let turns = 0
  * pressed comes back only if that was refused.
  */
 export async function resumeTillWork(person: Owner): Promise<void> {
-  if (owner && keyOf(owner) === keyOf(person)) return
-  leaveTillWork()
-  const turn = turns
+  const key = keyOf(person)
+  if (owner && keyOf(owner) === key) return
+  if (resuming?.key !== key || resuming.turn !== turns) {
+    leaveTillWork()
+    resuming = { key, turn: turns, done: resume(person, turns) }
+  }
+  await resuming.done
+}
+
+async function resume(person: Owner, turn: number): Promise<void> {
   const isTheirs = () => turn === turns
   try {
     const work = unpacked(readStoredText(keyOf(person), 'session'))
@@ -118,14 +127,14 @@ const forLife = () => new Promise<never>(() => undefined)
  */
 async function isThisWindow(id: string): Promise<boolean> {
   const { locks } = browserHost
-  if (!locks || id === windowId) return true
+  if (!locks || id === windowId || ownWindows.has(id)) return true
   return new Promise((resolve) => {
     const given = new AbortController()
     const patience = setTimeout(() => given.abort(), 1_000)
     const takeOver = () => {
       clearTimeout(patience)
       windowId = id
-      isNamed = true
+      ownWindows.add(id)
       resolve(true)
       return forLife()
     }
@@ -135,8 +144,8 @@ async function isThisWindow(id: string): Promise<boolean> {
 
 /** So that copies of this window know it for alive. */
 function nameWindow(): void {
-  if (isNamed) return
-  isNamed = true
+  if (ownWindows.has(windowId)) return
+  ownWindows.add(windowId)
   void browserHost.locks?.request(lockOf(windowId), forLife)
 }
 

@@ -163,7 +163,7 @@ export async function hasListedShifts(): Promise<boolean> {
 }
 
 /**
- * The server had no open shift of this user: those that this device took for open `before` it was asked were closed
+ * The server had none of these shifts open: those that this device took for open `before` it was asked were closed
  * elsewhere, but for one whose opening was still `waiting`.
  */
 export async function forgetOpenShifts(

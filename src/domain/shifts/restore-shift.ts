@@ -38,6 +38,8 @@ export async function restoreCurrentShift(api: ApiClient): Promise<CurrentShift 
     if ((await readRunningShift(userId))?.id !== before?.id) return await restoreCurrentShift(api)
     if (running && isShiftOpen(running)) {
       await keepShifts([running], ops, known)
+      const others = shifts.filter((id) => id !== running.id)
+      if (userId) await forgetOpenShifts(userId, others, ops)
       // Closed at this very moment.
       if (before && !(await readRunningShift(userId))) return await recallShift()
       void renewShiftFigures(api, running.id)

@@ -6,8 +6,9 @@ import { useAppStore } from '#src/core/app-store.ts'
 import { currencyByCode } from '#src/core/money.ts'
 import type { QueuedSale } from '#src/core/sync-status.ts'
 import { openOfflineDb } from '#src/offline/database.ts'
+import { localShiftStats } from './device-shifts.ts'
 import { shiftStatsWithQueues } from './queued-figures.ts'
-import { restoreCurrentShift } from './restore-shift.ts'
+import { recallShift, restoreCurrentShift } from './restore-shift.ts'
 import { cashDifference, type Shift, shift, shiftDifferenceClass, shiftDuration } from './shift.ts'
 import { closeShift, openShift } from './shift-actions.ts'
 import { shiftsApi } from './shifts.ts'
@@ -212,6 +213,33 @@ describe('without a connection', () => {
     const close = () => closeShift(api, { shift: opened, closing: 150, notes: null })
     expect(await restoreBehind(close)).toBeUndefined()
     expect(useAppStore.getState().shift).toBeNull()
+  })
+
+  it('of two shifts that were opened elsewhere only the last one runs', async () => {
+    reachable = true
+    for (const id of ['s3', 's4']) {
+      serverShift = { ...own, id }
+      expect((await restoreCurrentShift(api))?.id).toBe(id)
+    }
+    useAppStore.setState({ online: false })
+    await closeShift(api, { shift: { ...own, id: 's4' }, closing: 150, notes: null })
+    expect(await recallShift()).toBeNull()
+  })
+
+  it('a sale whose answer was lost is in the drawer once when the line goes while its fate is asked', async () => {
+    const db = await openOfflineDb()
+    const lost = sale({ sale: { total: 30 } })
+    await db.sale_queue.put(lost)
+    reachable = true
+    serverShift = own
+    replies.shift_live_stats = () => ({ known: [lost.id], total_sales: 30, expected_cash: 150 })
+    await shiftsApi.list(api)
+    replies.shift_live_stats = () => Promise.reject(new ApiError('لا اتصال', null, 'network'))
+    for (const read of [() => shiftsApi.list(api), () => restoreCurrentShift(api)]) {
+      await read()
+      expect(await localShiftStats(own)).toMatchObject({ expected_cash: 150 })
+    }
+    delete replies.shift_live_stats
   })
 
   it('says so when there is nothing to show', async () => {

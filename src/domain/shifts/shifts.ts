@@ -135,7 +135,11 @@ async function countedOf(
   if (waiting.length === 0 || !asked) return []
   return readLiveStats(api, asked.id, waiting).then(
     ({ counted }) => counted,
-    () => [],
+    (failure) => {
+      // What this device knows is right then; these rows may count a sale that would be added again.
+      if (isConnectivityError(failure)) throw failure
+      return []
+    },
   )
 }
 

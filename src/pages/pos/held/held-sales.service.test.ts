@@ -237,14 +237,28 @@ describe('while a cart is being saved', () => {
     expect(held()).toEqual(expected)
   })
 
-  it('it can be taken back: its row still grants the prices, and no other till finds it', async () => {
-    const { save } = await holdSlowly()
-    expect(await recallHeldSale(cashier, 0)).toBe(true)
-    await save()
-    expect(await heldSalesApi.list(cashier)).toEqual([])
-    const id = `eq.${handoffStore.getState().heldId}`
-    expect(await shop.owner.select('sales', { filters: { id } })).toMatchObject([{ status: 'held' }])
-  })
+  it.each([
+    ['', false],
+    [' once more', true],
+  ])(
+    'it can be taken back%s: its row grants the prices, and no other till finds it',
+    async (_how, isAgain) => {
+      if (isAgain) {
+        await add(milk, 1)
+        await hold()
+        await recallHeldSale(cashier, 0)
+      }
+      const { save } = await holdSlowly()
+      expect(await recallHeldSale(cashier, 0)).toBe(true)
+      await save()
+      expect(await heldSalesApi.list(cashier)).toEqual([])
+      const [last] = await shop.owner.select('sales', {
+        filters: { status: 'eq.held' },
+        order: 'created_at.desc',
+      })
+      expect(last).toMatchObject({ id: handoffStore.getState().heldId })
+    },
+  )
 })
 
 it('a cart that was taken back without a line and parked again comes back as it was parked last', async () => {
@@ -269,6 +283,25 @@ it('a cart that was taken back without a line and parked again comes back as it 
   await loadHeldSales(cashier)
   expect(await recallHeldSale(cashier, 0)).toBe(true)
   expect([inCart(), held(), await heldSalesApi.list(cashier)]).toEqual([['حليب 3'], [], []])
+})
+
+it('nothing of a cart is left in the list once it is sold, whatever was lost on the way', async () => {
+  const lost = Object.create(cashier) as ApiClient
+  const fail = (): Promise<never> => Promise.reject(new ApiError('لا اتصال', null, 'network'))
+  lost.rpc = lost.select = fail
+  lost.insert = async (...row: Parameters<ApiClient['insert']>) => {
+    await cashier.insert(...row)
+    return fail()
+  }
+  await add(milk, 1)
+  await hold()
+  await recallHeldSale(lost, 0)
+  const holding = holdCart(lost, cartStore.getState().items)
+  clear()
+  await holding
+  await loadHeldSales(cashier)
+  expect(await recallHeldSale(cashier, 0)).toBe(true)
+  await vi.waitFor(async () => expect(await heldSalesApi.list(cashier)).toEqual([]))
 })
 
 /** It has a kitchen, and no page where an order could be found. */

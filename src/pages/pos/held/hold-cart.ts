@@ -33,16 +33,26 @@ export const thisTill = newId()
 /** Rows of carts that were taken back or deleted before the server had answered for them. */
 const unwanted = new Set<string>()
 
-/** No other till finds the row any more. It stays for a while, since it may grant prices that were approved. */
-const hide = (api: ApiClient, row: string): Promise<unknown> =>
-  // Whoever takes it back there all the same sells it once.
-  heldSalesApi.take(api, row, thisTill).catch(() => undefined)
+/**
+ * No other till finds the row any more; whoever has taken it back there all the same sells it once. It stays for a while,
+ * since it grants the prices.
+ */
+const hide = (api: ApiClient, row: string): Promise<boolean> =>
+  heldSalesApi.take(api, row, thisTill).catch(() => false)
+
+/** The server may have the row without our knowing. What was approved for the cart is then used up, and the row grants it. */
+async function hideUnanswered(api: ApiClient, row: string, { saleId, backedBy }: HeldSale): Promise<void> {
+  const isThere = await hide(api, row)
+  const isInTill = cartStore.getState().saleId === saleId && handoffStore.getState().heldId === backedBy
+  if (isThere && isInTill) handoffStore.setState({ heldId: row })
+  // Taken back without a line before, the cart still stands there as it was then.
+  if (backedBy && backedBy !== row) await hide(api, backedBy)
+}
 
 export function takeFromList(api: ApiClient, sale: HeldSale): void {
   if (isOnlyHere(sale)) {
     unwanted.add(rowOf(sale))
-    // The server may have it without our knowing.
-    void hide(api, rowOf(sale))
+    void hideUnanswered(api, rowOf(sale), sale)
   }
   const { held, setHeld } = heldSalesStore.getState()
   setHeld(held.filter((entry) => entry.saleId !== sale.saleId))
@@ -60,18 +70,15 @@ export async function holdCart(api: ApiClient, lines: readonly CartLine[]): Prom
   const id = newId()
   const waiting = newIdHere(id)
   const backedBy = handoffStore.getState().heldId ?? id
-  const heldAt = presentTime()
-  add({ id: waiting, label, items: [...lines], saleId, customerId, foodOrder, handover, backedBy, heldAt })
+  const cart = { label, items: [...lines], saleId, customerId, foodOrder, handover }
+  const sale: HeldSale = { ...cart, id: waiting, backedBy, heldAt: presentTime() }
+  add(sale)
   try {
     await heldSalesApi.hold(api, {
+      ...cart,
       id,
-      label,
       subtotal: cartSubtotal(lines),
       items: lines.map(cartLineToJson),
-      saleId,
-      customerId,
-      foodOrder,
-      handover,
       userId: useAppStore.getState().session?.user.id,
     })
   } catch (error) {
@@ -84,9 +91,8 @@ export async function holdCart(api: ApiClient, lines: readonly CartLine[]): Prom
     return label
   }
   assignId(waiting, id)
-  if (unwanted.has(id)) await hide(api, id)
-  // Taken back without a line, the cart still stands there as it was before.
-  if (backedBy !== id) await hide(api, backedBy)
+  if (unwanted.has(id)) await hideUnanswered(api, id, sale)
+  else if (backedBy !== id) await hide(api, backedBy)
   return label
 }
 
@@ -104,11 +110,14 @@ export async function loadHeldSales(api: ApiClient): Promise<void> {
     const inCart = cartStore.getState().saleId
     const present = new Set(held.map(rowOf))
     const isTaken = ({ id }: HeldSale) => unwanted.has(id) || (shown.has(id) && !present.has(id))
-    // Taken back without a line, and parked again since.
-    const isOutdated = ({ id, saleId, heldAt }: HeldSale) =>
-      held.some((own) => own.backedBy === id && rowOf(own) !== id) ||
+    // Taken back without a line, and parked again since: here, or on the server, too.
+    const isOlder = ({ id }: HeldSale) => held.some((own) => own.backedBy === id && rowOf(own) !== id)
+    const isReplaced = ({ saleId, heldAt }: HeldSale) =>
       rows.some((row) => row.saleId === saleId && row.heldAt > heldAt)
-    const listed = rows.filter((row) => row.saleId !== inCart && !isTaken(row) && !isOutdated(row))
+    for (const row of rows.filter(isReplaced)) void hide(api, row.id)
+    const listed = rows.filter(
+      (row) => row.saleId !== inCart && !isTaken(row) && !isOlder(row) && !isReplaced(row),
+    )
     const isWanted = (sale: HeldSale) =>
       (!known.has(sale.id) || comingBack.has(sale.saleId)) &&
       !listed.some((row) => row.saleId === sale.saleId)
