@@ -398,13 +398,23 @@ function runningPostgres(cluster: Cluster): { pid: number; port: number } | unde
   const { files } = cluster
   const note = join(files, 'postmaster.pid')
   if (!existsSync(note)) return undefined
-  const [pid, , , port] = readFileSync(note, 'utf8').split('\n').map(Number)
+  const [pid, , , port] = readNote(note).split('\n').map(Number)
   if (!pid || !port) return undefined
   if (isPostgres(pid) && worksIn(pid, cluster)) return { pid, port }
   // After a restart the number may belong to another program, which PostgreSQL would take for its own. In a copy that was
   // taken while the database ran, it is that of the original.
   rmSync(note, { force: true })
   return undefined
+}
+
+/** Nothing of one that PostgreSQL takes away at this very moment, since it ends. */
+function readNote(path: string): string {
+  try {
+    return readFileSync(path, 'utf8')
+  } catch (error) {
+    if ((error as { code?: string }).code === 'ENOENT') return ''
+    throw error
+  }
 }
 
 function worksIn(pid: number, { files, owner }: Cluster): boolean {
