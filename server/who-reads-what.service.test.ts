@@ -39,7 +39,8 @@ const planted: Readonly<Record<string, { text: string; for: readonly string[] }>
   'a dose': { text: 'جرعة-سر', for: ['prescriptions', 'M:prescriptions'] },
   'a policy': { text: 'بوليصة-سر', for: clinic },
   'a doctor’s telephone': { text: 'هاتف-سر', for: ['M:customers'] },
-  'a doctor’s commission': { text: '13.37', for: ['M:customers', 'M:reports'] },
+  // As no time has it in its seconds.
+  'a doctor’s commission': { text: '87.31', for: ['M:customers', 'M:reports'] },
 }
 
 let store: TestStore
