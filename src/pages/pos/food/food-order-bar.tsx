@@ -209,7 +209,7 @@ function DeliveryRow() {
         placeholder="جوال العميل"
         value={phone}
         onChange={(event) => patch({ phone: event.target.value })}
-        className={classNames(field, 'w-28 flex-none text-left sm:w-40')}
+        className={classNames(field, 'w-28 flex-none sm:w-40')}
       />
       <input
         aria-label="عنوان التوصيل"
