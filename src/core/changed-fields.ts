@@ -1,8 +1,26 @@
-/** What a form has changed, to be saved alone: somebody else may have changed the rest of the record meanwhile. */
+/** Said to the second of two people who change the same field. */
+export const changedMeanwhile = 'عدّل شخص آخر هذا السجل منذ فتحته — أغلق النافذة وافتحها من جديد ثم أعد تعديلك'
+
+/**
+ * What a form has changed, by value and in lists, too. It is saved alone: somebody else may have changed the rest of the
+ * record meanwhile.
+ */
 export const changedFields = <Fields extends object>(
   fields: Fields,
   before: Partial<Fields>,
 ): Partial<Fields> =>
   Object.fromEntries(
-    Object.entries(fields).filter(([key, value]) => value !== before[key as keyof Fields]),
+    Object.entries(fields).filter(([key, value]) => !isSame(value, before[key as keyof Fields])),
   ) as Partial<Fields>
+
+/** By value, whatever the order of an object's keys; what is missing is null. */
+export function isSame(one: unknown, other: unknown): boolean {
+  if (!isObject(one) || !isObject(other)) return (one ?? null) === (other ?? null)
+  if (Array.isArray(one) !== Array.isArray(other)) return false
+  return [...new Set([...Object.keys(one), ...Object.keys(other)])].every((key) =>
+    isSame(one[key], other[key]),
+  )
+}
+
+const isObject = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null

@@ -3,6 +3,7 @@ import type { ApiClient, Filters } from './api-client.ts'
 import { ApiError } from './api-error.ts'
 import { changedFields } from './changed-fields.ts'
 import { validateRows } from './rows.ts'
+import { type Changes, type Opened, saveChanges } from './save-changes.ts'
 
 export type ListQuery = {
   select?: string
@@ -24,7 +25,7 @@ export type PageQuery = {
 
 const newestFirst = 'created_at.desc'
 
-/** The six operations that every table of the back office needs; rows that do not fit the schema never get out. */
+/** The operations that every table of the back office needs; rows that do not fit the schema never get out. */
 export function tableCrud<T>(table: string, schema: z.ZodType<T>) {
   const first = (rows: readonly unknown[]): T | null => validateRows(schema, rows)[0] ?? null
   return {
@@ -41,8 +42,8 @@ export function tableCrud<T>(table: string, schema: z.ZodType<T>) {
       return { rows: validateRows(schema, answer.rows), total: answer.total }
     },
 
-    async get(api: ApiClient, id: string): Promise<T | null> {
-      return first(await api.select(table, { filters: { id: `eq.${id}` }, limit: 1 }))
+    async get(api: ApiClient, id: string, select = '*'): Promise<T | null> {
+      return first(await api.select(table, { select, filters: { id: `eq.${id}` }, limit: 1 }))
     },
 
     async create(api: ApiClient, row: object): Promise<T> {
@@ -55,6 +56,16 @@ export function tableCrud<T>(table: string, schema: z.ZodType<T>) {
       const updated = first(await api.update(table, patch, { id: `eq.${id}` }))
       if (updated === null) throw new Error('لم يُرجِع الخادم السجل المُحدَّث')
       return updated
+    },
+
+    /** What a form has changed of the record that it was opened on: `saveChanges` says when it holds. */
+    save<Row extends T & Opened>(
+      api: ApiClient,
+      opened: Row,
+      fields: Changes<Row>,
+      seen?: readonly (keyof Row)[],
+    ): Promise<Row> {
+      return saveChanges(api, [table, schema as unknown as z.ZodType<Row>], opened, fields, seen)
     },
 
     async remove(api: ApiClient, id: string): Promise<void> {

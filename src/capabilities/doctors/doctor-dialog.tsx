@@ -3,6 +3,7 @@ import { plainFigure } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { SelectField, TextAreaField, TextField, ToggleSwitch } from '#src/ui/fields.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
+import { openedAnew } from '#src/ui/opened-anew.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import { type Doctor, type DoctorInput, doctorsService, validateDoctorInput } from './doctors.ts'
 import {
@@ -23,7 +24,9 @@ export const addDoctorText = () => withEnglish('إضافة طبيب', 'Add docto
 
 const orNull = (text: string) => text.trim() || null
 
-export function DoctorDialog({ existing, onClose }: DoctorDialogProps) {
+export const DoctorDialog = openedAnew('existing', doctorsService.get, DoctorForm)
+
+function DoctorForm({ existing, onClose }: DoctorDialogProps) {
   const api = useApi()
   const { defaultBase, defaultScope, defaultPct } = useDoctorSettings()
   const form = useForm(

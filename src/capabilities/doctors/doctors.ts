@@ -1,6 +1,5 @@
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
-import { changedFields } from '#src/core/changed-fields.ts'
 import { normalizeDigits } from '#src/core/numbers.ts'
 import { numberOrZero, optionalText, textOr } from '#src/core/record-fields.ts'
 import { rpcFigures } from '#src/core/rpc.ts'
@@ -24,9 +23,10 @@ const doctor = z.object({
   is_active: z.boolean().default(true),
   notes: optionalText,
   created_at: z.string(),
+  updated_at: optionalText,
 })
 export type Doctor = z.output<typeof doctor>
-export type DoctorInput = Omit<Doctor, 'id' | 'created_at'>
+export type DoctorInput = Omit<Doctor, 'id' | 'created_at' | 'updated_at'>
 
 const commissionRow = z.object({
   doctor_id: z.string(),
@@ -82,6 +82,8 @@ export const doctorsService = {
   page: (api: ApiClient, { page, pageSize, ...filter }: DoctorFilter & { page: number; pageSize: number }) =>
     doctors.page(api, { page, pageSize, filters: filtersOf(filter), order: 'is_active.desc,name.asc' }),
 
+  get: doctors.get,
+
   /** `id` is the device's own: the same doctor sent again is there once. */
   async create(api: ApiClient, input: DoctorInput, id: string): Promise<void> {
     const { name } = await doctors.create(api, { id, ...input })
@@ -91,9 +93,7 @@ export const doctorsService = {
 
   /** Writes what has changed since the form was opened. */
   async update(api: ApiClient, opened: Doctor, input: DoctorInput): Promise<void> {
-    const changes = changedFields<DoctorInput>(input, opened)
-    if (Object.keys(changes).length === 0) return
-    await doctors.update(api, opened.id, changes)
+    if ((await doctors.save(api, opened, input)) === opened) return
     // untranslated: kept in the activity log
     const details = `تعديل طبيب: ${input.name} (عمولة ${input.commission_pct}%)`
     await record(api, 'doctor_updated', opened.id, details)

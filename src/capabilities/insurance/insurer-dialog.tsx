@@ -1,15 +1,19 @@
 import { withEnglish } from '#src/core/language/language.ts'
 import { parseNumber } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
-import { type Customer, validatePhone } from '#src/domain/customers/records.ts'
+import { customersApi } from '#src/domain/customers/customers.ts'
+import { type CustomerRecord, validatePhone } from '#src/domain/customers/records.ts'
 import { TextAreaField, TextField } from '#src/ui/fields.tsx'
 import { AmountField } from '#src/ui/figure-field.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
+import { openedAnew } from '#src/ui/opened-anew.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import { type InsurerInput, insurersService } from './insurers.ts'
 import { insurerQueries } from './use-insurance.ts'
 
-export function InsurerDialog({ existing, onClose }: { existing?: Customer; onClose: () => void }) {
+export const InsurerDialog = openedAnew('existing', customersApi.get, InsurerForm)
+
+function InsurerForm({ existing, onClose }: { existing?: CustomerRecord; onClose: () => void }) {
   const api = useApi()
   const form = useForm(
     {

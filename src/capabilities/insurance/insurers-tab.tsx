@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { useMoney } from '#src/core/app-store.ts'
 import { withEnglish } from '#src/core/language/language.ts'
 import { useApi } from '#src/core/runtime.tsx'
-import type { Customer } from '#src/domain/customers/records.ts'
+import type { CustomerRecord } from '#src/domain/customers/records.ts'
 import { useRefreshOnceSent } from '#src/domain/customers/use-customers.ts'
 import { StatementDialog } from '#src/domain/statements/statement-dialog.tsx'
 import { Button, IconButton } from '#src/ui/button.tsx'
@@ -19,7 +19,7 @@ import { InsurerPaymentDialog } from './insurer-payment-dialog.tsx'
 import { insurersService } from './insurers.ts'
 import { insurerQueries, useInsurerStatement, useInsurers } from './use-insurance.ts'
 
-type OpenDialog = { kind: 'add' } | { kind: 'edit' | 'statement' | 'pay'; insurer: Customer } | null
+type OpenDialog = { kind: 'add' } | { kind: 'edit' | 'statement' | 'pay'; insurer: CustomerRecord } | null
 
 export function InsurersTab() {
   const api = useApi()
@@ -29,7 +29,7 @@ export function InsurersTab() {
   const [dialog, setDialog] = useState<OpenDialog>(null)
   const close = () => setDialog(null)
   const remove = useAction({
-    call: (insurer: Customer) => insurersService.remove(api, insurer),
+    call: (insurer: CustomerRecord) => insurersService.remove(api, insurer),
     confirm: ({ name }) => ({
       title: 'تأكيد الحذف',
       body: `هل تريد حذف شركة التأمين "${name}"؟ يُرفض الحذف إن كانت لها فواتير أو سدادات.`,
@@ -88,7 +88,7 @@ export function InsurersTab() {
 }
 
 interface InsurerCardProps {
-  insurer: Customer
+  insurer: CustomerRecord
   onOpen: (kind: 'edit' | 'statement' | 'pay') => void
   onDelete: () => void
 }
@@ -140,7 +140,7 @@ function InsurerCard({ insurer, onOpen, onDelete }: InsurerCardProps) {
   )
 }
 
-function InsurerStatementDialog({ insurer, onClose }: { insurer: Customer; onClose: () => void }) {
+function InsurerStatementDialog({ insurer, onClose }: { insurer: CustomerRecord; onClose: () => void }) {
   const query = useInsurerStatement(insurer.id)
   return (
     <StatementDialog

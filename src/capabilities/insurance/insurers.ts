@@ -1,10 +1,9 @@
 import type { ApiClient } from '#src/core/api-client.ts'
-import { changedFields } from '#src/core/changed-fields.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { searchFilter } from '#src/core/search-filter.ts'
 import { activityRecorder } from '#src/domain/activity/activity-recorder.ts'
 import { type CustomerInput, customersApi } from '#src/domain/customers/customers.ts'
-import { type Customer, customer } from '#src/domain/customers/records.ts'
+import { type CustomerRecord, customerRecord } from '#src/domain/customers/records.ts'
 
 export type InsurerInput = Pick<
   CustomerInput,
@@ -23,15 +22,15 @@ const record = (api: ApiClient, action: string, { id }: { id: string }, details:
   activityRecorder.record(api, { action, entity: 'customers', entityId: id, details }).catch(() => undefined)
 
 export const insurersService = {
-  async list(api: ApiClient, search = ''): Promise<Customer[]> {
+  async list(api: ApiClient, search = ''): Promise<CustomerRecord[]> {
     const rows = await api.select('customers', {
       filters: { customer_type: 'eq.insurer', ...searchFilter(search, ['name', 'phone', 'vat_number']) },
       order: 'name.asc',
     })
-    return validateRows(customer, rows)
+    return validateRows(customerRecord, rows)
   },
 
-  async create(api: ApiClient, input: InsurerInput): Promise<Customer> {
+  async create(api: ApiClient, input: InsurerInput): Promise<CustomerRecord> {
     const created = await customersApi.create(api, rowOf(input))
     // untranslated: kept in the activity log
     await record(api, 'insurer_added', created, `إضافة شركة تأمين: ${created.name}`)
@@ -39,14 +38,14 @@ export const insurersService = {
   },
 
   /** Writes what has changed since the form was opened. */
-  async update(api: ApiClient, opened: Customer, input: InsurerInput): Promise<Customer> {
-    const updated = await customersApi.update(api, opened.id, changedFields(rowOf(input), opened))
+  async update(api: ApiClient, opened: CustomerRecord, input: InsurerInput): Promise<CustomerRecord> {
+    const updated = await customersApi.save(api, opened, rowOf(input))
     // untranslated: kept in the activity log
     await record(api, 'insurer_updated', updated, `تعديل شركة تأمين: ${updated.name}`)
     return updated
   },
 
-  async remove(api: ApiClient, insurer: Customer): Promise<void> {
+  async remove(api: ApiClient, insurer: CustomerRecord): Promise<void> {
     await customersApi.remove(api, insurer.id)
     // untranslated: kept in the activity log
     await record(api, 'insurer_deleted', insurer, `حذف شركة تأمين: ${insurer.name}`)
@@ -54,7 +53,10 @@ export const insurersService = {
 }
 
 /** What insurers owe together, and how many of them. */
-export function insuranceReceivables(insurers: readonly Customer[], owes: (balance: number) => boolean) {
+export function insuranceReceivables(
+  insurers: readonly CustomerRecord[],
+  owes: (balance: number) => boolean,
+) {
   return {
     insurers: insurers.length,
     balance: insurers.reduce((sum, { balance }) => sum + balance, 0),

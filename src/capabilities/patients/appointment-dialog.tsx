@@ -9,6 +9,7 @@ import { Combobox } from '#src/ui/combobox.tsx'
 import { DateTimeField } from '#src/ui/date-time-field.tsx'
 import { TextAreaField, TextField } from '#src/ui/fields.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
+import { openedAnew } from '#src/ui/opened-anew.tsx'
 import { dateTimeText } from '#src/ui/read-time.ts'
 import { useAction } from '#src/ui/use-action.ts'
 import { type Appointment, type AppointmentInput, appointmentsService } from './appointments.ts'
@@ -21,7 +22,9 @@ export interface AppointmentDialogProps {
 
 const usualTime = '09:00'
 
-export function AppointmentDialog({ existing, onClose }: AppointmentDialogProps) {
+export const AppointmentDialog = openedAnew('existing', appointmentsService.get, AppointmentForm)
+
+function AppointmentForm({ existing, onClose }: AppointmentDialogProps) {
   const api = useApi()
   const { requireDoctor } = usePatientSettings()
   const [momentAtFirst] = useState(() =>

@@ -1,6 +1,5 @@
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
-import { changedFields } from '#src/core/changed-fields.ts'
 import { addDays, type DateRange, dateRangeFilter } from '#src/core/date-presets.ts'
 import { numberOrZero, optionalText, textOr } from '#src/core/record-fields.ts'
 import { validateRows } from '#src/core/rows.ts'
@@ -44,6 +43,7 @@ const appointment = tillAppointment.extend({
   products: z.object({ name: textOr('') }).nullish(),
   patients: z.object({ customer_id: optionalText }).nullish(),
   created_at: z.string(),
+  updated_at: optionalText,
 })
 export type Appointment = z.output<typeof appointment>
 
@@ -93,6 +93,8 @@ export const appointmentsService = {
       order: 'scheduled_at.desc',
     }),
 
+  get: (api: ApiClient, id: string) => appointments.get(api, id, select),
+
   /** `id` is the device's own: the same appointment sent again is there once. */
   async create(api: ApiClient, input: AppointmentInput, id: string): Promise<void> {
     await appointments.create(api, { id, ...input, status: 'scheduled' })
@@ -104,9 +106,7 @@ export const appointmentsService = {
 
   /** Writes what has changed since the form was opened. */
   async update(api: ApiClient, opened: Appointment, input: AppointmentInput): Promise<void> {
-    const changes = changedFields<AppointmentInput>(input, opened)
-    if (Object.keys(changes).length === 0) return
-    await appointments.update(api, opened.id, changes)
+    if ((await appointments.save(api, opened, input)) === opened) return
     // untranslated: kept in the activity log
     await record(api, 'appointment_updated', opened.id, `تعديل موعد: ${input.patient_name ?? ''}`)
   },

@@ -3,6 +3,7 @@ import { genderLabels } from '#src/domain/clinic/patients.ts'
 import { DateField } from '#src/ui/date-field.tsx'
 import { SelectField, TextAreaField, TextField } from '#src/ui/fields.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
+import { openedAnew } from '#src/ui/opened-anew.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import { bloodTypes, type Patient, type PatientInput, patientsService } from './patients.ts'
 import { patientQueries } from './use-patients.ts'
@@ -16,7 +17,9 @@ const genders = Object.entries(genderLabels).map(([value, label]) => ({ value, l
 const bloodGroups = bloodTypes.map((type) => ({ value: type, label: type }))
 const orNull = (text: string) => text.trim() || null
 
-export function PatientDialog({ existing, onClose }: PatientDialogProps) {
+export const PatientDialog = openedAnew('existing', patientsService.get, PatientForm)
+
+function PatientForm({ existing, onClose }: PatientDialogProps) {
   const api = useApi()
   const form = useForm(
     {

@@ -2,7 +2,6 @@ import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
-import { changedFields } from '#src/core/changed-fields.ts'
 import { optionalText } from '#src/core/record-fields.ts'
 import { insertOnce, tableCrud } from '#src/core/table-crud.ts'
 import { activityRecorder } from '#src/domain/activity/activity-recorder.ts'
@@ -17,9 +16,13 @@ const patient = patientFace.extend({
   notes: optionalText,
   is_active: z.boolean().default(true),
   created_at: z.string(),
+  updated_at: optionalText,
 })
 export type Patient = z.output<typeof patient>
-export type PatientInput = Omit<Patient, 'id' | 'code' | 'customer_id' | 'is_active' | 'created_at'>
+export type PatientInput = Omit<
+  Patient,
+  'id' | 'code' | 'customer_id' | 'is_active' | 'created_at' | 'updated_at'
+>
 
 export const bloodTypes = ['A+', 'A-', 'B+', 'B-', 'AB+', 'AB-', 'O+', 'O-'] as const
 
@@ -81,9 +84,7 @@ export const patientsService = {
 
   /** Writes what has changed since the form was opened. */
   async update(api: ApiClient, opened: Patient, input: PatientInput): Promise<void> {
-    const changes = changedFields<PatientInput>(input, opened)
-    if (Object.keys(changes).length === 0) return
-    await patients.update(api, opened.id, changes)
+    if ((await patients.save(api, opened, input)) === opened) return
     // untranslated: kept in the activity log
     await record(api, 'patient_updated', opened.id, `تعديل مريض: ${input.name}`)
   },

@@ -52,7 +52,7 @@ export default function PromotionsPage() {
   const promotions = query.data?.filter((promotion) => promotionOverlapsRange(promotion, date))
 
   const toggle = useAction({
-    call: ({ id, is_active }: Promotion) => promotionsService.update(api, id, { is_active: !is_active }),
+    call: (shown: Promotion) => promotionsService.save(api, shown, { is_active: !shown.is_active }),
     refresh: promotionQueries,
   })
   const remove = useAction({

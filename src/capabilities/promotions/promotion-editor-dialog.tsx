@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { changedFields } from '#src/core/changed-fields.ts'
 import { newId } from '#src/core/new-id.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { useActiveCategories } from '#src/domain/catalogue/categories.ts'
@@ -16,6 +15,7 @@ import { SelectField, TextField, ToggleSwitch } from '#src/ui/fields.tsx'
 import { AmountField, QuantityField } from '#src/ui/figure-field.tsx'
 import { type Form, FormDialog, useForm } from '#src/ui/form-dialog.tsx'
 import { Name } from '#src/ui/name.tsx'
+import { openedAnew } from '#src/ui/opened-anew.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import {
@@ -39,7 +39,9 @@ export interface PromotionEditorDialogProps {
   onClose: () => void
 }
 
-export function PromotionEditorDialog({ existing, onClose }: PromotionEditorDialogProps) {
+export const PromotionEditorDialog = openedAnew('existing', promotionsService.get, PromotionFormDialog)
+
+function PromotionFormDialog({ existing, onClose }: PromotionEditorDialogProps) {
   const api = useApi()
   const [id] = useState(() => existing?.id ?? newId())
   const form = useForm(() => openPromotionForm(existing), promotionFaults)
@@ -49,7 +51,7 @@ export function PromotionEditorDialog({ existing, onClose }: PromotionEditorDial
   const save = useAction({
     call: (fields: PromotionFields) =>
       existing
-        ? promotionsService.update(api, id, changes(fields, existing))
+        ? promotionsService.save(api, existing, fields)
         : promotionsService.create(api, { id, ...fields }),
     success: existing ? 'تم تحديث العرض' : 'تم إضافة العرض',
     refresh: promotionQueries,
@@ -108,12 +110,6 @@ export function PromotionEditorDialog({ existing, onClose }: PromotionEditorDial
       <ToggleSwitch label="مفعّل" {...form.toggle('active')} />
     </FormDialog>
   )
-}
-
-/** The rules are one column: unchanged, they are not written. */
-function changes(fields: PromotionFields, existing: Promotion): Partial<PromotionFields> {
-  const sameRules = JSON.stringify(fields.rules) === JSON.stringify(existing.rules)
-  return changedFields(sameRules ? { ...fields, rules: existing.rules } : fields, existing)
 }
 
 type Part = { form: Form<PromotionForm> }

@@ -21,8 +21,11 @@ export const promotionsService = {
   create: (api: ApiClient, fields: PromotionFields & { id?: string }): Promise<Promotion> =>
     crud.create(api, fields),
 
-  update: (api: ApiClient, id: string, patch: Partial<PromotionFields>): Promise<Promotion> =>
-    crud.update(api, id, patch),
+  get: crud.get,
+
+  /** Writes what has changed since the form was opened. */
+  save: (api: ApiClient, opened: Promotion, fields: Partial<PromotionFields>): Promise<Promotion> =>
+    crud.save(api, opened, fields),
 
   remove: (api: ApiClient, id: string): Promise<void> => crud.remove(api, id),
 }

@@ -2,12 +2,11 @@ import { useQuery } from '@tanstack/react-query'
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
-import { changedFields } from '#src/core/changed-fields.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { numberOrZero, optionalText, textOr } from '#src/core/record-fields.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { useApi } from '#src/core/runtime.tsx'
-import { insertOnce } from '#src/core/table-crud.ts'
+import { insertOnce, tableCrud } from '#src/core/table-crud.ts'
 import { isUuid } from '../is-uuid.ts'
 
 const taxRate = z.object({
@@ -87,7 +86,8 @@ function rowOf({ name, rate, kind, isActive }: TaxTemplateInput) {
   return { name: name.trim(), rate, kind, zatca_code: zatcaCodeOfTaxKind(kind), is_active: isActive }
 }
 
-const table = 'tax_rates'
+const rates = tableCrud('tax_rates', taxRate)
+const { table } = rates
 const usedBy = (id: string) => ({ tax_rate_id: `eq.${id}` })
 
 /** So many identifiers fit into one address. */
@@ -100,6 +100,8 @@ export const taxRatesApi = {
   list: async (api: ApiClient): Promise<TaxRate[]> =>
     validateRows(taxRate, await api.select(table, { order: 'is_default.desc,rate.desc,name.asc' })),
 
+  get: rates.get,
+
   /** The identifier is the dialog's own, so that a second press makes no second template. */
   async create(api: ApiClient, input: TaxTemplateInput, id: string): Promise<TaxRate> {
     const [created] = await insertOnce(api, table, { id, ...rowOf(input) })
@@ -111,8 +113,7 @@ export const taxRatesApi = {
     if (existing.is_default && !input.isActive) {
       throw refusal('لا يمكن تعطيل القالب الافتراضي — عيّن قالباً آخر أولاً', 'default')
     }
-    const changed = changedFields(row, existing)
-    if (Object.keys(changed).length > 0) await api.update(table, changed, { id: `eq.${existing.id}` })
+    await rates.save(api, existing, row)
   },
 
   async remove(api: ApiClient, template: TaxRate): Promise<void> {

@@ -39,8 +39,11 @@ export const priceListsApi = {
   create: (api: ApiClient, input: PriceListInput & { id?: string }): Promise<PriceList> =>
     crud.create(api, input),
 
-  update: (api: ApiClient, id: string, patch: Partial<PriceListInput>): Promise<PriceList> =>
-    crud.update(api, id, patch),
+  get: crud.get,
+
+  /** Writes what has changed since the form was opened. */
+  save: (api: ApiClient, opened: PriceList, fields: Partial<PriceListInput>): Promise<PriceList> =>
+    crud.save(api, opened, fields),
 
   remove: (api: ApiClient, id: string): Promise<void> => crud.remove(api, id),
 

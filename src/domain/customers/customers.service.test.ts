@@ -29,7 +29,7 @@ it('customers are found, changed, filtered by debt and removed', async () => {
   const saad = await customersApi.create(owner, input('سعد', { phone: '0501234567', credit_limit: 10 }))
   const mona = await customersApi.create(owner, input('منى'))
   expect((await customersApi.search(owner, '0501')).map(({ id }) => id)).toEqual([saad.id])
-  expect(await customersApi.update(owner, mona.id, { name: 'منى علي' })).toMatchObject({ name: 'منى علي' })
+  expect(await customersApi.save(owner, mona, { name: 'منى علي' })).toMatchObject({ name: 'منى علي' })
 
   // Paid in advance, so that the balance is below zero.
   const paid = await customerPaymentsApi.record(owner, {
@@ -56,7 +56,7 @@ it('customers are found, changed, filtered by debt and removed', async () => {
 
   await customersApi.remove(owner, saad.id)
   expect(await customersApi.get(owner, saad.id)).toBeNull()
-  await expect(customersApi.update(owner, saad.id, {})).rejects.toThrow('لم يُرجِع الخادم العميل المُحدَّث')
+  await expect(customersApi.save(owner, saad, { name: 'سعد علي' })).rejects.toThrow('السجل غير موجود')
 })
 
 it('a list is filtered before it is cut into pages, and a device filters its copy alike', async () => {

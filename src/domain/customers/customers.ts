@@ -3,6 +3,7 @@ import { useAppStore } from '#src/core/app-store.ts'
 import { type DateRange, dateRangeFilter } from '#src/core/date-presets.ts'
 import { newId } from '#src/core/new-id.ts'
 import { validateRows } from '#src/core/rows.ts'
+import { saveChanges } from '#src/core/save-changes.ts'
 import { searched, searchFilter } from '#src/core/search-filter.ts'
 import { isConnectivityError } from '#src/offline/failures.ts'
 import { enqueueOutboxOp } from '#src/offline/outbox.ts'
@@ -135,12 +136,9 @@ export const customersApi = {
     }
   },
 
-  async update(api: ApiClient, id: string, patch: Partial<CustomerInput>): Promise<CustomerRecord> {
-    const changes = { ...patch, updated_at: new Date().toISOString() }
-    const [updated] = parse(await api.update(table, changes, { id: `eq.${id}` }))
-    if (!updated) throw new Error('لم يُرجِع الخادم العميل المُحدَّث')
-    return updated
-  },
+  /** Writes what has changed since the form was opened; of `attrs` it takes the keys that did. */
+  save: (api: ApiClient, opened: CustomerRecord, fields: Partial<CustomerInput>): Promise<CustomerRecord> =>
+    saveChanges(api, [table, customerRecord], opened, fields),
 
   async remove(api: ApiClient, id: string): Promise<void> {
     await api.delete(table, { id: `eq.${id}` })

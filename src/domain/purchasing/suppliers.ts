@@ -6,6 +6,7 @@ import { numberOrZero, optionalText, textOr } from '#src/core/record-fields.ts'
 import { round4 } from '#src/core/rounding.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcObject, rpcRows } from '#src/core/rpc.ts'
+import { saveChanges } from '#src/core/save-changes.ts'
 import { searchFilter } from '#src/core/search-filter.ts'
 import { presentTime } from '#src/core/server-clock.ts'
 import { insertOnce } from '#src/core/table-crud.ts'
@@ -87,11 +88,9 @@ export const suppliersApi = {
     return created
   },
 
-  async update(api: ApiClient, id: string, patch: Partial<SupplierInput>): Promise<Supplier> {
-    const [updated] = parse(await api.update(table, patch, { id: `eq.${id}` }))
-    if (!updated) throw new Error('لم يُرجِع الخادم المورد المُحدَّث')
-    return updated
-  },
+  /** Writes what has changed since the form was opened. */
+  save: (api: ApiClient, opened: Supplier, fields: SupplierInput): Promise<Supplier> =>
+    saveChanges(api, [table, supplier], opened, fields),
 
   async remove(api: ApiClient, id: string): Promise<void> {
     await api.delete(table, { id: `eq.${id}` })

@@ -24,6 +24,7 @@ export const couponRecord = coupon.extend({
   discount_type: z.string().default('percentage'),
   is_active: z.boolean().default(true),
   created_at: z.string(),
+  updated_at: optionalText,
 })
 export type CouponRecord = z.output<typeof couponRecord>
 

@@ -4,7 +4,7 @@ import { numberOrZero } from '#src/core/record-fields.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcRows } from '#src/core/rpc.ts'
 import { searched } from '#src/core/search-filter.ts'
-import { insertOnce } from '#src/core/table-crud.ts'
+import { insertOnce, tableCrud } from '#src/core/table-crud.ts'
 import { type Branch, type BranchStock, branch, branchStock } from '../catalogue/stock-records.ts'
 
 export type BranchInput = Pick<Branch, 'name' | 'code' | 'kind' | 'address' | 'phone' | 'is_active'>
@@ -16,7 +16,8 @@ const balance = z.object({ product_id: z.string(), qty: numberOrZero })
 
 const readSummary = rpcRows('branch_stock_summary', branchStockSummary)
 
-const table = 'branches'
+const branches = tableCrud('branches', branch)
+const { table } = branches
 
 /** Branches and warehouses: the places that hold stock. */
 export const branchesApi = {
@@ -45,11 +46,11 @@ export const branchesApi = {
     return created
   },
 
-  async update(api: ApiClient, id: string, patch: Partial<BranchInput>): Promise<Branch> {
-    const [updated] = validateRows(branch, await api.update(table, patch, { id: `eq.${id}` }))
-    if (!updated) throw new Error('لم يُرجِع الخادم الفرع المُحدَّث')
-    return updated
-  },
+  get: branches.get,
+
+  /** Writes what has changed since the form was opened. */
+  save: (api: ApiClient, opened: Branch, fields: Partial<BranchInput>): Promise<Branch> =>
+    branches.save(api, opened, fields),
 
   async setMain(api: ApiClient, id: string): Promise<void> {
     await api.rpc('set_main_branch', { p_branch_id: id })

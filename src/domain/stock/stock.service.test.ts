@@ -204,9 +204,9 @@ describe('a transfer', () => {
   it('says what has become of its target or its goods since the draft', async () => {
     const rice = await newProduct(shop, { stock_qty: 10 })
     const { id } = await draft(rice, 4)
-    await branchesApi.update(shop.owner, warehouse, { is_active: false })
+    await shop.owner.update('branches', { is_active: false }, { id: `eq.${warehouse}` })
     await expect(stockTransfersApi.execute(shop.owner, id)).rejects.toThrow('«المستودع» موقوف')
-    await branchesApi.update(shop.owner, warehouse, { is_active: true })
+    await shop.owner.update('branches', { is_active: true }, { id: `eq.${warehouse}` })
     await shop.owner.rpc('post_stock_adjustment', {
       p_adj: { product_id: rice.id, type: 'remove', quantity: 10 },
     })

@@ -1,11 +1,11 @@
 import { ApiError } from '#src/core/api-error.ts'
-import { changedFields } from '#src/core/changed-fields.ts'
 import { formatQtyCompact } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import type { Branch } from '#src/domain/catalogue/stock-records.ts'
 import { type BranchInput, branchesApi } from '#src/domain/stock/branches.ts'
 import { TextField, ToggleSwitch } from '#src/ui/fields.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
+import { openedAnew } from '#src/ui/opened-anew.tsx'
 import { SegmentedControl } from '#src/ui/segmented.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { useAction } from '#src/ui/use-action.ts'
@@ -16,7 +16,9 @@ const kinds = [
 ]
 
 /** A branch of null is a new one. */
-export function BranchFormDialog({ branch, onClose }: { branch: Branch | null; onClose: () => void }) {
+export const BranchFormDialog = openedAnew('branch', branchesApi.get, BranchForm)
+
+function BranchForm({ branch, onClose }: { branch: Branch | null; onClose: () => void }) {
   const api = useApi()
   const form = useForm(
     {
@@ -31,9 +33,7 @@ export function BranchFormDialog({ branch, onClose }: { branch: Branch | null; o
   )
   const save = useAction({
     call: (input: BranchInput, key) =>
-      branch
-        ? branchesApi.update(api, branch.id, changedFields(input, branch))
-        : branchesApi.create(api, input, key),
+      branch ? branchesApi.save(api, branch, input) : branchesApi.create(api, input, key),
     async confirm({ is_active }) {
       if (is_active || !branch?.is_active) return null
       const held = (await branchesApi.summary(api)).get(branch.id)

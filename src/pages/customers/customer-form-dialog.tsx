@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { changedFields } from '#src/core/changed-fields.ts'
 import { useCountry } from '#src/core/current-country.ts'
 import { parseNumber } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
@@ -17,6 +16,7 @@ import { SelectField, TextAreaField, TextField } from '#src/ui/fields.tsx'
 import { AmountField, QuantityField } from '#src/ui/figure-field.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
 import { Notice } from '#src/ui/notice.tsx'
+import { openedAnew } from '#src/ui/opened-anew.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 
@@ -32,9 +32,9 @@ const types = [
 
 const noAttributes: ExtensionValues = {}
 
-export function CustomerFormDialog({ existing: newest, onClose }: CustomerFormDialogProps) {
-  // The form belongs to the record that it was opened on, whatever is read of it since.
-  const [existing] = useState(newest)
+export const CustomerFormDialog = openedAnew('existing', customersApi.get, CustomerForm)
+
+function CustomerForm({ existing, onClose }: CustomerFormDialogProps) {
   const api = useApi()
   const { wholesale } = useProductFeatures()
   const priceLists = useActivePriceLists().data ?? []
@@ -71,7 +71,7 @@ export function CustomerFormDialog({ existing: newest, onClose }: CustomerFormDi
       const changed = attributeChanges(stored, kept)
       const attributes = changed && { attrs: changed }
       return existing
-        ? customersApi.update(api, existing.id, { ...changedFields(input, existing), ...attributes })
+        ? customersApi.save(api, existing, { ...input, ...attributes })
         : customersApi.create(api, { ...input, ...attributes })
     },
     failure: 'تعذّر حفظ العميل، حاول مجددًا',

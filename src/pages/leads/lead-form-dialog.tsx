@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { changedFields } from '#src/core/changed-fields.ts'
 import { localMidnight, todayIso } from '#src/core/dates.ts'
 import { newId } from '#src/core/new-id.ts'
 import { parseNumber } from '#src/core/numbers.ts'
@@ -9,6 +8,7 @@ import { SelectField, TextAreaField, TextField } from '#src/ui/fields.tsx'
 import { AmountField } from '#src/ui/figure-field.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
 import { NoticeBox } from '#src/ui/notice.tsx'
+import { openedAnew } from '#src/ui/opened-anew.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import { isLeadConverted, type Lead, type LeadFields, leadSources, leadStatuses, leadsApi } from './leads.ts'
 import { failureText, leadQueries } from './use-leads.ts'
@@ -20,7 +20,9 @@ export interface LeadFormDialogProps {
 
 const emailPattern = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
 
-export function LeadFormDialog({ existing, onClose }: LeadFormDialogProps) {
+export const LeadFormDialog = openedAnew('existing', leadsApi.get, LeadForm)
+
+function LeadForm({ existing, onClose }: LeadFormDialogProps) {
   const api = useApi()
   const [newLeadId] = useState(newId)
   const followUpDay = existing?.next_follow_up ? todayIso(new Date(existing.next_follow_up)) : ''
@@ -46,9 +48,7 @@ export function LeadFormDialog({ existing, onClose }: LeadFormDialogProps) {
   )
   const save = useAction({
     call: (fields: LeadFields) =>
-      existing
-        ? leadsApi.update(api, existing.id, changedFields(fields, existing))
-        : leadsApi.create(api, { id: newLeadId, ...fields }),
+      existing ? leadsApi.save(api, existing, fields) : leadsApi.create(api, { id: newLeadId, ...fields }),
     success: existing ? 'تم التحديث' : 'تم إضافة العميل المحتمل',
     refresh: leadQueries,
     onDone: onClose,

@@ -157,7 +157,7 @@ export default function LeadsPage() {
 function useLeadActions(edit: (lead: Lead) => void) {
   const api = useApi()
   const setStatus = useAction({
-    call: ({ lead, status }: { lead: Lead; status: string }) => leadsApi.update(api, lead.id, { status }),
+    call: ({ lead, status }: { lead: Lead; status: string }) => leadsApi.save(api, lead, { status }),
     success: (_lead, { status }) => `الحالة الآن: ${leadStatuses.label(status)}`,
     refresh: leadQueries,
   })

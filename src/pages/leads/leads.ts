@@ -94,8 +94,11 @@ export const leadsApi = {
 
   create: (api: ApiClient, fields: LeadFields & { id?: string }): Promise<Lead> => crud.create(api, fields),
 
-  update: (api: ApiClient, id: string, fields: Partial<LeadFields>): Promise<Lead> =>
-    crud.update(api, id, fields),
+  get: crud.get,
+
+  /** Writes what has changed since the form was opened. */
+  save: (api: ApiClient, opened: Lead, fields: Partial<LeadFields>): Promise<Lead> =>
+    crud.save(api, opened, fields),
 
   remove: (api: ApiClient, id: string): Promise<void> => crud.remove(api, id),
 

@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { changedFields } from '#src/core/changed-fields.ts'
 import { newId } from '#src/core/new-id.ts'
 import { parseNumber } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
@@ -9,6 +8,7 @@ import { DateField } from '#src/ui/date-field.tsx'
 import { SelectField, TextField, ToggleSwitch } from '#src/ui/fields.tsx'
 import { AmountField, QuantityField } from '#src/ui/figure-field.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
+import { openedAnew } from '#src/ui/opened-anew.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import { type CouponFields, couponsAdminApi } from './coupons-admin.ts'
 
@@ -27,7 +27,9 @@ const writtenCode = (code: string) => code.trim().toUpperCase()
 const limit = (text: string) => (text.trim() === '' ? 0 : parseNumber(text))
 const limitText = (value: number | undefined) => (value ? String(value) : '')
 
-export function CouponEditorDialog({ existing, onClose }: CouponEditorDialogProps) {
+export const CouponEditorDialog = openedAnew('existing', couponsAdminApi.get, CouponForm)
+
+function CouponForm({ existing, onClose }: CouponEditorDialogProps) {
   const api = useApi()
   const [id] = useState(() => existing?.id ?? newId())
   const lastDay = existing?.expires_at?.slice(0, 10) ?? ''
@@ -54,7 +56,7 @@ export function CouponEditorDialog({ existing, onClose }: CouponEditorDialogProp
     async call(fields: CouponFields) {
       const isTaken = await couponsAdminApi.codeExists(api, fields.code, id)
       if (isTaken) form.refuse({ code: 'الرمز مستخدم في كوبون آخر' })
-      else if (existing) await couponsAdminApi.update(api, id, changedFields(fields, existing))
+      else if (existing) await couponsAdminApi.save(api, existing, fields)
       else await couponsAdminApi.create(api, { id, ...fields })
       return !isTaken
     },

@@ -15,7 +15,8 @@ const coupon: CouponFields = {
 
 it('a coupon counts for its last day whole, and its code is its own', async () => {
   const { owner } = await newStore()
-  const { id } = await couponsAdminApi.create(owner, coupon)
+  const created = await couponsAdminApi.create(owner, coupon)
+  const { id } = created
   expect(await couponsAdminApi.codeExists(owner, 'WELCOME10')).toBe(true)
   expect(await couponsAdminApi.codeExists(owner, 'WELCOME10', id)).toBe(false)
   await expect(couponsAdminApi.create(owner, coupon)).rejects.toThrow()
@@ -23,7 +24,7 @@ it('a coupon counts for its last day whole, and its code is its own', async () =
   const found = await couponsApi.byCode(owner, ' welcome10 ')
   expect(found).toMatchObject({ ...coupon, expires_at: expect.stringMatching(/^2027-03-20T23:59:59/) })
   expect(await couponsApi.validate(owner, 'WELCOME10', 100)).toMatchObject({ ok: true })
-  await couponsAdminApi.update(owner, id, { is_active: false })
+  await couponsAdminApi.save(owner, created, { is_active: false })
   expect(await couponsApi.validate(owner, 'WELCOME10', 100)).toMatchObject({ ok: false })
   await couponsAdminApi.remove(owner, id)
   expect(await couponsAdminApi.list(owner)).toEqual([])

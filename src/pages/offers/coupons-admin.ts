@@ -24,8 +24,11 @@ export const couponsAdminApi = {
   create: (api: ApiClient, fields: CouponFields & { id?: string }): Promise<CouponRecord> =>
     crud.create(api, fields),
 
-  update: (api: ApiClient, id: string, patch: Partial<CouponFields>): Promise<CouponRecord> =>
-    crud.update(api, id, patch),
+  get: crud.get,
+
+  /** Writes what has changed since the form was opened. */
+  save: (api: ApiClient, opened: CouponRecord, fields: Partial<CouponFields>): Promise<CouponRecord> =>
+    crud.save(api, opened, fields),
 
   remove: (api: ApiClient, id: string): Promise<void> => crud.remove(api, id),
 }

@@ -54,7 +54,7 @@ export default function CouponsPage() {
   )
 
   const toggle = useAction({
-    call: ({ id, is_active }: CouponRecord) => couponsAdminApi.update(api, id, { is_active: !is_active }),
+    call: (coupon: CouponRecord) => couponsAdminApi.save(api, coupon, { is_active: !coupon.is_active }),
     refresh: couponQueries,
   })
   const remove = useAction({

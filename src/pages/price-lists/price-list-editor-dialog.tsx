@@ -1,9 +1,9 @@
-import { changedFields } from '#src/core/changed-fields.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { type PriceListInput, priceListsApi } from '#src/domain/catalogue/price-lists.ts'
 import type { PriceList } from '#src/domain/catalogue/records.ts'
 import { TextAreaField, TextField, ToggleSwitch } from '#src/ui/fields.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
+import { openedAnew } from '#src/ui/opened-anew.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 
 export interface PriceListEditorDialogProps {
@@ -13,7 +13,9 @@ export interface PriceListEditorDialogProps {
   onClose: () => void
 }
 
-export function PriceListEditorDialog({ list, others, onClose }: PriceListEditorDialogProps) {
+export const PriceListEditorDialog = openedAnew('list', priceListsApi.get, PriceListForm)
+
+function PriceListForm({ list, others, onClose }: PriceListEditorDialogProps) {
   const api = useApi()
   const form = useForm(
     {
@@ -30,9 +32,7 @@ export function PriceListEditorDialog({ list, others, onClose }: PriceListEditor
   )
   const save = useAction({
     call: (input: PriceListInput, key) =>
-      list
-        ? priceListsApi.update(api, list.id, changedFields(input, list))
-        : priceListsApi.create(api, { id: key, ...input }),
+      list ? priceListsApi.save(api, list, input) : priceListsApi.create(api, { id: key, ...input }),
     success: list ? 'تم تحديث القائمة' : 'تم إنشاء القائمة',
     refresh: [['price_lists']],
     onDone: onClose,

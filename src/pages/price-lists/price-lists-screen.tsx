@@ -29,12 +29,12 @@ export function PriceListsScreen({ query, customers, onOpen }: PriceListsScreenP
   const [dialog, setDialog] = useState<{ list: PriceList | null } | null>(null)
 
   const makeDefault = useAction({
-    call: ({ id }: PriceList) => priceListsApi.update(api, id, { is_default: true }),
+    call: (list: PriceList) => priceListsApi.save(api, list, { is_default: true }),
     success: (_updated, { name }) => `«${name}» صارت القائمة الافتراضية`,
     refresh,
   })
   const toggle = useAction({
-    call: ({ id, is_active }: PriceList) => priceListsApi.update(api, id, { is_active: !is_active }),
+    call: (list: PriceList) => priceListsApi.save(api, list, { is_active: !list.is_active }),
     refresh,
   })
   const remove = useAction({

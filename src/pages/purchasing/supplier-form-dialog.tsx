@@ -1,10 +1,10 @@
-import { changedFields } from '#src/core/changed-fields.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { validatePhone } from '#src/domain/customers/records.ts'
 import { type Supplier, type SupplierInput, suppliersApi } from '#src/domain/purchasing/suppliers.ts'
 import { supplierQueries } from '#src/domain/purchasing/use-purchasing.ts'
 import { TextAreaField, TextField } from '#src/ui/fields.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
+import { openedAnew } from '#src/ui/opened-anew.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 
 export interface SupplierFormDialogProps {
@@ -14,7 +14,9 @@ export interface SupplierFormDialogProps {
 
 const emailPattern = /^[\w.-]+@[\w.-]+\.\w{2,}$/
 
-export function SupplierFormDialog({ existing, onClose }: SupplierFormDialogProps) {
+export const SupplierFormDialog = openedAnew('existing', suppliersApi.get, SupplierForm)
+
+function SupplierForm({ existing, onClose }: SupplierFormDialogProps) {
   const api = useApi()
   const form = useForm(
     {
@@ -32,9 +34,7 @@ export function SupplierFormDialog({ existing, onClose }: SupplierFormDialogProp
   )
   const save = useAction({
     call: (input: SupplierInput, key) =>
-      existing
-        ? suppliersApi.update(api, existing.id, changedFields(input, existing))
-        : suppliersApi.create(api, input, key),
+      existing ? suppliersApi.save(api, existing, input) : suppliersApi.create(api, input, key),
     failure: 'تعذّر حفظ المورد، حاول مجددًا',
     refresh: supplierQueries,
     onDone: onClose,

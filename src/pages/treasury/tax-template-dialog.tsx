@@ -13,11 +13,14 @@ import {
 import { SelectField, TextField } from '#src/ui/fields.tsx'
 import { QuantityField } from '#src/ui/figure-field.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
+import { openedAnew } from '#src/ui/opened-anew.tsx'
 import { CheckRow } from '#src/ui/tick-rows.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 
 /** Without a template a new one is made. */
-export function TaxTemplateDialog({ template, onClose }: { template?: TaxRate; onClose: () => void }) {
+export const TaxTemplateDialog = openedAnew('template', taxRatesApi.get, TaxTemplateForm)
+
+function TaxTemplateForm({ template, onClose }: { template?: TaxRate; onClose: () => void }) {
   const api = useApi()
   const { isSaudi, defaultTaxRate } = useCountry()
   const form = useForm(

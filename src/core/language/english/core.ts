@@ -17,6 +17,8 @@ export const texts: Record<string, string> = {
   'هذا السجل موجود مسبقاً': 'This record already exists',
   'لا يمكن الحذف — السجل مرتبط بسجلات أخرى': 'Cannot delete — other records use this one',
   'السجل غير موجود': 'Record not found',
+  'عدّل شخص آخر هذا السجل منذ فتحته — أغلق النافذة وافتحها من جديد ثم أعد تعديلك':
+    'Somebody else has changed this record since you opened it. Close the window, open it again and repeat your change',
   'انتهت الجلسة — أعد تسجيل الدخول': 'Your session has expired — sign in again',
   'المسار أو السجل غير موجود': 'Address or record not found',
   'تعارض في البيانات — أعد التحميل ثم حاول مجدداً': 'The data has changed meanwhile — reload and try again',

@@ -1,0 +1,40 @@
+import { type ComponentType, useEffect, useState } from 'react'
+import { answerWithin } from '#src/core/answer-within.ts'
+import type { ApiClient } from '#src/core/api-client.ts'
+import { useApi } from '#src/core/runtime.tsx'
+
+/** How long nobody minds that a dialog isn't there yet. */
+const patienceMs = 800
+
+/**
+ * A dialog whose record is read as it opens, since the page behind it may have stood there for hours. Without an answer it
+ * opens on what the page has. `key` names the property that holds the record; it stays as it was opened.
+ *
+ *     export const LeadDialog = openedAnew('existing', leadsApi.get, LeadForm)
+ */
+export function openedAnew<Key extends string, Row extends { id: string }, Props extends object>(
+  key: Key,
+  read: (api: ApiClient, id: string) => Promise<Row | null>,
+  Dialog: ComponentType<Props & { [name in Key]?: Row | null | undefined }>,
+): ComponentType<Props & { [name in Key]?: Row | null | undefined }> {
+  return function OpenedAnew(props) {
+    const api = useApi()
+    const [shown] = useState<Row | null | undefined>(props[key])
+    const [record, setRecord] = useState<Row | null>(null)
+
+    useEffect(() => {
+      if (!shown) return
+      let isOpen = true
+      const reading = read(api, shown.id).catch(() => null)
+      void answerWithin(patienceMs, reading, null).then((newest) => {
+        if (isOpen) setRecord(newest ?? shown)
+      })
+      return () => {
+        isOpen = false
+      }
+    }, [api, shown])
+
+    if (shown && !record) return null
+    return <Dialog {...props} {...{ [key]: record ?? undefined }} />
+  }
+}
