@@ -1,3 +1,8 @@
+import { quotationMarks, visitMarks } from '#src/domain/documents/seen-marks.ts'
+
+type QuotedLine = Parameters<typeof quotationMarks>[0][number]
+type Visit = Parameters<typeof visitMarks>[0]
+
 export interface Kind {
   /**
    * The document's lines as JSON, and what is taken off the whole. Where they hold for a time only, `valid_until` says the
@@ -53,6 +58,8 @@ export interface PaidDocument {
    * also of those without a product, which no invoice can hold.
    */
   lines?: { table: string; owner: string; worth: string }
+  /** What the cart has `seen` of it where its lines have no rows of their own. */
+  marks?: { columns: string; of: (row: Record<string, unknown>) => string[] }
   /** It may be sold again and again. */
   repeats?: true
   /** It is sold at the present prices: what it cost when it was written says nothing. */
@@ -96,6 +103,7 @@ export const kinds = {
       label: (number) => `عرض السعر ${number}`,
       by: { cart: true },
       closed: { status: 'converted' },
+      marks: { columns: 'items_json', of: ({ items_json }) => quotationMarks(items_json as QuotedLine[]) },
       repeats: true,
     },
   },
@@ -153,6 +161,7 @@ export const kinds = {
       label: (patient) => `موعد ${patient}`,
       by: { cart: true, meta: 'appointment_id' },
       closed: { status: 'done' },
+      marks: { columns: 'doctor_id, service_product_id', of: (visit) => visitMarks(visit as Visit) },
       open: 'arrived',
       opensWithRefund: true,
       atPresentPrices: true,

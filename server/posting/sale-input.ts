@@ -89,7 +89,11 @@ export const saleInput = z.object({
    * that it had then.
    */
   source_document: z
-    .object({ kind: z.string(), id: z.guid(), seen: z.array(z.guid()).optional().catch(undefined) })
+    .object({
+      kind: z.string(),
+      id: z.guid(),
+      seen: z.array(z.string().max(500)).optional().catch(undefined),
+    })
     .nullish()
     .catch(null),
   exchange_refund_id: identifier,

@@ -1,8 +1,10 @@
 import { z } from 'zod'
+import { changedFields, changedMeanwhile, isContested } from '#src/core/changed-fields.ts'
 import { managersWith } from '../access.ts'
 import { recordActivity } from '../activity.ts'
 import { amount, amountAboveZero } from '../arguments.ts'
 import { type Caller, can } from '../caller.ts'
+import type { Db } from '../database/connection.ts'
 import { period } from '../period.ts'
 import { deleteBatch, moveComponents, saveBatch } from '../posting/goods/production.ts'
 import { procedure } from '../procedure.ts'
@@ -12,22 +14,29 @@ import { beginReport, reports } from '../reporting.ts'
 const recipes = managersWith('products')
 const makers = (caller: Caller) => can(caller, 'products') || reports(caller)
 
+const recipeLine = z.object({ component_product_id: z.guid(), qty: amountAboveZero })
+type RecipeLine = z.output<typeof recipeLine>
+
 /** Makes the recipe of a dish equal to these ingredients; without any it has none. */
 export const save_recipe = procedure({
   may: recipes,
   args: z.object({
     p_product_id: z.guid(),
-    p_components: z.array(z.object({ component_product_id: z.guid(), qty: amountAboveZero })),
+    p_components: z.array(recipeLine),
+    /** The recipe as its editor had read it: what somebody else has written since stays. */
+    p_seen: z.array(recipeLine).nullish(),
   }),
-  run: async (db, { p_product_id: productId, p_components: components }) => {
+  run: async (db, { p_product_id: productId, p_components, p_seen: seen }) => {
     const dish = await db.row<{ name: string }>`
       select name from products where id = ${productId} for no key update`
     if (!dish) throw notFound('المنتج غير موجود')
-    const ids = components.map((component) => component.component_product_id)
-    if (ids.includes(productId)) throw new Refusal('لا يمكن أن يكون الطبق مكوّناً في وصفته')
-    if (new Set(ids).size < ids.length) {
+    if (p_components.some((line) => line.component_product_id === productId))
+      throw new Refusal('لا يمكن أن يكون الطبق مكوّناً في وصفته')
+    if (new Set(p_components.map((line) => line.component_product_id)).size < p_components.length) {
       throw new Refusal('مكوّن مكرّر في الوصفة — اجمع كميته في سطر واحد')
     }
+    const components = seen ? await mergedRecipe(db, productId, p_components, seen) : p_components
+    const ids = components.map((line) => line.component_product_id)
     const changed = await db.rows`
       with given as (
         select * from jsonb_to_recordset(${JSON.stringify(components)}::jsonb) as c (component_product_id uuid, qty numeric)
@@ -53,6 +62,27 @@ export const save_recipe = procedure({
     return null
   },
 })
+
+/** Ingredient by ingredient. */
+async function mergedRecipe(
+  db: Db,
+  productId: string,
+  wanted: readonly RecipeLine[],
+  seen: readonly RecipeLine[],
+): Promise<RecipeLine[]> {
+  const present = await db.rows<RecipeLine>`
+    select component_product_id, qty from product_components where parent_product_id = ${productId} and kind = 'recipe'`
+  const byIngredient = (lines: readonly RecipeLine[]): { [id: string]: number | null | undefined } =>
+    Object.fromEntries(lines.map(({ component_product_id: id, qty }) => [id, qty]))
+  const before = byIngredient(seen)
+  const removed = Object.fromEntries(Object.keys(before).map((id) => [id, null]))
+  const changes = changedFields<typeof before>({ ...removed, ...byIngredient(wanted) }, before)
+  if (isContested(changes, before, byIngredient(present)))
+    throw new Refusal(changedMeanwhile, { status: 409 })
+  return Object.entries({ ...byIngredient(present), ...changes }).flatMap(([component_product_id, qty]) =>
+    qty ? { component_product_id, qty } : [],
+  )
+}
 
 /** What one unit of each dish costs by its recipe, at the present cost of its ingredients. */
 export const report_recipe_costs = procedure({
@@ -86,9 +116,9 @@ const batchFields = z.object({
 /** A batch that the device has named: what is left out stays as it is. */
 export const save_production_batch = procedure({
   may: 'products',
-  args: z.object({ p_id: z.guid(), p_batch: batchFields.partial() }),
-  run: async (db, { p_id, p_batch }) => {
-    const { isNew, batch, ...outcome } = await saveBatch(db, p_id, p_batch)
+  args: z.object({ p_id: z.guid(), p_batch: batchFields.partial(), p_seen: batchFields.partial().nullish() }),
+  run: async (db, { p_id, p_batch, p_seen }) => {
+    const { isNew, batch, ...outcome } = await saveBatch(db, p_id, p_batch, p_seen)
     const { product_name: name, batch_date: date } = batch
     const used = outcome.components > 0 && ` (خُصمت ${outcome.components} مكوّنات بتكلفة ${outcome.cost})`
     await recordActivity(db, {

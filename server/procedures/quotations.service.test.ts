@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { beforeAll, expect, it } from 'vitest'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { quotationMarks, visitMarks } from '#src/domain/documents/seen-marks.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
 import { newCustomer, newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
@@ -112,6 +113,51 @@ it('asks a supervisor for a quotation’s discount as the till does, and only wh
   // That word has been used up.
   await expect(manager.update('quotations', { items_json }, filters)).rejects.toMatchObject({ status: 403 })
   await setting('require_supervisor_pin', '0')
+})
+
+it('sells no quotation at lines, and no visit with a doctor, that were changed while it lay in a till', async () => {
+  const line = { product_id: cement.id, quantity: 2, unit_price: 90, discount: 0 }
+  const [quoted] = (await shop.owner.insert('quotations', {
+    quote_number: randomUUID(),
+    items_json: [line],
+  })) as Row[]
+  const [patient] = (await shop.owner.insert('patients', { name: 'هند', code: randomUUID() })) as Row[]
+  const [visit] = (await shop.owner.insert('appointments', {
+    patient_id: patient?.id,
+    scheduled_at: new Date().toISOString(),
+    service_product_id: cement.id,
+  })) as Row[]
+  const [doctor] = (await shop.owner.insert('doctors', { name: 'د. سالم' })) as Row[]
+  const bill = (price: number, kind: string, id: unknown, seen: string[], header: object = {}) =>
+    sell(
+      shop.owner,
+      saleOf([{ product: { ...cement, sell_price: price }, quantity: 2 }], {
+        source_document: { kind, id, seen },
+        ...header,
+      }),
+    )
+
+  const [before, after] = [quotationMarks([line]), quotationMarks([{ ...line, unit_price: 80 }])]
+  await shop.owner.update(
+    'quotations',
+    { items_json: [{ ...line, unit_price: 80 }] },
+    { id: `eq.${quoted?.id}` },
+  )
+  await expect(bill(90, 'quotation', quoted?.id, before)).rejects.toMatchObject({ code: 'document_changed' })
+  // Without a line it has happened already: the office is told.
+  const late = await bill(90, 'quotation', quoted?.id, before, {
+    offline_synced: true,
+    offline_ref: randomUUID(),
+  })
+  expect(late.warnings).toEqual([expect.stringContaining('تغيّر محتوى عرض السعر')])
+  await bill(80, 'quotation', quoted?.id, after)
+
+  const shown = { doctor_id: null, service_product_id: cement.id }
+  await shop.owner.update('appointments', { doctor_id: doctor?.id }, { id: `eq.${visit?.id}` })
+  await expect(bill(100, 'appointment', visit?.id, visitMarks(shown))).rejects.toMatchObject({
+    code: 'document_changed',
+  })
+  await bill(100, 'appointment', visit?.id, visitMarks({ ...shown, doctor_id: String(doctor?.id) }))
 })
 
 it('reports quotations and deliveries of a period, and what still waits now', async () => {

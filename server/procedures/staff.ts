@@ -1,5 +1,7 @@
 import { z } from 'zod'
-import { roleLabel } from '#src/access/roles.ts'
+import { permissionKeys } from '#src/access/permissions.ts'
+import { hasPermission, roleLabel } from '#src/access/roles.ts'
+import { changedMeanwhile, isContested } from '#src/core/changed-fields.ts'
 import { type Activity, recordActivity } from '../activity.ts'
 import { largestAmount } from '../arguments.ts'
 import { type Caller, isAdmin } from '../caller.ts'
@@ -78,6 +80,18 @@ const staffChange = z.object({
   p_salary: salary.optional(),
   p_commission_rate: commissionRate.optional(),
   p_password: z.string().max(1000).nullish(),
+  /** What the form had read of all this: what somebody else has written since is not taken back. */
+  p_seen: z
+    .object({
+      p_display_name: name,
+      p_role: z.string(),
+      p_permissions: permissions,
+      p_phone: phone,
+      p_salary: salary,
+      p_commission_rate: commissionRate,
+    })
+    .partial()
+    .nullish(),
 })
 
 export const update_staff_member = procedure({
@@ -120,11 +134,12 @@ interface StaffChange extends Omit<z.output<typeof staffChange>, 'p_password'> {
 async function changeMember(db: Db, args: StaffChange, caller: Caller): Promise<null> {
   const { storeId, userId } = caller
   const member = await memberToChange(db, caller, args.p_user_id)
+  assertAsSeen(member, args)
   const name = args.p_display_name || member.display_name
   const { p_role = member.role, p_phone = member.phone } = args
   const rights = {
     role: member.role === 'owner' ? member.role : p_role,
-    permissions: args.p_permissions ?? member.permissions,
+    permissions: permissionsOf(member, args),
   }
   const pay = await db.row<StaffPay>`
     update staff set display_name = ${name}, role = ${rights.role}, permissions = ${JSON.stringify(rights.permissions)},
@@ -153,6 +168,34 @@ async function changeMember(db: Db, args: StaffChange, caller: Caller): Promise<
   const facts = [name, hadApp && 'أُلغي معها تطبيق المصادقة']
   await recordStaff(db, 'staff_password_reset', args.p_user_id, facts.filter(Boolean).join(' — '))
   return null
+}
+
+/** Of two people who change the same thing the second is refused; rights go tick by tick. */
+function assertAsSeen(member: StaffMember, { p_seen: seen, ...args }: StaffChange): void {
+  if (!seen) return
+  // The owner stands in lists as an administrator.
+  const role = member.role === 'owner' ? 'admin' : member.role
+  const present = {
+    p_display_name: member.display_name,
+    p_role: role,
+    p_phone: member.phone,
+    p_salary: member.salary,
+    p_commission_rate: member.commission_rate,
+  }
+  const { p_permissions: _, ...terms } = seen
+  const changes = Object.fromEntries(Object.keys(terms).map((key) => [key, args[key as keyof typeof terms]]))
+  if (isContested(changes, seen, present)) throw new Refusal(changedMeanwhile, { status: 409 })
+}
+
+/** With what the form had read only the ticks that it changed count; the others are as this person has them by now. */
+function permissionsOf(member: StaffMember, { p_permissions: wanted, p_seen, p_role }: StaffChange) {
+  const seen = p_seen?.p_permissions
+  if (!wanted || !seen || p_role === 'admin') return wanted ?? member.permissions
+  const ticks = permissionKeys.map((key) => {
+    const isChanged = wanted[key] !== seen[key]
+    return [key, isChanged ? wanted[key] === true : hasPermission(member, key)] as const
+  })
+  return { ...member.permissions, ...Object.fromEntries(ticks) }
 }
 
 interface StaffMember extends StaffRights, StaffPay {

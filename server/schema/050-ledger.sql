@@ -230,6 +230,7 @@ create table recurring_entries (
   user_id uuid default app.user_id(),
   notes text,
   created_at timestamptz not null default app.now(),
+  updated_at timestamptz,
   primary key (tenant_id, id)
 );
 

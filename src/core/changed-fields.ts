@@ -13,6 +13,14 @@ export const changedFields = <Fields extends object>(
     Object.entries(fields).filter(([key, value]) => !isSame(value, before[key as keyof Fields])),
   ) as Partial<Fields>
 
+/** Whether somebody else has changed something of it, too, since the form was opened. What both have typed is no quarrel. */
+export const isContested = (changes: object, opened: object, present: object): boolean => {
+  const [before, now] = [opened, present] as Record<string, unknown>[]
+  return Object.entries(changes).some(
+    ([key, wanted]) => !isSame(now?.[key], before?.[key]) && !isSame(now?.[key], wanted),
+  )
+}
+
 /** By value, whatever the order of an object's keys; what is missing is null. */
 export function isSame(one: unknown, other: unknown): boolean {
   if (!isObject(one) || !isObject(other)) return (one ?? null) === (other ?? null)

@@ -1,7 +1,7 @@
 import type { z } from 'zod'
 import type { ApiClient } from './api-client.ts'
 import { ApiError } from './api-error.ts'
-import { changedFields, changedMeanwhile, isSame } from './changed-fields.ts'
+import { changedFields, changedMeanwhile, isContested, isSame } from './changed-fields.ts'
 import { validateRows } from './rows.ts'
 
 /** A record as its form was opened on it. */
@@ -19,7 +19,7 @@ export type Changes<Row> = { [Key in keyof Row]?: unknown } & { attrs?: object |
  */
 export async function saveChanges<Row extends Opened>(
   api: ApiClient,
-  [table, schema]: readonly [string, z.ZodType<Row>],
+  [table, schema, view = table]: readonly [table: string, z.ZodType<Row>, readFrom?: string],
   opened: Row,
   { attrs, ...fields }: Changes<Row>,
   seen: readonly (keyof Row)[] = [],
@@ -28,23 +28,22 @@ export async function saveChanges<Row extends Opened>(
   const patch = { ...changes, ...(attrs && { attrs }) }
   if (Object.keys(patch).length === 0) return opened
   const first = (rows: readonly unknown[]) => validateRows(schema, rows)[0]
-  // Compared as the schema reads them: it may turn what is stored into something else.
-  const wanted = first([{ ...opened, ...changes }])
+  // Compared as the schema reads them: it may turn what is stored into something else. What stands there already may have
+  // come from a first try whose answer was lost.
+  const read = first([{ ...opened, ...changes }]) ?? changes
+  const wanted = Object.fromEntries(Object.keys(changes).map((key) => [key, read[key as keyof typeof read]]))
 
   let latest = opened
   for (;;) {
     const { id, updated_at: readAt } = latest
-    const asRead = { id: `eq.${id}`, updated_at: readAt === null ? 'is.null' : `eq.${readAt}` }
+    const asRead = { id: `eq.${id}`, updated_at: readAt ? `eq.${readAt}` : 'is.null' }
     const written = first(await api.update(table, patch, asRead))
     if (written) return written
 
-    const present = first(await api.select(table, { filters: { id: `eq.${id}` }, limit: 1 }))
+    const present = first(await api.select(view, { filters: { id: `eq.${id}` }, limit: 1 }))
     if (!present) throw new ApiError('السجل غير موجود', 404, 'gone')
     const stands = (key: keyof Row) => isSame(present[key], opened[key])
-    // A first try may have been written although its answer was lost.
-    const isOurs = (key: keyof Row) => wanted !== undefined && isSame(present[key], wanted[key])
-    const changed = Object.keys(changes) as (keyof Row)[]
-    if (!changed.every((key) => stands(key) || isOurs(key)) || !seen.every(stands)) {
+    if (isContested(wanted, opened, present) || !seen.every(stands)) {
       throw new ApiError(changedMeanwhile, 409, 'changed')
     }
     // Something else was written, as each sale does with its products. Where nothing was, no further try will do.

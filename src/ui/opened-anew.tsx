@@ -25,9 +25,8 @@ export function openedAnew<Key extends string, Row extends { id: string }, Props
     useEffect(() => {
       if (!shown) return
       let isOpen = true
-      const reading = read(api, shown.id).catch(() => null)
-      void answerWithin(patienceMs, reading, null).then((newest) => {
-        if (isOpen) setRecord(newest ?? shown)
+      void asItStands(read(api, shown.id), shown).then((newest) => {
+        if (isOpen) setRecord(newest)
       })
       return () => {
         isOpen = false
@@ -38,3 +37,11 @@ export function openedAnew<Key extends string, Row extends { id: string }, Props
     return <Dialog {...props} {...{ [key]: record ?? undefined }} />
   }
 }
+
+/** The record as it is read now; without an answer within a moment, as the page has it. */
+export const asItStands = async <Row,>(reading: Promise<Row | null>, shown: Row): Promise<Row> =>
+  (await answerWithin(
+    patienceMs,
+    reading.catch(() => null),
+    null,
+  )) ?? shown

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
+import { changedMeanwhile, isContested } from '#src/core/changed-fields.ts'
 import { round4 } from '#src/core/rounding.ts'
 import type { Db } from '../../database/connection.ts'
-import { notFound } from '../../refusal.ts'
+import { notFound, Refusal } from '../../refusal.ts'
 import { account, firstOpenDay, postEntry } from '../books/ledger.ts'
 import { batchKey, leavingGoods, openBatches } from './batches.ts'
 import { type Contents, contentsOf, takenFromShelf } from './contents.ts'
@@ -73,12 +74,13 @@ const batchOf = (db: Db, id: string) =>
 
 /**
  * Writes a batch, new or known, with everything that it changes in stock and books. It is measured against what the
- * store holds of it: sent again, it changes nothing.
+ * store holds of it: sent again, it changes nothing. `seen` is the batch as its form had read it.
  */
 export async function saveBatch(
   db: Db,
   id: string,
   patch: Partial<BatchFields>,
+  seen?: Partial<BatchFields> | null,
 ): Promise<BatchOutcome & { isNew: boolean; batch: BatchFields }> {
   const isNew = Boolean(
     await db.row`
@@ -87,6 +89,7 @@ export async function saveBatch(
   const before = await batchOf(db, id)
   // A change of one that somebody has deleted meanwhile names no product.
   if (!before || (isNew && !patch.product_name)) throw notFound('الدفعة غير موجودة')
+  if (seen && isContested(patch, seen, before)) throw new Refusal(changedMeanwhile, { status: 409 })
   const after = { ...before, ...patch }
   await db.rows`
     update production_batches b

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { isSame } from '#src/core/changed-fields.ts'
 import type { Activity } from '../../activity.ts'
 import type { Db } from '../../database/connection.ts'
 import { invoiceMark } from '../books/numbers.ts'
@@ -70,7 +71,8 @@ export async function documentsOfSale(db: Db, sale: SaleInput, object: Objection
     } else if (isRefused) {
       refused.push({ kind, id, reason: `سبق إلغاء ${label}` })
     } else {
-      const change = await changeSince(db, { rule, id, label, ...document }, sale.source_document?.seen)
+      const source = sale.source_document
+      const change = await changeSince(db, { rule, id, label, ...document }, source?.id === id && source.seen)
       if (change) object(change, 'document_changed')
     }
   }
@@ -87,10 +89,19 @@ export async function documentsOfSale(db: Db, sale: SaleInput, object: Objection
 async function changeSince(
   db: Db,
   { rule, id, label, changed }: Pick<NamedDocument, 'rule' | 'id' | 'label'> & { changed: boolean },
-  seen: readonly string[] | undefined,
+  seen: readonly string[] | undefined | false,
 ): Promise<string | null> {
-  const isOther = `عُدّلت ${label} بعد أن أخذتها السلة — خذها إلى السلة من جديد`
-  if (changed || !rule.lines || !seen) return changed ? isOther : null
+  const isOther = `تغيّر محتوى ${label} بعد أن أخذته السلة — خذه إلى السلة من جديد`
+  if (changed) return isOther
+  if (!seen) return null
+  if (rule.marks) {
+    const [row] = await db.query<Record<string, unknown>>(
+      `select ${rule.marks.columns} from ${rule.table} where id = $1`,
+      [id],
+    )
+    return row && isSame(rule.marks.of(row), seen) ? null : isOther
+  }
+  if (!rule.lines) return null
   const { table, owner } = rule.lines
   const present = await db.query<{ id: string; name: string }>(
     `select id, product_name as name from ${table} where ${owner} = $1 and product_id is not null`,

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { ApiClient, Filters } from '#src/core/api-client.ts'
-import { changedFields } from '#src/core/changed-fields.ts'
+import { changedFields, changedMeanwhile } from '#src/core/changed-fields.ts'
 import { type DateRange, dateRangeFilter } from '#src/core/date-presets.ts'
 import { normalizeDigits } from '#src/core/numbers.ts'
 import { numberOrZero, optionalText, textOr, wholeListOf } from '#src/core/record-fields.ts'
@@ -175,10 +175,16 @@ export const deliveryNotesService = {
     await api.update(rows.table, { ...changes, updated_at: now() }, { id: `eq.${opened.id}` })
   },
 
-  async setStatus(api: ApiClient, id: string, status: DeliveryStatus): Promise<void> {
+  /** Only from the status that the screen shows: a note that was delivered meanwhile is not cancelled unseen. */
+  async setStatus(api: ApiClient, shown: DeliveryNote, status: DeliveryStatus): Promise<void> {
     const delivered_at = status === 'delivered' ? now() : null
-    await api.update(rows.table, { status, delivered_at, updated_at: now() }, { id: `eq.${id}` })
+    const filters = { id: `eq.${shown.id}`, status: `eq.${shown.status}` }
+    const moved = await api.update(rows.table, { status, delivered_at, updated_at: now() }, filters)
+    const present = moved.length > 0 ? null : await rows.get(api, shown.id)
+    if (present && present.status !== status) throw new Error(changedMeanwhile)
   },
+
+  get: rows.get,
 
   remove: rows.remove,
 

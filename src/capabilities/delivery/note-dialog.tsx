@@ -6,6 +6,7 @@ import { Button } from '#src/ui/button.tsx'
 import { TextAreaField, TextField } from '#src/ui/fields.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
 import { type LineColumn, LineTable } from '#src/ui/line-table.tsx'
+import { openedAnew } from '#src/ui/opened-anew.tsx'
 import { SectionTitle } from '#src/ui/summary.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { useAction } from '#src/ui/use-action.ts'
@@ -32,7 +33,9 @@ interface DeliveryNoteDialogProps {
   onClose: () => void
 }
 
-export function DeliveryNoteDialog({ existing, start, onClose }: DeliveryNoteDialogProps) {
+export const DeliveryNoteDialog = openedAnew('existing', deliveryNotesService.get, NoteForm)
+
+function NoteForm({ existing, start, onClose }: DeliveryNoteDialogProps) {
   const api = useApi()
   const drivers = useDrivers()
   const driverList = useId()

@@ -155,8 +155,8 @@ function useNoteActions(edit: (note: DeliveryNote) => void) {
   const api = useApi()
   const store = usePrintedStore()
   const setStatus = useAction({
-    call: ({ id, status }: { id: string; status: DeliveryStatus }) =>
-      deliveryNotesService.setStatus(api, id, status),
+    call: ({ note, status }: { note: DeliveryNote; status: DeliveryStatus }) =>
+      deliveryNotesService.setStatus(api, note, status),
     refresh: deliveryQueries,
   })
   const remove = useAction({
@@ -181,7 +181,7 @@ function useNoteActions(edit: (note: DeliveryNote) => void) {
     if (key === 'edit') edit(note)
     else if (key === 'print') await print(note)
     else if (key === 'delete') await remove.run(note)
-    else await setStatus.run({ id: note.id, status: key.replace('status:', '') as DeliveryStatus })
+    else await setStatus.run({ note, status: key.replace('status:', '') as DeliveryStatus })
   }
 }
 

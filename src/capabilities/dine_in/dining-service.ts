@@ -6,6 +6,7 @@ import { queryKeys } from '#src/core/query-keys.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcObject } from '#src/core/rpc.ts'
 import { useApi } from '#src/core/runtime.tsx'
+import { saveChanges } from '#src/core/save-changes.ts'
 import {
   type DineOrder,
   type DiningTable,
@@ -60,8 +61,12 @@ export const diningService = {
     ),
   addTable: (api: ApiClient, table: Pick<DiningTable, 'name' | 'zone' | 'seats'>, id?: string) =>
     api.insert('dining_tables', { ...table, ...(id && { id }) }),
-  updateTable: (api: ApiClient, id: string, patch: Partial<DiningTable>) =>
-    api.update('dining_tables', patch, { id: `eq.${id}` }),
+  /** Writes what has changed since the form was opened. */
+  saveTable: (
+    api: ApiClient,
+    opened: DiningTable,
+    fields: Pick<DiningTable, 'name' | 'zone' | 'seats'>,
+  ): Promise<DiningTable> => saveChanges(api, ['dining_tables', diningTable], opened, fields),
   deleteTable: (api: ApiClient, id: string) => api.delete('dining_tables', { id: `eq.${id}` }),
 
   openOrders: (api: ApiClient) =>

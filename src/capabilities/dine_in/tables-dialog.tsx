@@ -81,13 +81,14 @@ function TableFormDialog({ target, onClose }: { target: DiningTable | 'new'; onC
     ({ name }) => ({ name: !name.trim() && 'أدخل اسم الطاولة' }),
   )
   const save = useAction({
-    call: ({ name, zone, seats }: typeof form.values, id) => {
+    call: async ({ name, zone, seats }: typeof form.values, id) => {
       const table = {
         name: name.trim(),
         zone: zone.trim() || null,
         seats: Math.max(1, Math.round(parseNumber(seats) ?? 4)),
       }
-      return known ? diningService.updateTable(api, known.id, table) : diningService.addTable(api, table, id)
+      if (known) await diningService.saveTable(api, known, table)
+      else await diningService.addTable(api, table, id)
     },
     refresh: orderQueries,
     onDone: onClose,

@@ -14,6 +14,7 @@ import { Icon } from '#src/ui/icon.tsx'
 import { type LineCell, type LineColumn, LineTable } from '#src/ui/line-table.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { Notice } from '#src/ui/notice.tsx'
+import { openedAnew } from '#src/ui/opened-anew.tsx'
 import { ProductPickDialog } from '#src/ui/product-picker.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import { useLines } from '#src/ui/use-lines.ts'
@@ -56,7 +57,9 @@ export interface ModifierGroupEditorProps {
   onClose: () => void
 }
 
-export function ModifierGroupEditor({ group, onClose }: ModifierGroupEditorProps) {
+export const ModifierGroupEditor = openedAnew('group', modifierGroupsService.group, ModifierGroupForm)
+
+function ModifierGroupForm({ group, onClose }: ModifierGroupEditorProps) {
   const api = useApi()
   const { beforeTax } = useTaxWords()
   const products = usePickerProducts()

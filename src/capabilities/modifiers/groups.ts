@@ -23,16 +23,24 @@ export type ModifierGroupInput = Pick<ModifierGroup, 'name' | 'min_select' | 'ma
 
 export type ModifierLink = { product_id: string; group_id: string }
 
-const inOrder = (options: readonly ModifierOption[]) =>
-  options.toSorted((a, b) => a.sort_order - b.sort_order || a.name.localeCompare(b.name, 'ar'))
+const withOptions = '*,modifier_options(*)'
+
+const ordered = (group: ModifierGroup): ModifierGroup => ({
+  ...group,
+  modifier_options: group.modifier_options.toSorted(
+    (a, b) => a.sort_order - b.sort_order || a.name.localeCompare(b.name, 'ar'),
+  ),
+})
 
 export const modifierGroupsService = {
   async groups(api: ApiClient): Promise<ModifierGroup[]> {
-    const rows = await groups.list(api, {
-      select: '*,modifier_options(*)',
-      order: 'sort_order.asc,name.asc',
-    })
-    return rows.map((group) => ({ ...group, modifier_options: inOrder(group.modifier_options) }))
+    const rows = await groups.list(api, { select: withOptions, order: 'sort_order.asc,name.asc' })
+    return rows.map(ordered)
+  },
+
+  async group(api: ApiClient, id: string): Promise<ModifierGroup | null> {
+    const group = await groups.get(api, id, withOptions)
+    return group && ordered(group)
   },
 
   /** Whole or not at all; an identifier that nobody knows yet is a new group. */

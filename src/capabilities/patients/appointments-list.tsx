@@ -157,7 +157,7 @@ function useRowActions(edit: (appointment: Appointment) => void) {
   })
   const move = useAction({
     call: ({ appointment, status }: { appointment: Appointment; status: string }) =>
-      appointmentsService.setStatus(api, appointment.id, status),
+      appointmentsService.setStatus(api, appointment, status),
     refresh: appointmentQueries,
   })
   const remove = useAction({

@@ -111,8 +111,8 @@ export const appointmentsService = {
     await record(api, 'appointment_updated', opened.id, `تعديل موعد: ${input.patient_name ?? ''}`)
   },
 
-  async setStatus(api: ApiClient, id: string, status: string): Promise<void> {
-    await appointments.update(api, id, { status })
+  async setStatus(api: ApiClient, shown: Appointment, status: string): Promise<void> {
+    await appointments.save(api, shown, { status })
   },
 
   remove: appointments.remove,

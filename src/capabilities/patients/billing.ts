@@ -2,6 +2,7 @@ import type { ApiClient } from '#src/core/api-client.ts'
 import { posProductLookup } from '#src/domain/catalogue/product-lookup.ts'
 import type { PosProduct } from '#src/domain/catalogue/records.ts'
 import { type CartVisit, patientNotes } from '#src/domain/clinic/cart-patient.ts'
+import { visitMarks } from '#src/domain/documents/seen-marks.ts'
 import { writeCartHandoff } from '#src/domain/sales/handoff-record.ts'
 import type { TillAppointment } from './appointments.ts'
 
@@ -24,6 +25,7 @@ export async function billAppointment(
     source: 'appointment',
     refId: id,
     refLabel: name,
+    seen: visitMarks(appointment),
     customerId,
     customerName: name,
     noted: patientNotes(

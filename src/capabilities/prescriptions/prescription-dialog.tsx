@@ -14,6 +14,7 @@ import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
 import { type LineColumn, LineTable } from '#src/ui/line-table.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { Badge, Notice } from '#src/ui/notice.tsx'
+import { openedAnew } from '#src/ui/opened-anew.tsx'
 import { SectionTitle } from '#src/ui/summary.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { useAction } from '#src/ui/use-action.ts'
@@ -51,7 +52,9 @@ export interface PrescriptionDialogProps {
 }
 
 /** Issues a prescription, or changes one that is still a draft. */
-export function PrescriptionDialog({ existing, onClose }: PrescriptionDialogProps) {
+export const PrescriptionDialog = openedAnew('existing', prescriptionsService.byId, PrescriptionForm)
+
+function PrescriptionForm({ existing, onClose }: PrescriptionDialogProps) {
   const api = useApi()
   const { patients: keepsPatients = false } = useFeatures()
   const form = useForm(

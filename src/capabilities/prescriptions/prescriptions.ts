@@ -153,11 +153,7 @@ export const prescriptionsService = {
 
   /** Writes what has changed since the form was opened, as long as nobody has dispensed or cancelled it. */
   async update(api: ApiClient, opened: Prescription, input: PrescriptionInput): Promise<void> {
-    const changes = Object.entries(input).filter(
-      ([key, value]) => JSON.stringify(value) !== JSON.stringify(opened[key as keyof PrescriptionInput]),
-    )
-    if (changes.length === 0) return
-    await write(api, opened, Object.fromEntries(changes))
+    await prescriptions.save(api, opened, input, ['status'])
   },
 
   async setStatus(api: ApiClient, opened: Prescription, status: 'draft' | 'cancelled'): Promise<void> {

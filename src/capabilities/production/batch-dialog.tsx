@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { useAppStore } from '#src/core/app-store.ts'
-import { changedFields } from '#src/core/changed-fields.ts'
 import { todayIso } from '#src/core/dates.ts'
 import { withEnglish } from '#src/core/language/language.ts'
 import { parseNumber, quantityText } from '#src/core/numbers.ts'
@@ -17,6 +16,7 @@ import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
 import { Icon } from '#src/ui/icon.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { NoticeBox } from '#src/ui/notice.tsx'
+import { openedAnew } from '#src/ui/opened-anew.tsx'
 import { ProductPickDialog } from '#src/ui/product-picker.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { useAction } from '#src/ui/use-action.ts'
@@ -46,12 +46,14 @@ export const batchQueries = [['production_batches'], ...productQueries]
 
 export interface BatchDialogProps {
   /** Null plans a new one. */
-  existing: ProductionBatch | null
+  existing?: ProductionBatch | null | undefined
   onClose: () => void
 }
 
 /** Plans a batch, and counts what came of it. */
-export function BatchDialog({ existing, onClose }: BatchDialogProps) {
+export const BatchDialog = openedAnew('existing', productionService.get, BatchForm)
+
+function BatchForm({ existing = null, onClose }: BatchDialogProps) {
   const api = useApi()
   const products = usePickerProducts()
   const { units } = useProductFormOptions()
@@ -63,11 +65,9 @@ export function BatchDialog({ existing, onClose }: BatchDialogProps) {
 
   const save = useAction({
     call: (input: BatchInput, key) =>
-      productionService.save(
-        api,
-        existing?.id ?? key,
-        existing ? changedFields(input, inputOf(valuesOf(existing))) : input,
-      ),
+      existing
+        ? productionService.save(api, existing.id, input, inputOf(valuesOf(existing)))
+        : productionService.create(api, key, input),
     success: existing ? 'تم تحديث الدفعة بنجاح' : 'تم إضافة الدفعة بنجاح',
     refresh: batchQueries,
     onDone: ({ warnings }) => {

@@ -1,6 +1,7 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { changedFields } from '#src/core/changed-fields.ts'
 import { type DateRange, type dateRangeParams, dayRangeFilter } from '#src/core/date-presets.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { listOf, numberOrZero, optionalText, textOr } from '#src/core/record-fields.ts'
@@ -82,8 +83,13 @@ export const productionService = {
     }),
 
   /** With everything that it moves. Answers what somebody should know, as an ingredient that has run out. */
-  save: (api: ApiClient, id: string, changes: Partial<BatchInput>) =>
-    saveBatch(api, { p_id: id, p_batch: changes }),
+  create: (api: ApiClient, id: string, batch: BatchInput) => saveBatch(api, { p_id: id, p_batch: batch }),
+
+  /** Writes what has changed since the form was opened. */
+  save: (api: ApiClient, id: string, batch: BatchInput, opened: BatchInput) =>
+    saveBatch(api, { p_id: id, p_batch: changedFields(batch, opened), p_seen: opened }),
+
+  get: batches.get,
 
   remove: (api: ApiClient, id: string) => api.rpc('delete_production_batch', { p_id: id }),
 

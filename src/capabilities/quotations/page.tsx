@@ -19,6 +19,7 @@ import { ExportButton } from '#src/ui/export-button.tsx'
 import { ListBody, useListState } from '#src/ui/list-body.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { Badge } from '#src/ui/notice.tsx'
+import { asItStands } from '#src/ui/opened-anew.tsx'
 import { usePrintedStore } from '#src/ui/printed-store.ts'
 import type { PickerProduct } from '#src/ui/product-picker.tsx'
 import { printDocumentHtml } from '#src/ui/report-print.ts'
@@ -110,8 +111,8 @@ function useQuotationActions(edit: (quoted: Quotation) => void) {
   const store = usePrintedStore()
   const { terms } = useQuotationSettings()
   const setStatus = useAction({
-    call: ({ id, status }: { id: string; status: QuotationStatus }) =>
-      quotationsService.setStatus(api, id, status),
+    call: ({ quoted, status }: { quoted: Quotation; status: QuotationStatus }) =>
+      quotationsService.setStatus(api, quoted, status),
     refresh: quotationQueries,
   })
   const remove = useAction({
@@ -131,8 +132,10 @@ function useQuotationActions(edit: (quoted: Quotation) => void) {
     return sendQuotationToTill(quoted, new Map(known.map(({ id, stock_qty }) => [id, stock_qty]))).isAgreed
   }
 
-  async function convert(quoted: Quotation): Promise<void> {
-    const { id, quote_number, status, items_json } = quoted
+  async function convert(shown: Quotation): Promise<void> {
+    // Somebody may have sold it, or changed its prices, since this page was read.
+    const quoted = await asItStands(quotationsService.get(api, shown.id), shown)
+    const { quote_number, status, items_json } = quoted
     const isAgain = status === 'converted'
     const isMeant =
       !isAgain ||
@@ -143,7 +146,7 @@ function useQuotationActions(edit: (quoted: Quotation) => void) {
       }))
     if (!isMeant || items_json.length === 0) return
     const isAgreed = toTill(quoted)
-    if (!isAgain) await setStatus.run({ id, status: 'converted' })
+    if (!isAgain) await setStatus.run({ quoted, status: 'converted' })
     toast.success(`تم تحميل عرض السعر ${quote_number} في نقطة البيع`)
     if (!isAgreed) toast.warning('أسعار العرض لم تعد سارية — حُمِّلت بنوده بأسعار اليوم وبلا خصوماته')
     void navigate('/pos')
@@ -162,7 +165,7 @@ function useQuotationActions(edit: (quoted: Quotation) => void) {
     else if (key === 'convert') await convert(quoted)
     else if (key === 'template') loadTemplate(quoted)
     else if (key === 'delete') await remove.run(quoted)
-    else await setStatus.run({ id: quoted.id, status: key.replace('status:', '') as QuotationStatus })
+    else await setStatus.run({ quoted, status: key.replace('status:', '') as QuotationStatus })
   }
 }
 

@@ -13,6 +13,7 @@ import { TextAreaField, TextField } from '#src/ui/fields.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
 import { type LineColumn, LineTable } from '#src/ui/line-table.tsx'
 import { Name } from '#src/ui/name.tsx'
+import { openedAnew } from '#src/ui/opened-anew.tsx'
 import { ProductPickDialog } from '#src/ui/product-picker.tsx'
 import { DialogSums, SectionTitle, SummaryRow } from '#src/ui/summary.tsx'
 import { toast } from '#src/ui/toast.tsx'
@@ -53,7 +54,9 @@ interface QuotationEditorDialogProps {
   onClose: () => void
 }
 
-export function QuotationEditorDialog({ existing, onClose }: QuotationEditorDialogProps) {
+export const QuotationEditorDialog = openedAnew('existing', quotationsService.get, QuotationForm)
+
+function QuotationForm({ existing, onClose }: QuotationEditorDialogProps) {
   const money = useMoney()
   const taxRate = useQuotationTaxRate()
   const { validDays } = useQuotationSettings()

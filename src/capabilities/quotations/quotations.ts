@@ -1,6 +1,5 @@
 import { z } from 'zod'
 import type { ApiClient, Filters } from '#src/core/api-client.ts'
-import { changedFields } from '#src/core/changed-fields.ts'
 import { addDays, type DateRange, dateRangeFilter } from '#src/core/date-presets.ts'
 import { localMidnight, todayIso } from '#src/core/dates.ts'
 import { normalizeDigits } from '#src/core/numbers.ts'
@@ -11,6 +10,7 @@ import { searchFilter } from '#src/core/search-filter.ts'
 import { presentTime } from '#src/core/server-clock.ts'
 import { tableCrud } from '#src/core/table-crud.ts'
 import { createNumbered } from '#src/domain/documents/create-numbered.ts'
+import { quotationMarks } from '#src/domain/documents/seen-marks.ts'
 import { writeCartHandoff } from '#src/domain/sales/handoff-record.ts'
 import { statusTable } from '#src/ui/status-table.ts'
 
@@ -116,6 +116,7 @@ export function sendQuotationToTill(
     refLabel: quote_number,
     quotationId: id,
     quoteNumber: quote_number,
+    seen: quotationMarks(quoted.items_json),
     customerName: customer_name,
     validUntil: valid_until,
     atPresentPrices: !isAgreed,
@@ -200,24 +201,18 @@ export const quotationsService = {
     return validateRows(quotation, [await createNumbered(api, series, row)])[0] ?? null
   },
 
+  get: rows.get,
+
   /**
    * Writes what the form has changed, measured against the quotation that it was opened on. Lines that are sent have the
    * server ask anew who has allowed their prices.
    */
   async update(api: ApiClient, opened: Quotation, draft: QuotationDraft, taxRate: number): Promise<void> {
-    const { items_json, ...fields } = rowOf(draft, taxRate)
-    const hasNewLines = JSON.stringify(items_json) !== JSON.stringify(opened.items_json)
-    const changes = { ...changedFields(fields, opened), ...(hasNewLines && { items_json }) }
-    if (Object.keys(changes).length === 0) return
-    await api.update(
-      rows.table,
-      { ...changes, updated_at: presentTime().toISOString() },
-      { id: `eq.${opened.id}` },
-    )
+    await rows.save(api, opened, rowOf(draft, taxRate))
   },
 
-  async setStatus(api: ApiClient, id: string, status: QuotationStatus): Promise<void> {
-    await api.update(rows.table, { status, updated_at: presentTime().toISOString() }, { id: `eq.${id}` })
+  async setStatus(api: ApiClient, shown: Quotation, status: QuotationStatus): Promise<void> {
+    await rows.save(api, shown, { status })
   },
 
   remove: rows.remove,

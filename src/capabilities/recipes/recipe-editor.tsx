@@ -68,7 +68,7 @@ function RecipeForm({ parent, stored, onClose }: RecipeFormProps) {
   const tone = marginTone(pct)
 
   const write = {
-    call: (next: readonly RecipeComponent[]) => recipesService.save(api, parent.id, next),
+    call: (next: readonly RecipeComponent[]) => recipesService.save(api, parent.id, next, stored),
     refresh: [['product_components'], ...productQueries],
     onDone: onClose,
   }

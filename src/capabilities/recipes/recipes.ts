@@ -41,6 +41,9 @@ const recipeCostRow = z.object({
 })
 export type RecipeCostRow = z.output<typeof recipeCostRow>
 
+const quantitiesOf = (rows: readonly RecipeComponent[]) =>
+  rows.flatMap(({ component_product_id, qty }) => (qty > 0 ? { component_product_id, qty } : []))
+
 const readCosts = rpcRows('report_recipe_costs', recipeCostRow)
 
 export const recipesService = {
@@ -55,17 +58,20 @@ export const recipesService = {
     return validateRows(recipeComponent, rows)
   },
 
-  /** Makes the recipe equal to the rows that have a quantity; without any the dish has none. */
+  /**
+   * Makes the recipe equal to the rows that have a quantity, but for what somebody else has changed since it was `seen`;
+   * without any the dish has none.
+   */
   save: (
     api: ApiClient,
     parentId: string,
-    rows: readonly Pick<RecipeComponent, 'component_product_id' | 'qty'>[],
+    rows: readonly RecipeComponent[],
+    seen: readonly RecipeComponent[],
   ) =>
     api.rpc('save_recipe', {
       p_product_id: parentId,
-      p_components: rows
-        .filter(({ qty }) => qty > 0)
-        .map(({ component_product_id, qty }) => ({ component_product_id, qty })),
+      p_components: quantitiesOf(rows),
+      p_seen: quantitiesOf(seen),
     }),
 
   costs: (api: ApiClient): Promise<RecipeCostRow[]> => readCosts(api, {}),

@@ -10,6 +10,7 @@ import { DateTimeField } from '#src/ui/date-time-field.tsx'
 import { SelectField, TextAreaField, TextField, ToggleSwitch } from '#src/ui/fields.tsx'
 import { AmountField } from '#src/ui/figure-field.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
+import { openedAnew } from '#src/ui/opened-anew.tsx'
 import { dateTimeText } from '#src/ui/read-time.ts'
 import { useAction } from '#src/ui/use-action.ts'
 import { checkImeiLuhn } from './statuses.ts'
@@ -26,7 +27,9 @@ export interface RepairTicketDialogProps {
 }
 
 /** Takes a device in, or changes what was written down of it. */
-export function RepairTicketDialog({ existing, prefill, onSaved, onClose }: RepairTicketDialogProps) {
+export const RepairTicketDialog = openedAnew('existing', repairsService.get, TicketForm)
+
+function TicketForm({ existing, prefill, onSaved, onClose }: RepairTicketDialogProps) {
   const api = useApi()
   const { beforeTax } = useTaxWords()
   const { promiseDays } = useRepairSettings()

@@ -1,11 +1,11 @@
 import { z } from 'zod'
 import type { ApiClient, Filters } from '#src/core/api-client.ts'
-import { changedFields } from '#src/core/changed-fields.ts'
 import { type DateRange, dateRangeFilter } from '#src/core/date-presets.ts'
 import { normalizeDigits } from '#src/core/numbers.ts'
 import { listOf, numberOrZero, optionalText, textOr } from '#src/core/record-fields.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcObject } from '#src/core/rpc.ts'
+import { saveChanges } from '#src/core/save-changes.ts'
 import { searchFilter } from '#src/core/search-filter.ts'
 import { presentTime } from '#src/core/server-clock.ts'
 import { insertOnce, tableCrud } from '#src/core/table-crud.ts'
@@ -54,6 +54,7 @@ const repairTicket = z.object({
   notes: optionalText,
   user_id: optionalText,
   created_at: z.string(),
+  updated_at: optionalText,
 })
 export type RepairTicket = z.output<typeof repairTicket> & {
   /** What is left of the deposits of an open ticket: a later purchase may have used them up. */
@@ -260,8 +261,7 @@ export const repairsService = {
 
   /** Writes what the form has changed, measured against the ticket that it was opened on. */
   async update(api: ApiClient, opened: RepairTicket, draft: RepairDraft): Promise<void> {
-    const changes = changedFields(draftToRepairRow(draft), opened)
-    if (Object.keys(changes).length > 0) await api.update(table, changes, { id: `eq.${opened.id}` })
+    await saveChanges(api, [table, repairTicket, tickets.table], opened, draftToRepairRow(draft))
   },
 
   async setStatus(api: ApiClient, ticket: RepairTicket, target: RepairStatus): Promise<void> {

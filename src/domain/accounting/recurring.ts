@@ -1,13 +1,12 @@
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
-import { changedFields } from '#src/core/changed-fields.ts'
 import { newId } from '#src/core/new-id.ts'
 import { numberOrZero, optionalText, textOr, wholeListOf } from '#src/core/record-fields.ts'
 import { round4 } from '#src/core/rounding.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcObject } from '#src/core/rpc.ts'
-import { insertOnce } from '#src/core/table-crud.ts'
+import { insertOnce, tableCrud } from '#src/core/table-crud.ts'
 import { isUuid } from '../is-uuid.ts'
 import { type JournalEntry, journalEntry, type PostedEntry, postedEntry } from './journal.ts'
 
@@ -45,6 +44,7 @@ const recurringEntry = z.object({
   user_id: optionalText,
   notes: optionalText,
   created_at: z.string().optional(),
+  updated_at: optionalText,
 })
 /** A template of an entry, and the days on which it is posted. */
 export type RecurringEntry = z.output<typeof recurringEntry>
@@ -141,7 +141,8 @@ export const dueTemplateCount = (
   today: string,
 ): number => templates.filter((template) => isDueTemplate(template, today)).length
 
-const table = 'recurring_entries'
+const templates = tableCrud('recurring_entries', recurringEntry)
+const { table } = templates
 const runTemplate = rpcObject('run_recurring_entry', postedEntry)
 
 const duePosting = z.object({ posted: numberOrZero, errors: z.array(z.string()).catch([]) })
@@ -179,18 +180,16 @@ export const recurringEntriesService = {
     return savedTemplate(await insertOnce(api, table, { id, ...recurringTemplateRow(input) }))
   },
 
-  /** Sends what was changed, and nothing that the server or somebody else has written meanwhile. */
+  get: templates.get,
+
+  /** Writes what has changed since the form was opened. */
   async update(
     api: ApiClient,
     existing: RecurringEntry,
     input: RecurringTemplateInput,
   ): Promise<RecurringEntry> {
     assertValid(input)
-    const { lines_json: lines, ...fields } = recurringTemplateRow(input)
-    const isSame = JSON.stringify(lines) === JSON.stringify(existing.lines_json)
-    const patch = { ...changedFields(fields, existing), ...(!isSame && { lines_json: lines }) }
-    if (Object.keys(patch).length === 0) return existing
-    return savedTemplate(await api.update(table, patch, { id: `eq.${existing.id}` }))
+    return templates.save(api, existing, recurringTemplateRow(input))
   },
 
   async setActive(api: ApiClient, id: string, isActive: boolean): Promise<void> {

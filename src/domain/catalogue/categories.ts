@@ -41,11 +41,14 @@ export const categoriesApi = {
     return validateRows(categoryRecord, await api.insert(crud.table, rows))
   },
 
-  rename: (api: ApiClient, id: string, name: string): Promise<CategoryRecord> =>
-    crud.update(api, id, { name }),
+  get: crud.get,
 
-  setActive: (api: ApiClient, id: string, active: boolean): Promise<CategoryRecord> =>
-    crud.update(api, id, { is_active: active }),
+  /** Writes what has changed since the form was opened. */
+  save: (
+    api: ApiClient,
+    opened: CategoryRecord,
+    fields: Partial<Pick<CategoryRecord, 'name' | 'is_active'>>,
+  ): Promise<CategoryRecord> => crud.save(api, opened, fields),
 
   remove: (api: ApiClient, id: string): Promise<void> => crud.remove(api, id),
 

@@ -20,7 +20,7 @@ it('fills a list again without a second line for any product, beyond one batch',
   }))
   const rows = (await shop.owner.insert('products', products)) as { id: string; sell_price: number }[]
   const [first = { id: '' }] = rows
-  await priceListsApi.setItem(shop.owner, list.id, { product_id: first.id, price: 7, min_qty: 5 })
+  await priceListsApi.addItem(shop.owner, list.id, { product_id: first.id, price: 7, min_qty: 5 })
   const fill = (factor: number) =>
     priceListsApi.bulkSet(
       shop.owner,
@@ -41,7 +41,7 @@ it('has one default at most, and a deleted list takes its lines along', async ()
   const before = await newList('الأولى', true)
   const after = await newList('الثانية')
   const { id } = await newProduct(shop)
-  await priceListsApi.setItem(shop.owner, before.id, { product_id: id, price: 3, min_qty: 0 })
+  await priceListsApi.addItem(shop.owner, before.id, { product_id: id, price: 3, min_qty: 0 })
   await priceListsApi.save(shop.owner, after, { is_default: true })
   const defaults = (await priceListsApi.list(shop.owner)).filter(({ is_default }) => is_default)
   expect(defaults.map(({ name }) => name)).toEqual(['الثانية'])

@@ -17,7 +17,8 @@ export interface PriceListLine {
 }
 
 const crud = tableCrud('price_lists', priceList)
-const itemsTable = 'price_list_items'
+const items = tableCrud('price_list_items', priceListItem)
+const itemsTable = items.table
 const order = 'is_default.desc,name.asc'
 
 /** Lines that travel together: a second or less on the server. */
@@ -70,9 +71,19 @@ export const priceListsApi = {
     return validateRows(priceListItem, rows).sort((a, b) => byName.compare(a.product_name, b.product_name))
   },
 
-  async setItem(api: ApiClient, listId: string, line: PriceListLine): Promise<void> {
-    await this.bulkSet(api, listId, [line])
+  item: (api: ApiClient, id: string): Promise<PriceListItem | null> =>
+    items.get(api, id, '*,products(name,sell_price,barcode)'),
+
+  addItem(api: ApiClient, listId: string, line: PriceListLine): Promise<void> {
+    return this.bulkSet(api, listId, [line])
   },
+
+  /** Writes what has changed since the form was opened. */
+  saveItem: (
+    api: ApiClient,
+    opened: PriceListItem,
+    fields: Pick<PriceListLine, 'price' | 'min_qty'>,
+  ): Promise<PriceListItem> => items.save(api, opened, fields),
 
   async removeItem(api: ApiClient, itemId: string): Promise<void> {
     await api.delete(itemsTable, { id: `eq.${itemId}` })

@@ -29,13 +29,17 @@ export async function postStockDelta(
 /** An edited product: its data first, then the difference of its stock as an adjustment. */
 export async function updateProduct(
   api: ApiClient,
-  { id, patch, stock }: { id: string; patch: Partial<ProductInput>; stock: StockChange | null },
+  {
+    opened,
+    patch,
+    stock,
+  }: { opened: ProductRecord; patch: Partial<ProductInput>; stock: StockChange | null },
   idempotencyKey?: string,
 ): Promise<ProductRecord> {
-  const updated = await productsApi.update(api, id, patch)
+  const updated = await productsApi.save(api, opened, patch)
   if (!stock) return updated
   try {
-    const stock_qty = await postStockDelta(api, { productId: id, ...stock }, idempotencyKey)
+    const stock_qty = await postStockDelta(api, { productId: opened.id, ...stock }, idempotencyKey)
     return { ...updated, stock_qty }
   } catch (failure) {
     const message = failure instanceof Error ? failure.message : String(failure)

@@ -9,6 +9,7 @@ import { fetchProductStats } from './product-stats.ts'
 import { postStockDelta, productFormAdjustReason, updateProduct } from './product-stock.ts'
 import { type ProductFilter, type ProductInput, productsApi } from './products.ts'
 import { quickProductInput } from './quick-product.ts'
+import type { ProductRecord } from './records.ts'
 import { fetchTesterWithdrawals, testerReason } from './testers.ts'
 
 const input = (patch: Partial<ProductInput> = {}): ProductInput => ({
@@ -108,16 +109,21 @@ describe('a product', () => {
 
   it('is saved without its stock, whose difference is an adjustment', async () => {
     const { id } = await newProduct(shop, { stock_qty: 10, image_path: '/media/x/y' })
+    const opened = (await productsApi.get(shop.owner, id)) as ProductRecord
     const stock = { delta: -2.5, reason: productFormAdjustReason }
-    const saved = await updateProduct(shop.owner, { id, patch: { price_tiers: [], sell_price: 3 }, stock })
+    const saved = await updateProduct(shop.owner, {
+      opened,
+      patch: { price_tiers: [], sell_price: 3 },
+      stock,
+    })
     expect(saved).toMatchObject({ stock_qty: 7.5, sell_price: 3, price_tiers: [], image_path: '/media/x/y' })
     expect(
       await shop.owner.select('stock_adjustments', { filters: { product_id: `eq.${id}` } }),
     ).toMatchObject([{ type: 'remove', quantity: 2.5, reason: 'تعديل من نموذج المنتج' }])
     const tooMuch = { delta: -8, reason: productFormAdjustReason }
-    await expect(updateProduct(shop.owner, { id, patch: { name: 'قلم' }, stock: tooMuch })).rejects.toThrow(
-      /^حُفظت بيانات المنتج لكن تعذّر تعديل الرصيد: /,
-    )
+    await expect(
+      updateProduct(shop.owner, { opened, patch: { name: 'قلم' }, stock: tooMuch }),
+    ).rejects.toThrow(/^حُفظت بيانات المنتج لكن تعذّر تعديل الرصيد: /)
     expect(await productsApi.get(shop.owner, id)).toMatchObject({ name: 'قلم', stock_qty: 7.5 })
   })
 

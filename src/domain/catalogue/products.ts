@@ -2,6 +2,7 @@ import type { ApiClient, Filters, SelectOptions } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { type DateRange, dateRangeFilter, localDayStartIso } from '#src/core/date-presets.ts'
 import { validateRows } from '#src/core/rows.ts'
+import { saveChanges } from '#src/core/save-changes.ts'
 import { searchFilter } from '#src/core/search-filter.ts'
 import { isBundleProduct } from './bundles.ts'
 import { cleanCode, packWithBarcode } from './pos-catalogue.ts'
@@ -242,6 +243,12 @@ export const productsApi = {
     if (inputs.length === 0) return []
     const repeatable = inputs.every(({ id }) => id !== undefined)
     return validateRows(productRecord, await api.insert(table, inputs.map(toRow), { upsert: repeatable }))
+  },
+
+  /** Writes what has changed since the form was opened, and never the stock. */
+  save(api: ApiClient, opened: ProductRecord, patch: Partial<ProductInput>): Promise<ProductRecord> {
+    const { stock_qty: _, ...row } = toRow(patch)
+    return saveChanges(api, [table, productRecord], opened, row)
   },
 
   /** Writes only what the patch holds, and never the stock. */

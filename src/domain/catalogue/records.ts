@@ -180,6 +180,7 @@ export const priceListItem = z
     price: numberOrZero,
     min_qty: numberOrZero,
     created_at: z.string().optional(),
+    updated_at: optionalText,
     products: z
       .object({ name: optionalText, sell_price: z.number().nullable().default(null), barcode: optionalText })
       .nullable()

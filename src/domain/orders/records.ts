@@ -12,6 +12,7 @@ export const diningTable = z.object({
   seats: z.number().default(4),
   sort_order: numberOrZero,
   is_active: z.boolean().default(true),
+  updated_at: optionalText,
 })
 export type DiningTable = z.output<typeof diningTable>
 

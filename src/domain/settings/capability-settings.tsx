@@ -58,11 +58,10 @@ export function useSettingsPart<Values extends object>({
       const written = write(values)
       const { settings } = useAppStore.getState()
       const unsaved = Object.entries(written).filter(([key]) => (settings[key] ?? null) === null)
-      const changed = changedFields(written, write(JSON.parse(before.current) as Values))
-      return storeSettings.setMany(api, { ...Object.fromEntries(unsaved), ...changed } as Record<
-        string,
-        string
-      >)
+      const seen = write(JSON.parse(before.current) as Values)
+      const changed = changedFields(written, seen) as Record<string, string>
+      const changes = { ...Object.fromEntries(unsaved), ...changed }
+      return storeSettings.save(api, changes, seen, (newest) => write(read(newest)))
     },
     success: saved,
     ...(failure && { failure }),

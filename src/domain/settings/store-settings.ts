@@ -2,6 +2,8 @@ import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { readStoredText, writeStoredText } from '#src/core/browser-storage.ts'
+import { changedMeanwhile, isContested } from '#src/core/changed-fields.ts'
+import type { StoredSettings } from '#src/core/settings/setting-kinds.ts'
 
 /** Settings of this one device. They never reach the server, and can be changed without a connection. */
 export const deviceLocalSettingKeys: ReadonlySet<string> = new Set([
@@ -87,6 +89,28 @@ export const storeSettings = {
     // The server keeps a picture under an address of its own, and no counter below the last number given.
     const { settings, setSettings } = useAppStore.getState()
     setSettings({ ...settings, ...Object.fromEntries(ofStore), ...settingsOf(answer) })
+  },
+
+  /**
+   * The same for what was typed into a form. `textsOf` gives the form's texts for any settings, and `seen` are those that it was
+   * opened on: where somebody else has changed one of them since, nothing is written. Numbers given out go on by themselves.
+   */
+  async save(
+    api: ApiClient,
+    changes: Readonly<Record<string, string>>,
+    seen: Readonly<Record<string, string>>,
+    textsOf: (settings: StoredSettings) => Readonly<Record<string, string>>,
+  ): Promise<void> {
+    const keys = Object.keys(changes).filter((key) => !isDeviceLocalSetting(key) && !key.endsWith('_counter'))
+    if (keys.length > 0) {
+      assertOnline()
+      const filters = { key: `in.(${keys.join(',')})` }
+      const newest = settingsOf(await api.select('settings', { select: 'key,value', filters }))
+      const present = textsOf({ ...useAppStore.getState().settings, ...newest })
+      const watched = Object.fromEntries(keys.map((key) => [key, changes[key]]))
+      if (isContested(watched, seen, present)) throw new ApiError(changedMeanwhile, 409, 'changed')
+    }
+    await this.setMany(api, changes)
   },
 
   /** Reads the store's settings again, over those that the page knows. */

@@ -4,6 +4,7 @@ import type { ProcedureArgs } from '#server/procedures/contract.ts'
 import { type Role, roleLabels } from '#src/access/roles.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
+import { changedFields } from '#src/core/changed-fields.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { numberOrZero } from '#src/core/record-fields.ts'
 import { validateRows } from '#src/core/rows.ts'
@@ -154,14 +155,29 @@ export const staffApi = {
     return mapStaffRow(row)
   },
 
-  /** What the patch leaves out stays as others may have changed it. */
-  async update(api: ApiClient, userId: string, patch: Partial<StaffMemberUpdate>): Promise<void> {
-    const password = patch.password || null
+  async get(api: ApiClient, userId: string): Promise<StaffMember | null> {
+    const rows = await api.select('staff', { filters: { user_id: `eq.${userId}` }, limit: 1 })
+    return validateRows(staffRow, rows).map(mapStaffRow)[0] ?? null
+  },
+
+  /** Writes what was changed of the terms that the form was opened on. Rights go tick by tick. */
+  async save(
+    api: ApiClient,
+    userId: string,
+    terms: StaffMemberUpdate,
+    opened: StaffMemberUpdate,
+  ): Promise<void> {
+    const changes = changedFields(terms, opened)
+    const password = changes.password || null
     if (password) assertLongEnough(password)
+    const seen = Object.fromEntries(
+      Object.entries(opened).filter(([key]) => key in changes),
+    ) as Partial<StaffMemberUpdate>
     await api.rpc('update_staff_member', {
-      ...termsOf(patch),
+      ...termsOf(changes),
       p_user_id: userId,
       p_password: password,
+      p_seen: termsOf(seen),
     })
   },
 

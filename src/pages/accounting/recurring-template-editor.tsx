@@ -25,6 +25,7 @@ import { SelectField, TextAreaField, TextField } from '#src/ui/fields.tsx'
 import { QuantityField } from '#src/ui/figure-field.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
 import { NoticeBox } from '#src/ui/notice.tsx'
+import { openedAnew } from '#src/ui/opened-anew.tsx'
 import { DialogSums } from '#src/ui/summary.tsx'
 import { CheckRow } from '#src/ui/tick-rows.tsx'
 import { toast } from '#src/ui/toast.tsx'
@@ -39,7 +40,13 @@ export interface RecurringTemplateEditorProps {
 }
 
 /** The lines of an entry, and the days on which it is posted. */
-export function RecurringTemplateEditor({ existing, onClose }: RecurringTemplateEditorProps) {
+export const RecurringTemplateEditor = openedAnew(
+  'existing',
+  recurringEntriesService.get,
+  RecurringTemplateForm,
+)
+
+function RecurringTemplateForm({ existing, onClose }: RecurringTemplateEditorProps) {
   const api = useApi()
   const money = useMoney()
   const { data: accounts = [] } = useAccounts(true)

@@ -34,7 +34,7 @@ export default function CategoriesPage() {
   const [dialog, setDialog] = useState<{ category: CategoryRecord | null } | null>(null)
 
   const toggle = useAction({
-    call: ({ id, is_active }: CategoryRecord) => categoriesApi.setActive(api, id, !is_active),
+    call: (shown: CategoryRecord) => categoriesApi.save(api, shown, { is_active: !shown.is_active }),
     refresh,
   })
   const remove = useAction({

@@ -3,6 +3,7 @@ import { categoriesApi } from '#src/domain/catalogue/categories.ts'
 import type { CategoryRecord } from '#src/domain/catalogue/records.ts'
 import { TextField } from '#src/ui/fields.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
+import { openedAnew } from '#src/ui/opened-anew.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 
 export interface CategoryNameDialogProps {
@@ -11,14 +12,16 @@ export interface CategoryNameDialogProps {
   onClose: () => void
 }
 
-export function CategoryNameDialog({ category, onClose }: CategoryNameDialogProps) {
+export const CategoryNameDialog = openedAnew('category', categoriesApi.get, CategoryForm)
+
+function CategoryForm({ category, onClose }: CategoryNameDialogProps) {
   const api = useApi()
   const form = useForm({ name: category?.name ?? '' }, ({ name }) => ({
     name: name.trim() === '' && 'هذا الحقل مطلوب',
   }))
   const save = useAction({
     async call(name: string, key) {
-      if (category) return categoriesApi.rename(api, category.id, name)
+      if (category) return categoriesApi.save(api, category, { name })
       if (await categoriesApi.nameExists(api, name, key)) throw new Error('يوجد قسم بنفس الاسم')
       return categoriesApi.create(api, name, key)
     },

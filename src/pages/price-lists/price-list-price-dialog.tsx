@@ -2,12 +2,13 @@ import { useState } from 'react'
 import { useMoney } from '#src/core/app-store.ts'
 import { parseNumber } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
-import { priceListsApi } from '#src/domain/catalogue/price-lists.ts'
+import { type PriceListLine, priceListsApi } from '#src/domain/catalogue/price-lists.ts'
 import { ProductPickerField } from '#src/domain/catalogue/product-picker-field.tsx'
 import type { PriceListItem, ProductRecord } from '#src/domain/catalogue/records.ts'
 import { AmountField, QuantityField } from '#src/ui/figure-field.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
 import { Name } from '#src/ui/name.tsx'
+import { openedAnew } from '#src/ui/opened-anew.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 
 export interface PriceListPriceDialogProps {
@@ -21,7 +22,9 @@ export interface PriceListPriceDialogProps {
 
 type PricedProduct = { id: string; name: string; sell_price: number }
 
-export function PriceListPriceDialog({ listId, item, priced, onClose }: PriceListPriceDialogProps) {
+export const PriceListPriceDialog = openedAnew('item', priceListsApi.item, PriceForm)
+
+function PriceForm({ listId, item, priced, onClose }: PriceListPriceDialogProps) {
   const api = useApi()
   const money = useMoney()
   const [product, setProduct] = useState<PricedProduct | null>(
@@ -33,8 +36,10 @@ export function PriceListPriceDialog({ listId, item, priced, onClose }: PriceLis
   )
   const { price, from } = form.values
   const save = useAction({
-    call: (line: { product_id: string; price: number; min_qty: number }) =>
-      priceListsApi.setItem(api, listId, line),
+    call: async (line: PriceListLine) => {
+      if (item) await priceListsApi.saveItem(api, item, line)
+      else await priceListsApi.addItem(api, listId, line)
+    },
     success: `تم حفظ سعر ${product?.name ?? ''}`,
     refresh: [['price_lists']],
     onDone: onClose,

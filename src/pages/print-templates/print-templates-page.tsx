@@ -22,7 +22,13 @@ const templatesKey = queryKeys.list('print_templates', 'receipt')
 /** What is being saved, and which of the changes it holds. */
 interface Submission {
   template: PrintTemplate
-  changes: Partial<PrintTemplate> | null
+  typed: Typed | null
+}
+
+/** What was changed, and the template that it was changed on, whatever is read of it since. */
+interface Typed {
+  opened: PrintTemplate
+  changes: Partial<PrintTemplate>
 }
 
 /** The designer of receipts: the store's templates, the options of one, and how it will look. */
@@ -31,15 +37,15 @@ export default function PrintTemplatesPage() {
   const queries = useQueryClient()
   const query = useQuery({ queryKey: templatesKey, queryFn: () => printTemplatesApi.ensureDefault(api) })
   const [selectedId, setSelectedId] = useState<string | null>(null)
-  const [typed, setTyped] = useState<Partial<PrintTemplate> | null>(null)
+  const [typed, setTyped] = useState<Typed | null>(null)
   const [pane, setPane] = useState<'list' | 'options' | 'preview'>('options')
   const [renaming, setRenaming] = useState(false)
 
   const stored = query.data?.find(({ id }) => id === selectedId) ?? query.data?.[0]
   // Somebody else may have deleted the template that it was typed for.
-  const changes = stored?.id === selectedId ? typed : null
-  const isDirty = changes !== null
-  const template = stored && { ...stored, ...changes }
+  const own = stored?.id === selectedId ? typed : null
+  const isDirty = own !== null
+  const template = stored && { ...stored, ...own?.changes }
   useUnsaved({ changed: isDirty })
 
   const select = (id: string | null) => {
@@ -54,12 +60,13 @@ export default function PrintTemplatesPage() {
     setPane('options')
   }
   const change = (patch: Partial<PrintTemplate>) => {
+    if (!stored) return
     // The first template is shown without having been chosen; what is typed belongs to it, wherever it moves.
-    setSelectedId(template?.id ?? null)
-    setTyped({ ...changes, ...patch })
+    setSelectedId(stored.id)
+    setTyped({ opened: own?.opened ?? stored, changes: { ...own?.changes, ...patch } })
   }
   /** Shows at once what the server has, and keeps what was typed while it was being saved. */
-  const settle = (saved: PrintTemplate, sent: typeof changes) => {
+  const settle = (saved: PrintTemplate, sent: typeof own) => {
     queries.setQueryData<PrintTemplate[]>(templatesKey, (rows) =>
       rows?.map((row) => {
         if (row.id === saved.id) return saved
@@ -71,22 +78,24 @@ export default function PrintTemplatesPage() {
 
   const refresh = [['print_templates']]
   const save = useAction({
-    async call({ template: changed, changes: sent }: Submission) {
-      await printTemplatesApi.save(api, { id: changed.id, ...sent })
-      if (changed.is_default) await printTemplatesApi.setDefault(api, changed)
+    async call({ template: shown, typed: sent }: Submission) {
+      const saved = sent ? await printTemplatesApi.save(api, sent.opened, sent.changes) : shown
+      if (saved.is_default) await printTemplatesApi.setDefault(api, saved)
+      return saved
     },
     success: 'حُفظ القالب',
     refresh,
-    onDone: (_done, sent) => settle(sent.template, sent.changes),
+    onDone: (saved, sent) => settle(saved, sent.typed),
   })
   const makeDefault = useAction({
-    async call({ template: chosen, changes: sent }: Submission) {
-      if (sent) await printTemplatesApi.save(api, { id: chosen.id, ...sent })
-      await printTemplatesApi.setDefault(api, chosen)
+    async call({ template: shown, typed: sent }: Submission) {
+      const saved = sent ? await printTemplatesApi.save(api, sent.opened, sent.changes) : shown
+      await printTemplatesApi.setDefault(api, saved)
+      return saved
     },
-    success: (_done, sent) => `«${sent.template.name}» أصبح القالب الافتراضي`,
+    success: (saved) => `«${saved.name}» أصبح القالب الافتراضي`,
     refresh,
-    onDone: (_done, sent) => settle({ ...sent.template, is_default: true }, sent.changes),
+    onDone: (saved, sent) => settle({ ...saved, is_default: true }, sent.typed),
   })
   const copy = useAction({
     call: (original: PrintTemplate) => printTemplatesApi.duplicate(api, original),
@@ -120,7 +129,7 @@ export default function PrintTemplatesPage() {
                   icon="save"
                   loading={save.busy}
                   disabled={busy}
-                  onClick={() => void save.run({ template, changes })}
+                  onClick={() => void save.run({ template, typed: own })}
                 >
                   حفظ
                 </Button>
@@ -133,7 +142,7 @@ export default function PrintTemplatesPage() {
                 icon="loyalty"
                 loading={makeDefault.busy}
                 disabled={busy}
-                onClick={() => void makeDefault.run({ template, changes })}
+                onClick={() => void makeDefault.run({ template, typed: own })}
               >
                 جعله الافتراضي
               </Button>
@@ -191,7 +200,7 @@ export default function PrintTemplatesPage() {
                   template={template}
                   onChange={change}
                   canSave={isDirty && !busy}
-                  onSave={() => void save.run({ template, changes })}
+                  onSave={() => void save.run({ template, typed: own })}
                 />
               ),
             },

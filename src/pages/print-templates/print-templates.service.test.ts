@@ -1,5 +1,6 @@
 import { beforeAll, expect, it } from 'vitest'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { changedMeanwhile } from '#src/core/changed-fields.ts'
 import { defaultReceiptOptions } from '#src/domain/sales/receipt-options.ts'
 import { newStore } from '#tests/harness/store.ts'
 import { type PrintTemplate, printTemplatesApi } from './print-templates.ts'
@@ -27,11 +28,24 @@ it('a store always has one default template, which cannot be deleted', async () 
   await expect(printTemplatesApi.remove(owner, named(then, 'ب'))).rejects.toThrow(
     'لا يمكن حذف القالب الافتراضي',
   )
-  await expect(printTemplatesApi.save(owner, { ...named(then, 'ب'), name: ' ' })).rejects.toThrow(
+  await expect(printTemplatesApi.save(owner, named(then, 'ب'), { name: ' ' })).rejects.toThrow(
     'اسم القالب مطلوب',
   )
   await printTemplatesApi.remove(owner, named(then, 'أ'))
   expect(await printTemplatesApi.list(owner)).toHaveLength(1)
+})
+
+it('two who design one template keep each other’s footer', async () => {
+  await owner.insert('print_templates', { name: 'مشترك', kind: 'shared' })
+  const [opened] = await printTemplatesApi.list(owner, 'shared')
+  if (!opened) throw new Error('No template')
+  const design = (options: object) =>
+    printTemplatesApi.save(owner, opened, { options_json: { ...opened.options_json, ...options } })
+  await design({ footerText: 'شكراً' })
+  await design({ headerText: 'حي الورود' })
+  await expect(design({ footerText: 'إلى اللقاء' })).rejects.toThrow(changedMeanwhile)
+  const [after] = await printTemplatesApi.list(owner, 'shared')
+  expect(after?.options_json).toMatchObject({ footerText: 'شكراً', headerText: 'حي الورود' })
 })
 
 it.each([

@@ -2,9 +2,11 @@ import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
+import { changedFields, changedMeanwhile, isContested } from '#src/core/changed-fields.ts'
 import { anything, optionalText, textOr } from '#src/core/record-fields.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { storeSetting } from '#src/core/settings/store-settings-table.ts'
+import { tableCrud } from '#src/core/table-crud.ts'
 import { defaultReceiptOptions, type ReceiptOptions } from '#src/domain/sales/receipt-options.ts'
 import { storeSettings } from '#src/domain/settings/store-settings.ts'
 
@@ -62,7 +64,14 @@ function readOptions(value: unknown): object {
   }
 }
 
-const table = 'print_templates'
+const templates = tableCrud('print_templates', printTemplate)
+const { table } = templates
+
+const designOf = ({ name, base, options_json }: PrintTemplate) => ({
+  name: name.trim(),
+  base,
+  ...options_json,
+})
 const refusal = (message: string) => new ApiError(message, 400, 'validation')
 
 export const printTemplatesApi = {
@@ -84,14 +93,18 @@ export const printTemplatesApi = {
     return this.list(api, kind)
   },
 
-  /** Writes no more than it is given, and never the mark of the default one, which somebody else may have moved. */
-  async save(
-    api: ApiClient,
-    { id, name, base, options_json }: Pick<PrintTemplate, 'id'> & Partial<PrintTemplate>,
-  ): Promise<void> {
-    if (name?.trim() === '') throw refusal('اسم القالب مطلوب')
-    const patch = { name: name?.trim(), base, options_json, updated_at: new Date().toISOString() }
-    await api.update(table, patch, { id: `eq.${id}` })
+  /**
+   * Writes what was changed of the template that the page had read, option by option, and never the mark of the default one,
+   * which somebody else may have moved.
+   */
+  async save(api: ApiClient, opened: PrintTemplate, typed: Partial<PrintTemplate>): Promise<PrintTemplate> {
+    const changes = changedFields(designOf({ ...opened, ...typed }), designOf(opened))
+    if (changes.name === '') throw refusal('اسم القالب مطلوب')
+    const present = await templates.get(api, opened.id)
+    if (!present) throw new ApiError('السجل غير موجود', 404, 'gone')
+    if (isContested(changes, designOf(opened), designOf(present))) throw refusal(changedMeanwhile)
+    const { name, base, ...options_json } = { ...designOf(present), ...changes }
+    return templates.save(api, present, { name, base, options_json })
   },
 
   /** Answers the copy's id. */

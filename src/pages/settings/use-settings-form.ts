@@ -8,8 +8,11 @@ import type { SettingsFields } from './settings-fields.tsx'
 import {
   changedSettings,
   followSettings,
+  type SettingKey,
   type SettingsErrors,
+  type SettingsForm,
   settingsFormFromStore,
+  settingsFormToStore,
   validateSettingsForm,
 } from './settings-form.ts'
 
@@ -22,12 +25,12 @@ export function useSettingsForm() {
   const settings = useSettingsInForce()
   const [state, setState] = useState(() => {
     const read = settingsFormFromStore(settings)
-    return { settings, read, form: read }
+    return { settings, read, form: read, seen: {} as Partial<Record<SettingKey, string>> }
   })
   const [errors, setErrors] = useState<SettingsErrors>({})
   if (state.settings !== settings) {
     const read = settingsFormFromStore(settings)
-    setState({ settings, read, form: followSettings(state.form, state.read, read) })
+    setState({ settings, read, form: followSettings(state.form, state.read, read), seen: seenTexts(state) })
   }
   const { form } = state
 
@@ -45,9 +48,11 @@ export function useSettingsForm() {
   }
 
   async function save(): Promise<void> {
-    await storeSettings.setMany(api, changedSettings(form, state.read))
+    await storeSettings.save(api, changedSettings(form, state.read), seenTexts(state), (newest) =>
+      settingsFormToStore(settingsFormFromStore(newest)),
+    )
     // What was typed while it was being saved stays; all else is read again, since the server may have raised a counter.
-    setState((now) => ({ ...now, settings: unread, read: form }))
+    setState((now) => ({ ...now, settings: unread, read: form, seen: {} }))
   }
 
   // How this device prints holds at once.
@@ -56,6 +61,19 @@ export function useSettingsForm() {
 }
 
 const unread = {}
+
+interface State {
+  read: SettingsForm
+  form: SettingsForm
+  /** Of what is being typed, the text that stood there when that began. */
+  seen: Partial<Record<SettingKey, string>>
+}
+
+function seenTexts({ read, form, seen }: State): Partial<Record<SettingKey, string>> {
+  const before = settingsFormToStore(read)
+  const typed = Object.keys(changedSettings(form, read)) as SettingKey[]
+  return Object.fromEntries(typed.map((key) => [key, seen[key] ?? before[key]]))
+}
 
 /** The store's settings, with the number that the last invoice really got. */
 function useSettingsInForce() {

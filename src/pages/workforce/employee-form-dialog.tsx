@@ -1,7 +1,6 @@
 import { Fragment, useMemo, useState } from 'react'
 import { roleLabel } from '#src/access/roles.ts'
 import { useAppStore } from '#src/core/app-store.ts'
-import { changedFields } from '#src/core/changed-fields.ts'
 import { parseNumber } from '#src/core/numbers.ts'
 import { useRuntime } from '#src/core/runtime.tsx'
 import {
@@ -17,6 +16,7 @@ import { SelectField, TextField } from '#src/ui/fields.tsx'
 import { AmountField, QuantityField } from '#src/ui/figure-field.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
 import { Notice } from '#src/ui/notice.tsx'
+import { openedAnew } from '#src/ui/opened-anew.tsx'
 import { CheckRow } from '#src/ui/tick-rows.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import {
@@ -42,13 +42,14 @@ interface FormValues {
 }
 
 /** Hires somebody (null), or changes who they are here, what they earn and what they may do. */
-export function EmployeeFormDialog({
-  existing,
-  onClose,
-}: {
-  existing: StaffMember | null
+export const EmployeeFormDialog = openedAnew('existing', staffApi.get, EmployeeForm)
+
+interface EmployeeFormProps {
+  existing?: StaffMember | null | undefined
   onClose: () => void
-}) {
+}
+
+function EmployeeForm({ existing = null, onClose }: EmployeeFormProps) {
   const { api, auth } = useRuntime()
   const profile = useAppStore((state) => state.profile)
   const presets = useMemo(
@@ -69,7 +70,7 @@ export function EmployeeFormDialog({
       if (!existing) {
         return staffApi.create(api, { ...input, email: values.email, password: input.password ?? '' }, key)
       }
-      await staffApi.update(api, existing.id, changedFields(input, inputOf(start)))
+      await staffApi.save(api, existing.id, input, inputOf(start))
       const isOwn = existing.id === auth.session?.user.id
       if (isOwn && input.password) await auth.keepNewPassword(input.password)
       return null

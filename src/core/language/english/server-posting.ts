@@ -142,6 +142,6 @@ export const texts: Record<string, string> = {
     '{} got new items after the cart took it over: {} — take it to the till again',
   'المستند {} من نوع آخر — خذه إلى السلة من شاشته':
     'Document {} is of another kind — take it to the till from its own screen',
-  'عُدّلت {} بعد أن أخذتها السلة — خذها إلى السلة من جديد':
+  'تغيّر محتوى {} بعد أن أخذته السلة — خذه إلى السلة من جديد':
     '{} was changed after the cart took it over — take it into the cart again',
 }

@@ -28,7 +28,7 @@ export function VariantCellDialog({ product, onClose }: { product: ProductRecord
   const save = useAction({
     async call({ stock, price }: Cell, key) {
       if (price !== before.price) {
-        await productsApi.update(api, id, { sell_price: money.round(parseNumber(price) ?? 0) })
+        await productsApi.save(api, product, { sell_price: money.round(parseNumber(price) ?? 0) })
       }
       const delta = stock === before.stock ? null : stockDelta(stock_qty, parseNumber(stock) ?? 0)
       if (delta !== null) {

@@ -52,7 +52,9 @@ it.each<[string, Partial<ProductForm>, object]>([
   ['into a service', { isService: true, stock: '0' }, { is_service: true, stock_qty: 0, units_json: [] }],
 ])('writes only what was changed: %s', (_what, change, expected) => {
   const form = { ...loaded, ...change }
-  expect(changedColumns(form, { ...rules, loaded })).toEqual({ ...expected, is_active: true })
+  expect(changedColumns(form, { ...rules, loaded, wasOnSale: true })).toEqual(expected)
+  const back = changedColumns(form, { ...rules, loaded, wasOnSale: false })
+  expect(back).toEqual({ ...expected, is_active: true })
 })
 
 it('leaves out lines that say nothing, and attributes that are not the product’s', () => {

@@ -231,7 +231,7 @@ const cleanedPriceTiers = ({ tiers }: ProductForm, amount: AmountReader): PriceT
 /** What somebody changed, and no more: a cost that a receipt has renewed meanwhile must stay. */
 export function changedColumns(
   form: ProductForm,
-  rules: FormRules & { loaded: ProductForm },
+  rules: FormRules & { loaded: ProductForm; wasOnSale: boolean },
 ): Partial<ProductInput> {
   const { attrs: _, ...before }: Record<string, unknown> = formToProductInput(rules.loaded, rules)
   const { attrs: __, ...now } = formToProductInput(form, rules)
@@ -239,7 +239,12 @@ export function changedColumns(
     ([key, value]) => JSON.stringify(value) !== JSON.stringify(before[key]),
   )
   const attrs = attributeChanges(savedAttributes(rules.loaded), savedAttributes(form))
-  return { ...Object.fromEntries(changed), ...(attrs && { attrs }), is_active: true }
+  return {
+    ...Object.fromEntries(changed),
+    ...(attrs && { attrs }),
+    // Somebody may take it out of sale while it is being edited: that holds.
+    ...(!rules.wasOnSale && { is_active: true }),
+  }
 }
 
 /** An empty field is no fault; a code that was scanned into it is one. */

@@ -53,13 +53,13 @@ async function saveChanges(api: ApiClient, editor: ProductEditorState, key: stri
   const { product, form, rules, isService } = editor
   const { loaded } = rules
   if (!product || !loaded) throw new Error('المنتج غير موجود')
-  const patch = changedColumns(form.values, { ...rules, loaded })
+  const patch = changedColumns(form.values, { ...rules, loaded, wasOnSale: product.is_active })
   await assertBarcodesFree(api, formToProductInput(form.values, rules), product)
   const typed = form.values.stock
   const delta =
     isService || typed === loaded.stock ? null : stockDelta(product.stock_qty, numberOrZero(typed))
   const stock: StockChange | null = delta === null ? null : { delta, reason: productFormAdjustReason }
-  await updateProduct(api, { id: product.id, patch, stock }, key)
+  await updateProduct(api, { opened: product, patch, stock }, key)
   return { kind: 'updated', count: 1 }
 }
 
