@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { beforeAll, describe, expect, it } from 'vitest'
 import type { ProcedureArgs } from '#server/procedures/contract.ts'
+import { changedMeanwhile } from '#src/core/changed-fields.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
 import { newCustomer, newOption, newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
@@ -263,4 +264,35 @@ it('a recipe or a group of options is saved whole or not at all', async () => {
     filters: { id: `eq.${id}` },
   })
   expect(group).toEqual({ name: 'الحجم', modifier_options: [{ id: large.id, component_qty: 1 }] })
+})
+
+it('two who write one recipe, or count one batch, at a time keep what the other has written', async () => {
+  const [cake, milk, egg] = [await newProduct(shop), await newProduct(shop), await newProduct(shop)]
+  const line = (part: TestProduct, qty: number) => ({ component_product_id: part.id, qty })
+  const p_seen = [line(flour, 1), line(butter, 0.2)]
+  const save = (...p_components: ReturnType<typeof line>[]) =>
+    shop.owner.rpc('save_recipe', { p_product_id: cake.id, p_components, p_seen })
+  await write(cake, [flour, 1], [butter, 0.2])
+  await save(line(flour, 1), line(butter, 0.2), line(milk, 0.5))
+  await save(line(flour, 2), line(egg, 3))
+  await expect(save(line(flour, 3), line(butter, 0.2))).rejects.toThrow(changedMeanwhile)
+  const rows = (await shop.owner.select('product_components', {
+    filters: { parent_product_id: `eq.${cake.id}` },
+  })) as ReturnType<typeof line>[]
+  const recipe = rows.map(({ component_product_id: id, qty }) => [id, qty])
+  expect(new Map(recipe as [string, number][])).toEqual(
+    new Map([
+      [flour.id, 2],
+      [milk.id, 0.5],
+      [egg.id, 3],
+    ]),
+  )
+
+  const id = randomUUID()
+  await batch(id, { product_name: 'كعك', planned_qty: 10 })
+  const count = (p_batch: Batch) =>
+    shop.owner.rpc('save_production_batch', { p_id: id, p_batch, p_seen: { planned_qty: 10, notes: null } })
+  await count({ planned_qty: 12 })
+  await count({ notes: 'للحفلة' })
+  await expect(count({ planned_qty: 8 })).rejects.toThrow(changedMeanwhile)
 })
