@@ -21,7 +21,8 @@ const help = `npm run store -- new --name "بقالة النور" --slug alnoor 
 npm run store -- list
     lists the stores and their owners
 npm run store -- password owner@example.com
-    draws a new password for an address, in all stores that know it, takes away authenticator apps, and ends sessions
+    draws a new password for an address, in all stores that know it, and takes away all else that opened its accounts:
+    authenticator apps, passkeys, fingerprints and open sessions
 npm run store -- requests
     lists the open requests to close a store's account
 npm run store -- close alnoor
@@ -96,14 +97,14 @@ const commands: Record<string, Command> = {
 
   async password(database, [email = '']) {
     const password = drawPassword()
-    const keys = await resetPassword(database, email, password)
-    if (keys === null) {
+    const taken = await resetPassword(database, email, password)
+    if (!taken) {
       throw new Error(`No account has the address "${email}". npm run store -- list shows the owners.`)
     }
-    const left = keys
-      ? `\n  Passkeys and fingerprints that still open it: ${keys}. Their owner removes lost ones on the page «الأمان».`
-      : ''
-    return `${email}\n  new password: ${password}${left}`
+    const { apps, keys } = taken
+    const gone = [apps > 0 && `${apps} authenticator apps`, keys > 0 && `${keys} passkeys and fingerprints`]
+    const note = apps + keys > 0 ? `\n  taken away with the old one: ${gone.filter(Boolean).join(', ')}` : ''
+    return `${email}\n  new password: ${password}${note}`
   },
 
   async requests(database) {

@@ -3,45 +3,59 @@ import { forgetPasswordTries, forgetTries } from './attempts.ts'
 import { hashSecret } from './passwords.ts'
 import { endOldAccess } from './sessions.ts'
 
+/** What went with an old password. */
+export interface TakenAway {
+  /** Authenticator apps in use. */
+  apps: number
+  /** Passkeys and fingerprints. */
+  keys: number
+}
+
 /**
- * For somebody who can't get in any more: a new password, no authenticator app, and no session anywhere, in each store that
- * has given the address an account. Answers how many sign-in keys are left, or null when there is no such account.
+ * For somebody who can't get in any more: a new password, and nothing else that opens the account, in each store that has
+ * given the address one. Null when there is no such account.
  */
 export async function resetPassword(
   database: Database,
   email: string,
   password: string,
-): Promise<number | null> {
+): Promise<TakenAway | null> {
   const hash = await hashSecret(password)
   return database.platform(async (db) => {
-    const accounts = await db.rows<{ id: string; keys: number }>`
-      select id, (select count(*) from platform.passkeys where account_id = a.id) as keys
-        from platform.accounts a
+    const accounts = await db.rows<{ id: string }>`
+      select id from platform.accounts
        where id in (select user_id from staff where email = ${email.trim().toLowerCase()}) order by id`
     if (accounts.length === 0) return null
-    for (const { id } of accounts) await givePassword(db, id, hash, null)
-    return accounts.reduce((sum, { keys }) => sum + keys, 0)
+    const sum = { apps: 0, keys: 0 }
+    for (const { id } of accounts) {
+      const { apps, keys } = await givePassword(db, id, hash, null)
+      sum.apps += apps
+      sum.keys += keys
+    }
+    return sum
   })
 }
 
 /**
- * A password that somebody else has chosen: whoever needs it may have lost their phone as well. `givenBy` is the store whose
- * admin knows it. Answers whether an authenticator app went with the old one.
+ * A password that somebody else has chosen: whoever needs it may have lost their phone, or have the account from somebody
+ * who could get in. So nothing that opened it before does so any more. `givenBy` is the store whose admin knows it.
  */
 export async function givePassword(
   db: Db,
   accountId: string,
   hash: string,
   givenBy: string | null,
-): Promise<boolean> {
+): Promise<TakenAway> {
   await db.rows`
     update platform.accounts set password_hash = ${hash}, password_given_by = ${givenBy} where id = ${accountId}`
+  // First: whoever is just adding a key holds their session until it is there.
+  await endOldAccess(db, accountId)
   const apps = await db.rows<{ isInUse: boolean }>`
     delete from platform.totp_factors where account_id = ${accountId} returning verified_at is not null as "isInUse"`
-  await endOldAccess(db, accountId)
+  const keys = await db.rows`delete from platform.passkeys where account_id = ${accountId} returning id`
   await forgetPasswordTries(db, accountId)
   await forgetTries(db, `code:${accountId}`)
-  return apps.some(({ isInUse }) => isInUse)
+  return { apps: apps.filter(({ isInUse }) => isInUse).length, keys: keys.length }
 }
 
 export interface DeletionRequest {

@@ -6,11 +6,13 @@ import { database } from '#tests/harness/store.ts'
 import {
   type Answer,
   newShop,
+  password,
   type Shop,
   type SignInService,
   signInService,
   type Till,
 } from '#tests/sign-in-service.ts'
+import { resetPassword } from './accounts.ts'
 import { singleSignOn } from './links.ts'
 
 let service: SignInService
@@ -69,39 +71,73 @@ it.each(['der', 'ieee-p1363'] as const)(
     await database().platform(
       (db) => db.rows`update platform.accounts set password_given_by = ${shop.id} where id = ${person.id}`,
     )
-    const { privateKey, publicKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' })
-    const credential_id = `bio_${randomBytes(16).toString('hex')}`
-    const registered = await till.auth(
-      '/biometric/register',
-      {
-        credential_id,
-        public_key_spki: publicKey.export({ type: 'spki', format: 'der' }).toString('base64'),
-        name: 'كاشير — صندوق 1',
-      },
-      await tokenOf(person.email),
-    )
+    const finger = newFinger(dsaEncoding)
+    const { credential_id } = finger
+    const registered = await finger.enrol(await tokenOf(person.email))
     expect(registered.body).toMatchObject({ id: expect.any(String), credential_id, name: 'كاشير — صندوق 1' })
 
-    const signIn = async (key: KeyObject, message = biometricMessage, at = till) => {
-      const { challenge, challenge_id } = (await at.auth('/biometric/login/options', { credential_id })).body
-      const text = Buffer.from(message(challenge, credential_id))
-      const signature = sign('sha256', text, { key, dsaEncoding }).toString('base64')
-      return at.auth('/biometric/login/verify', { challenge_id, credential_id, signature })
-    }
-    expect((await signIn(privateKey)).body.user.id).toBe(person.id)
-    const other = generateKeyPairSync('ec', { namedCurve: 'P-256' }).privateKey
-    expect(await signIn(other)).toMatchObject({ status: 401, body: { code: 'biometric_invalid' } })
+    expect((await finger.touch()).body.user.id).toBe(person.id)
+    const other = newFinger(dsaEncoding)
+    expect(await other.touch(till, { credential_id })).toMatchObject({
+      status: 401,
+      body: { code: 'biometric_invalid' },
+    })
 
     const [hiring, sharing] = [await newShop(), await newShop()]
     await hiring.hire('manager', person.email)
     await sharing.hire('manager', person.email, person.id)
-    const codeAt = async (at: Shop) =>
-      (await signIn(privateKey, biometricMessage, service.till(at))).body.code
+    const codeAt = async (at: Shop) => (await finger.touch(service.till(at))).body.code
     expect(await codeAt(hiring), 'another account of the same address').toBe('not_tenant_member')
     expect(await codeAt(sharing), 'made while a store knew the password').toBe('login_scope_denied')
-    expect((await signIn(privateKey, (challenge) => challenge)).status).toBe(401)
+    // She has chosen a password since, and the admin still has the finger.
+    await database().platform(
+      (db) => db.rows`update platform.accounts set password_given_by = null where id = ${person.id}`,
+    )
+    const [next, hers] = [newFinger(dsaEncoding), newFinger(dsaEncoding)]
+    await next.enrol((await finger.touch()).body.access_token)
+    const there = service.till(sharing)
+    expect((await next.touch(there)).body.code, 'made with that key').toBe('login_scope_denied')
+    await hers.enrol(await tokenOf(person.email, there), there)
+    expect((await hers.touch(there)).body.user.id).toBe(person.id)
+    expect((await finger.touch(till, { message: (challenge) => challenge })).status).toBe(401)
   },
 )
+
+describe('whoever knew the old password and added a finger', () => {
+  const withFinger = async () => {
+    const manager = await shop.hire('manager')
+    const finger = newFinger()
+    const token = await tokenOf(manager.email)
+    await finger.enrol(token)
+    return { manager, finger, token }
+  }
+
+  it('is out once somebody gives a new one, and the log says so', async () => {
+    const { manager, finger } = await withFinger()
+    const reset = { p_user_id: manager.id, p_password: 'from-the-owner' }
+    await till.rpc('update_staff_member', reset, await tokenOf(shop.ownerEmail))
+    expect((await finger.touch()).body.code).toBe('biometric_invalid')
+    const log = await database().platform(
+      (db) => db.rows`select details from activity_log
+                       where entity_id = ${manager.id} and action = 'staff_password_reset'`,
+    )
+    expect(log).toEqual([{ details: 'manager — أُلغيت معها مفاتيح المرور والبصمات' }])
+
+    // Who has the account now adds their own.
+    const own = newFinger()
+    await own.enrol((await till.signIn(manager.email, 'from-the-owner')).body.access_token)
+    expect((await own.touch()).body.user.id).toBe(manager.id)
+    expect(await resetPassword(database(), manager.email, password)).toEqual({ apps: 0, keys: 1 })
+    expect((await own.touch()).body.code).toBe('biometric_invalid')
+  })
+
+  it('an own new password leaves the own finger as it is', async () => {
+    const { manager, finger, token } = await withFinger()
+    await till.prove(manager.email, token)
+    expect((await till.auth('/user', { password: 'chosen-by-myself' }, token, 'PUT')).status).toBe(200)
+    expect((await finger.touch()).body.user.id).toBe(manager.id)
+  })
+})
 
 describe('a new key wants proof of who adds it', () => {
   const spki = generateKeyPairSync('ec', { namedCurve: 'P-256' }).publicKey.export({
@@ -162,6 +198,27 @@ describe('a new key wants proof of who adds it', () => {
     }
   })
 })
+
+/** A finger on the sensor of an application for Android or Windows. */
+function newFinger(dsaEncoding: 'der' | 'ieee-p1363' = 'der') {
+  const { privateKey: key, publicKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' })
+  const credential_id = `bio_${randomBytes(16).toString('hex')}`
+  const public_key_spki = publicKey.export({ type: 'spki', format: 'der' }).toString('base64')
+  return {
+    credential_id,
+    enrol: (token: string, at = till) =>
+      at.auth('/biometric/register', { credential_id, public_key_spki, name: 'كاشير — صندوق 1' }, token),
+    /** Signs in; `as` names another credential, or signs another text. */
+    async touch(at = till, as: { credential_id?: string; message?: typeof biometricMessage } = {}) {
+      const { message = biometricMessage, credential_id: id = credential_id } = as
+      const asked = await at.auth('/biometric/login/options', { credential_id: id })
+      const { challenge, challenge_id } = asked.body
+      const signature = sign('sha256', Buffer.from(message(challenge, id)), { key, dsaEncoding })
+      const answer = { challenge_id, credential_id: id, signature: signature.toString('base64') }
+      return at.auth('/biometric/login/verify', answer)
+    },
+  }
+}
 
 /** What a phone or a security key does, with the person's finger always on it. */
 class Authenticator {

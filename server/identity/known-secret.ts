@@ -1,7 +1,7 @@
-import type { Database } from '../database/connection.ts'
+import type { Database, Db } from '../database/connection.ts'
 import { type Settings, storeCommand } from '../settings.ts'
 import { StartProblem } from '../start-problem.ts'
-import { hasKeptSecret, keyedHash, openServerSecret, secretFile } from './secret.ts'
+import { hasKeptSecret, keyedHash, openServerSecret, secretFile, unseal } from './secret.ts'
 
 type Place = Pick<Settings, 'databaseUrl' | 'dataFolder'>
 
@@ -24,11 +24,20 @@ It is where the database was served before: SERVER_SECRET in the unit file or co
 "secret" in its data folder, or the last copy of either. Is it lost? ${storeCommand(settings, ' -- new-secret')}`)
 }
 
-/** Whether the secret at hand is the right one. A database that knows none takes it; none is drawn where one is missing. */
+/**
+ * Whether the secret at hand is the right one. A database that knows none takes it, unless an earlier release has sealed
+ * something there that it doesn't open; none is drawn where one is missing.
+ */
 export async function knowsSecret(database: Database, dataFolder: string): Promise<boolean> {
-  const known = await database.platform((db) => db.value<string>`select hash from platform.server_secret`)
-  if (known && !process.env.SERVER_SECRET && !hasKeptSecret(dataFolder)) return false
+  const { known, sealed } = await database.platform(async (db) => {
+    const known = await db.value<string>`select hash from platform.server_secret`
+    return { known, sealed: known ? [] : await sealedTexts(db) }
+  })
+  const isUsed = known !== undefined || sealed.length > 0
+  if (isUsed && !process.env.SERVER_SECRET && !hasKeptSecret(dataFolder)) return false
   openServerSecret(dataFolder)
+  // One is enough: the others may be left from a secret that was lost before.
+  if (sealed.length > 0 && !sealed.some(isOpened)) return false
   const hash = keyedHash('recognition', '')
   const first = await database.platform(
     (db) => db.value<string>`
@@ -36,6 +45,22 @@ export async function knowsSecret(database: Database, dataFolder: string): Promi
       on conflict (only_one) do update set hash = known.hash returning hash`,
   )
   return first === hash
+}
+
+async function sealedTexts(db: Db): Promise<Buffer[]> {
+  const rows = await db.rows<{ sealed: Buffer }>`
+    select secrets as sealed from platform.einvoicing_certificates union all select secret from platform.totp_factors`
+  return rows.map(({ sealed }) => sealed)
+}
+
+function isOpened(sealed: Buffer): boolean {
+  try {
+    unseal(sealed)
+    return true
+  } catch {
+    // Under another secret.
+    return false
+  }
 }
 
 export interface Sealed {

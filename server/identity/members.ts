@@ -11,6 +11,7 @@ export interface Member {
   role: string
   permissions: Record<string, boolean>
   displayName: string
+  /** One that opens this store. */
   hasPassword: boolean
   metadata: Record<string, unknown>
 }
@@ -30,7 +31,8 @@ export async function memberOf(
   const [member, other] = await db.rows<Member & { isBanned: boolean; isActive: boolean; isUnused: boolean }>`
     select a.id as "accountId", m.email, m.tenant_id as "storeId", s.slug as "storeSlug", m.role, m.permissions,
            coalesce(nullif(m.display_name, ''), nullif(a.display_name, ''), m.email) as "displayName",
-           a.password_hash is not null as "hasPassword", a.metadata, a.banned_at is not null as "isBanned",
+           a.password_hash is not null and coalesce(a.password_given_by = m.tenant_id, true) as "hasPassword", a.metadata,
+           a.banned_at is not null as "isBanned",
            m.is_active as "isActive", m.last_sign_in_at is null as "isUnused"
       from platform.accounts a join staff m on m.user_id = a.id join stores s on s.id = m.tenant_id
      where a.id = any(${[accounts].flat()}::uuid[]) and s.status = 'active'

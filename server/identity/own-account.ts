@@ -52,11 +52,18 @@ export function ownAccountRoutes(identity: Identity): Hono {
     })
 }
 
-/** A password that its person has chosen opens every store of the account, and no session but this one lives on. */
+/**
+ * A password that its person has chosen opens every store of the account, and no session but this one lives on. Where a
+ * store has given the one before, its admin may be sitting here: then the new one opens no other either.
+ */
 export async function choosePassword(db: Db, caller: Caller, hash: string, now: Date): Promise<void> {
   await assertProven(db, caller, now)
   await db.rows`
-    update platform.accounts set password_hash = ${hash}, password_given_by = null where id = ${caller.userId}`
+    update platform.accounts a
+       set password_hash = ${hash},
+           password_given_by = case when password_given_by = ${caller.storeId} and exists (
+             select from staff where user_id = a.id and tenant_id <> ${caller.storeId}) then password_given_by end
+     where id = ${caller.userId}`
   await endOldAccess(db, caller.userId, caller.sessionId)
 }
 

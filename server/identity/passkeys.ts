@@ -7,7 +7,7 @@ import { notFound, Refusal } from '../refusal.ts'
 import { isOwnPage, storeOf } from './addresses.ts'
 import { memberOf } from './members.ts'
 import { admit } from './refused-sign-ins.ts'
-import { assertProven, envelope, openSession, signedIn } from './sessions.ts'
+import { assertProven, envelope, giverOfKey, holdSession, openSession, signedIn } from './sessions.ts'
 import { giveTicket, takeTicket } from './tickets.ts'
 import { type Identity, readBody, type Visit, visitOf } from './visit.ts'
 
@@ -94,11 +94,12 @@ export function passkeyRoutes(identity: Identity): Hono {
       if (!verified?.verified) throw unverified()
       const { credential, credentialDeviceType, credentialBackedUp } = verified.registrationInfo
       const row = await database.as(caller, 'platform', async (db) => {
+        await holdSession(db, caller)
         const [added] = await db.query<PasskeyRow>(
           `insert into platform.passkeys (account_id, kind, credential_id, public_key, sign_count, name, device_type,
                                           backed_up, transports, relying_party, given_by)
-           values ($1, 'passkey', $2, $3, $4, $5, $6, $7, $8, $9,
-                   (select password_given_by from platform.accounts where id = $1)) returning ${passkeyRow}`,
+           values ($1, 'passkey', $2, $3, $4, $5, $6, $7, $8, $9, $10)
+           returning ${passkeyRow}`,
           [
             caller.userId,
             credential.id,
@@ -109,6 +110,7 @@ export function passkeyRoutes(identity: Identity): Hono {
             credentialBackedUp,
             credential.transports ?? [],
             ticket.rpId,
+            await giverOfKey(db, caller),
           ],
         )
         await recordKey(db, caller.userId, 'passkey_registered', `أُضيف مفتاح مرور «${added?.name}»`)
@@ -171,9 +173,11 @@ export function passkeyRoutes(identity: Identity): Hono {
           sign_count: number
           transports: string[]
           givenBy: string | null
+          passwordHash: string | null
         }>`
-          select id, account_id as "accountId", public_key, sign_count, transports, given_by as "givenBy"
-            from platform.passkeys
+          select k.id, account_id as "accountId", public_key, sign_count, transports, given_by as "givenBy",
+                 password_hash as "passwordHash"
+            from platform.passkeys k join platform.accounts a on a.id = account_id
            where credential_id = ${body.response.id} and kind = 'passkey'`,
       }))
       if (!ticket) throw challengeEnded()
@@ -205,7 +209,11 @@ export function passkeyRoutes(identity: Identity): Hono {
            where id = ${passkey.id}`,
       )
       const member = await admit(identity, { proofs: [passkey], store, deviceKey: body.device_key }, visit)
-      return c.json(await openSession(database, member, body, visit, 'بمفتاح مرور'))
+      return c.json(
+        await openSession(database, member, body, visit, 'بمفتاح مرور', {
+          passwordHash: passkey.passwordHash,
+        }),
+      )
     })
 }
 

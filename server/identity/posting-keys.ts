@@ -9,17 +9,23 @@ import { loadProcedures } from '../procedures/registry.ts'
 import { forbidden, Refusal } from '../refusal.ts'
 import { parseTableRequest } from '../tables/request.ts'
 import { insertRows } from '../tables/write.ts'
-import { readKey } from './biometric-keys.ts'
+import { credentialId, keyIdOf, keyInTouch, readKey, touchBody, vouchByFinger } from './biometric-keys.ts'
 import { memberOf } from './members.ts'
-import { callerFor, signedIn } from './sessions.ts'
+import { callerFor, holdSession, signedIn } from './sessions.ts'
 import { callerOf, type Identity, readBody } from './visit.ts'
 
-const keyBody = z.object({ id: z.guid(), public_key: z.string().max(500) })
+const keyBody = z.object({
+  id: z.guid(),
+  public_key: z.string().max(500),
+  /** The person's finger on this device, if they have one there. */
+  credential_id: credentialId.nullish().catch(null),
+})
 
 const signedBody = z.object({
   key_id: z.guid(),
   document: z.string(),
   signature: z.string().max(200),
+  touch: touchBody.nullish(),
   /** The number that a sale got in the queue, after it was signed. */
   offline_ref: z.string().max(100).nullish(),
 })
@@ -53,20 +59,18 @@ export function postingKeyRoutes(identity: Identity): Hono {
       const caller = await signedIn(identity, c)
       // Ending a device ends its keys; one of no device would outlive them all.
       if (caller.readOnly || !caller.deviceId) throw forbidden()
-      const { id, public_key } = await readBody(c, keyBody)
+      const { id, public_key, credential_id } = await readBody(c, keyBody)
       const key = readKey(Buffer.from(public_key, 'base64url'))
       if (!key) throw unreadable('public_key')
-      await database.platform(async (db) => {
-        // Whoever ends the session meanwhile waits for this key and ends it too, or was first.
-        const lives = await db.value<boolean>`
-          select true from platform.sessions where id = ${caller.sessionId} and revoked_at is null for share`
-        if (!lives) throw forbidden()
+      const isFingerKnown = await database.platform(async (db) => {
+        await holdSession(db, caller)
         await db.rows`
           insert into platform.posting_keys (tenant_id, id, account_id, device_id, public_key)
           values (${caller.storeId}, ${id}, ${caller.userId}, ${caller.deviceId}, ${key.export({ type: 'spki', format: 'der' })})
           on conflict do nothing`
+        return credential_id ? vouchByFinger(db, caller, credential_id) : null
       })
-      return c.body(null, 204)
+      return isFingerKnown === null ? c.body(null, 204) : c.json({ finger_known: isFingerKnown })
     })
 
     .post('/posting', async (c) => {
@@ -104,11 +108,13 @@ export function postingKeyRoutes(identity: Identity): Hono {
     {
       key_id,
       signature,
+      touch,
       path,
       address,
-    }: { key_id: string; signature: string; path: string; address: string | null },
+    }: Omit<z.output<typeof signedBody>, 'document'> & { path: string; address: string | null },
   ): Promise<Caller> {
     const isSale = path === '/rpc/post_sale'
+    const finger = touch ? keyIdOf(touch.credential_id) : null
     return database.platform(async (db) => {
       const keys = await db.rows<{
         tenant_id: string
@@ -117,16 +123,25 @@ export function postingKeyRoutes(identity: Identity): Hono {
         public_key: Buffer
         is_ended: boolean
         is_former: boolean
+        /** It has signed the key in place of the service. */
+        is_finger: boolean | null
         name: string | null
       }>`
-        select tenant_id, account_id, device_id, public_key, is_ended, is_former,
+        select tenant_id, account_id, device_id, public_key, is_ended, id = ${finger} as is_finger,
+               -- A finger counts for as long as it opens the store, whatever password its person has chosen since.
+               case when id = ${finger}
+                    then not exists (select from platform.passkeys p
+                                      where credential_id = ${touch?.credential_id} and (p.account_id, p.public_key) = (k.account_id, k.public_key))
+                    else is_former end as is_former,
                (select display_name from staff m where m.tenant_id = k.tenant_id and m.user_id = k.account_id) as name
           from platform.posting_keys k
-         where id = ${key_id} and (${sender?.storeId ?? null}::uuid is null or tenant_id = ${sender?.storeId ?? null})`
+         where id in (${key_id}, ${finger})
+           and (${sender?.storeId ?? null}::uuid is null or tenant_id = ${sender?.storeId ?? null})`
       const [signedText, proof] = [Buffer.from(document), Buffer.from(signature, 'base64url')]
       // Devices make the ids: what another store calls its own proves nothing here.
-      const key = keys.find(({ public_key }) => {
-        const publicKey = readKey(public_key)
+      const key = keys.find(({ tenant_id: storeId, public_key, is_finger }) => {
+        const known = is_finger ? keyInTouch(touch, { id: key_id, storeId, finger: public_key }) : public_key
+        const publicKey = known && readKey(known)
         return publicKey && verify('sha256', signedText, { key: publicKey, dsaEncoding: 'ieee-p1363' }, proof)
       })
       if (!key) throw forbidden()

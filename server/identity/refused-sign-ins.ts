@@ -91,6 +91,6 @@ export async function admit(
 /** Of an account that two stores have shared since they still could: what one of them gave opens the other no more. */
 const givenElsewhere = () =>
   new Refusal(
-    'أنشأ هذا الحساب متجر آخر، ولا يفتح هذا المتجر إلا بكلمة مرور اخترتها بنفسك — اخترها هناك من صفحة «الأمان»',
+    'ما دخلت به من متجر آخر ولا يفتح غيره — ادخل هنا بحساب Google أو Microsoft، ثم عيّن كلمة مرورك من صفحة «الأمان»',
     { status: 403, code: 'login_scope_denied' },
   )

@@ -8,7 +8,7 @@ import { countTry, forgetTries, lockedRefusal } from './attempts.ts'
 import { type Member, memberOf } from './members.ts'
 import { recordRefusedSignIn } from './refused-sign-ins.ts'
 import { seal, unseal } from './secret.ts'
-import { assertProven, envelope, openSession, signedIn } from './sessions.ts'
+import { assertProven, envelope, holdSession, openSession, signedIn } from './sessions.ts'
 import { giveTicket, readTicket, takeTicket } from './tickets.ts'
 import { base32, matchingStep, totpDigits, totpPeriod } from './totp.ts'
 import { type Identity, readBody, visitOf } from './visit.ts'
@@ -42,7 +42,12 @@ export function secondFactorRoutes(identity: Identity): Hono {
     .post('/mfa/verify', async (c) => {
       const visit = visitOf(identity, c)
       const body = await readBody(c, z.object({ ...envelope, mfa_token: z.string(), code }))
-      const pending = await database.platform((db) => readTicket(db, 'mfa', body.mfa_token, visit.now))
+      const { pending, passwordHash } = await database.platform(async (db) => {
+        const pending = await readTicket(db, 'mfa', body.mfa_token, visit.now)
+        const passwordHash = await db.value<string | null>`
+          select password_hash from platform.accounts where id = ${pending?.accountId}`
+        return { pending, passwordHash }
+      })
       if (!pending) throw challengeEnded()
       const { accountId, storeId } = pending
       await checkCode(identity, accountId, body.code).catch(async (refusal: Refusal) => {
@@ -59,7 +64,7 @@ export function secondFactorRoutes(identity: Identity): Hono {
         if (!(await takeTicket(db, 'mfa', body.mfa_token, visit.now))) throw challengeEnded()
         return memberOf(db, accountId, { id: storeId })
       })
-      return c.json(await openSession(database, member, body, visit, 'برمز التحقق الثنائي'))
+      return c.json(await openSession(database, member, body, visit, 'برمز التحقق الثنائي', { passwordHash }))
     })
 
     .get('/mfa/factors', async (c) => {
@@ -81,6 +86,7 @@ export function secondFactorRoutes(identity: Identity): Hono {
       const secret = randomBytes(20)
       const enrolled = await database.as(caller, 'platform', async (db) => {
         await assertProven(db, caller, identity.now())
+        await holdSession(db, caller)
         // What an earlier, cancelled enrolment left behind.
         await db.rows`delete from platform.totp_factors where account_id = ${caller.userId} and verified_at is null`
         return db.row<{ id: string; email: string; store: string }>`

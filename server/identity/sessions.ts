@@ -79,8 +79,9 @@ export const callerFor = (member: Member, address: string | null): Caller => ({
 })
 
 /**
- * The end of every successful sign-in. `method` is what the activity log says of it, `passwordHash` what the password was
- * checked against, where there was one.
+ * The end of every successful sign-in. `method` is what the activity log says of it, `passwordHash` what the account had as
+ * its password when the person's proof was checked: with a new one that counts no more. Who comes by a link or an outside
+ * account has none.
  */
 export async function openSession(
   database: Database,
@@ -88,7 +89,7 @@ export async function openSession(
   from: Envelope,
   visit: Visit,
   method: string,
-  { byLink = false, passwordHash = null }: { byLink?: boolean; passwordHash?: string | null } = {},
+  { byLink = false, passwordHash }: { byLink?: boolean; passwordHash?: string | null | undefined } = {},
 ): Promise<TokenAnswer> {
   const sessionId = randomUUID()
   const refreshToken = randomText()
@@ -99,7 +100,8 @@ export async function openSession(
     // Whoever gives a new password meanwhile waits for this session and ends it, or has ended all others before.
     const isCurrent = await db.value<boolean>`
       update platform.accounts set last_sign_in_at = ${visit.now}
-       where id = ${member.accountId} and (${passwordHash}::text is null or password_hash = ${passwordHash}) returning true`
+       where id = ${member.accountId} and (${passwordHash === undefined} or password_hash is not distinct from ${passwordHash})
+      returning true`
     if (!isCurrent) throw sessionEnded()
     await db.rows`
       insert into platform.sessions (id, tenant_id, account_id, device_id, refresh_hash, by_link, created_at, last_used_at,
@@ -234,10 +236,10 @@ export async function assertProven(
   { orSignedIn = false } = {},
 ): Promise<void> {
   const proof = await db.row<{ has_password: boolean; proved_at: string | null }>`
-    select password_hash is not null as has_password,
-           greatest(s.proved_at, case when password_hash is null or (${orSignedIn} and not s.by_link)
-                                      then s.created_at end) as proved_at
+    select has_password, greatest(s.proved_at, case when not has_password or (${orSignedIn} and not s.by_link)
+                                                    then s.created_at end) as proved_at
       from platform.sessions s join platform.accounts a on a.id = s.account_id
+     cross join lateral (select password_hash is not null and coalesce(password_given_by = s.tenant_id, true) as has_password) own
      where s.id = ${sessionId} and s.revoked_at is null`
   if (proof?.proved_at && now.getTime() - Date.parse(proof.proved_at) < proofMinutes * 60_000) return
   throw proof?.has_password
@@ -247,6 +249,26 @@ export async function assertProven(
         code: 'sign_in_needed',
       })
 }
+
+/**
+ * Keeps the caller's session open until this transaction has ended. Whoever ends it meanwhile waits, and then finds the key
+ * that it has added.
+ */
+export async function holdSession(db: Db, { sessionId }: Caller): Promise<void> {
+  const lives = await db.value<boolean>`
+    select true from platform.sessions where id = ${sessionId} and revoked_at is null for share`
+  if (!lives) throw sessionEnded()
+}
+
+/**
+ * Of a key that is made in this session: its store, where an admin may sit there as this person. They gave the password, or
+ * may have made a key while it held.
+ */
+export const giverOfKey = (db: Db, { storeId, userId }: Caller) =>
+  db.value<string>`
+    select ${storeId}::uuid
+     where exists (select from platform.accounts where id = ${userId} and password_given_by = ${storeId})
+        or exists (select from platform.passkeys where account_id = ${userId} and given_by = ${storeId})`
 
 export async function markProven(db: Db, { sessionId }: Caller, now: Date): Promise<void> {
   await db.rows`update platform.sessions set proved_at = ${now} where id = ${sessionId}`

@@ -281,7 +281,7 @@ it('a second factor: asked for after the password, each code once, and needed to
   expect((await remove(code())).status).toBe(204)
   expect((await till.signIn(person.email)).body.mfa_required, 'the newer app is left').toBe(true)
 
-  expect(await resetPassword(database(), person.email, password)).toBe(0)
+  expect(await resetPassword(database(), person.email, password)).toEqual({ apps: 1, keys: 0 })
   expect((await till.signIn(person.email)).body.access_token, 'the phone was lost').toBeDefined()
 })
 
@@ -365,10 +365,10 @@ it('a new password asks for the old one and ends every other session', async () 
   expect((await till.signIn(person.email)).status).toBe(400)
 })
 
-const newKey = () =>
+const newKey = (encoding: 'base64url' | 'base64' = 'base64url') =>
   generateKeyPairSync('ec', { namedCurve: 'P-256' })
     .publicKey.export({ type: 'spki', format: 'der' })
-    .toString('base64url')
+    .toString(encoding)
 
 const withPassword = ({ signIn, slug }: TestStore) => ({ ...signIn, tenant_slug: slug })
 
@@ -380,6 +380,12 @@ it.each<[string, string, string, (store: TestStore) => object]>([
     'POST',
     '/posting-keys',
     () => ({ id: randomUUID(), public_key: newKey() }),
+  ],
+  [
+    'adds a finger',
+    'POST',
+    '/biometric/register',
+    () => ({ credential_id: `bio_${randomBytes(16).toString('hex')}`, public_key_spki: newKey('base64') }),
   ],
 ])(
   'whoever %s while the old password gives way to a new one is too late',
@@ -402,6 +408,38 @@ it.each<[string, string, string, (store: TestStore) => object]>([
     expect(await outcome).toBe('out')
   },
 )
+
+it('a finger that is just being added goes with the old password', async () => {
+  const store = await newStore()
+  const manager = await store.as('manager')
+  const { id: p_user_id } = (await manager.auth('/user', undefined, { method: 'GET' })) as { id: string }
+  const credential_id = `bio_${randomBytes(16).toString('hex')}`
+  let both: Promise<unknown> | undefined
+  const rolledBack = database().platform(async (db) => {
+    // One of the same name holds it up halfway.
+    await db.rows`
+      insert into platform.passkeys (account_id, kind, credential_id, public_key) values (${p_user_id}, 'biometric', ${credential_id}, '')`
+    const adding = manager.auth('/biometric/register', { credential_id, public_key_spki: newKey('base64') })
+    const isWaiting = () =>
+      db.value<boolean>`
+        select exists (select from pg_locks where not granted and pg_backend_pid() = any(pg_blocking_pids(pid)))`
+    await vi.waitUntil(isWaiting, { timeout: 30_000 })
+    const giving = store.owner.rpc('update_staff_member', { p_user_id, p_password: 'from-the-owner' })
+    const isBehindIt = () =>
+      db.value<boolean>`
+        select exists (select from pg_locks l cross join unnest(pg_blocking_pids(l.pid)) ahead
+                        where not granted and pg_backend_pid() = any(pg_blocking_pids(ahead)))`
+    await vi.waitUntil(isBehindIt, { timeout: 30_000 })
+    both = Promise.all([adding, giving])
+    throw new Error('rolled back')
+  })
+  await expect(rolledBack).rejects.toThrow('rolled back')
+  expect(await both).toMatchObject([{ credential_id }, null])
+  const left = await database().platform(
+    (db) => db.rows`select name from platform.passkeys where account_id = ${p_user_id}`,
+  )
+  expect(left).toEqual([])
+})
 
 function fromBase32(text: string): Buffer {
   const bits = [...text].map((letter) =>

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { beforeAll, expect, it } from 'vitest'
+import { giveTicket } from '#server/identity/tickets.ts'
 import { createStore } from '#server/seed/stores.ts'
 import { database } from '#tests/harness/store.ts'
 import {
@@ -155,6 +156,46 @@ it('an account that two stores share is renewed by its person alone', async () =
   )
   expect((await till.signIn(email)).body.code).toBe('login_scope_denied')
   expect((await elsewhere.signIn(email)).status).toBe(200)
+})
+
+it('what one of two stores has given opens no other, whoever chooses the next password there', async () => {
+  const other = await newShop()
+  const there = service.till(other)
+  const { id, email } = await shop.hire('cashier')
+  await other.hire('cashier', email, id)
+  await database().platform(
+    (db) => db.rows`update platform.accounts set password_given_by = ${shop.id} where id = ${id}`,
+  )
+  const choose = async (at: Till, typed: string, chosen: string) => {
+    const token = (await at.signIn(email, typed)).body.access_token
+    await at.prove(email, token, typed)
+    return { token, status: (await at.auth('/user', { password: chosen }, token, 'PUT')).status }
+  }
+  // The owner of the one, who knows what they gave.
+  expect((await choose(till, password, 'chosen-by-the-owner')).status).toBe(200)
+  expect((await till.signIn(email, 'chosen-by-the-owner')).status).toBe(200)
+  expect((await there.signIn(email, 'chosen-by-the-owner')).body.code).toBe('login_scope_denied')
+  const again = await choose(till, 'chosen-by-the-owner', 'chosen-once-more')
+  expect((await there.signIn(email, 'chosen-once-more')).body.code).toBe('login_scope_denied')
+
+  // She comes to the other with her account at Google, and for that store has no password yet.
+  const byGoogle = async () => {
+    const ticket = await database().platform((db) =>
+      giveTicket(db, 'oauth', { accountId: id, storeId: other.id }, { seconds: 60, now: service.now() }),
+    )
+    return (await there.auth('/oauth/exchange', { ticket })).body
+  }
+  const late = await byGoogle()
+  expect(late.user.has_password).toBe(false)
+  service.pass(301)
+  const own = { password: 'known-to-her-alone' }
+  expect((await there.auth('/user', own, late.access_token, 'PUT')).body.code).toBe('sign_in_needed')
+  expect((await there.auth('/user', own, (await byGoogle()).access_token, 'PUT')).body.has_password).toBe(
+    true,
+  )
+  for (const at of [till, there]) expect((await at.signIn(email, own.password)).status).toBe(200)
+  expect((await till.signIn(email, 'chosen-once-more')).status).toBe(400)
+  expect((await till.auth('/user', {}, again.token, 'GET')).status, 'the owner of the first').toBe(401)
 })
 
 const giveApp = (accountId: string) =>

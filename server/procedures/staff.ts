@@ -160,13 +160,16 @@ async function changeMember(db: Db, args: StaffChange, caller: Caller): Promise<
   if (member.role === 'owner' && !isSelf) {
     throw new Refusal('كلمة مرور مالك المتجر يغيّرها بنفسه فقط', { status: 403 })
   }
-  let hadApp = false
+  const facts = [name]
   if (isSelf) {
     await choosePassword(db, caller, args.hash, new Date())
     await forgetPasswordTries(db, args.p_user_id)
-  } else hadApp = await givePassword(db, args.p_user_id, args.hash, storeId)
-  const facts = [name, hadApp && 'أُلغي معها تطبيق المصادقة']
-  await recordStaff(db, 'staff_password_reset', args.p_user_id, facts.filter(Boolean).join(' — '))
+  } else {
+    const { apps, keys } = await givePassword(db, args.p_user_id, args.hash, storeId)
+    if (apps > 0) facts.push('أُلغي معها تطبيق المصادقة')
+    if (keys > 0) facts.push('أُلغيت معها مفاتيح المرور والبصمات')
+  }
+  await recordStaff(db, 'staff_password_reset', args.p_user_id, facts.join(' — '))
   return null
 }
 

@@ -126,7 +126,7 @@ create table passkeys (
   backed_up boolean,
   transports text[] not null default '{}',
   relying_party text,
-  -- As with the password that the account had when the key was made: that store's admin may have made it.
+  -- As with a password: that store's admin may have made the key, which then opens no other.
   given_by uuid,
   created_at timestamptz not null default now(),
   last_used_at timestamptz

@@ -19,6 +19,12 @@ create function app.spoken(value jsonb) returns text language sql immutable para
                                                      when 'daily' then 'يومي' when 'weekly' then 'أسبوعي' when 'monthly' then 'شهري'
                                                      when 'quarterly' then 'ربع سنوي' when 'yearly' then 'سنوي' else value #>> '{}' end end;
 
+-- The value of one of a record's columns, as people read it.
+create function app.spoken_in(record jsonb, name text) returns text language sql stable parallel safe
+  return case when name = 'category_id'
+              then coalesce((select c.name from store.categories c where tenant_id = app.store_id() and id = (record ->> 'category_id')::uuid), '—')
+              else app.spoken(record -> name) end;
+
 -- The arguments are the keys of an addition and of a change, the entity's type, the column that names the record, and
 -- then the columns that matter, each followed by its Arabic name. What a new record leaves at its default is no news.
 create function app.log_change() returns trigger language plpgsql as $$
@@ -28,12 +34,12 @@ declare
   record jsonb := before || after;
   changes text;
 begin
-  select string_agg(label || coalesce(': ' || case when tg_op = 'UPDATE' then app.spoken(before -> name) || ' ← ' else '' end
-                                      || app.spoken(record -> name), ''), '، ' order by place)
+  select string_agg(label || coalesce(': ' || case when tg_op = 'UPDATE' then app.spoken_in(before, name) || ' ← ' else '' end
+                                      || app.spoken_in(record, name), ''), '، ' order by place)
     into changes
     from (select place, tg_argv[place] as name, tg_argv[place + 1] as label from generate_series(4, tg_nargs - 2, 2) place) watched
    where case when tg_op = 'UPDATE' then before -> name is distinct from after -> name
-              else coalesce(record ->> name, '') not in ('', '0', 'true', '{}') end;
+              else name <> tg_argv[3] and coalesce(record ->> name, '') not in ('', '0', 'true', '{}') end;
   if changes is not null or tg_op <> 'UPDATE' then
     insert into store.activity_log (action, entity_type, entity_id, details)
     values (case tg_op when 'INSERT' then tg_argv[0] when 'UPDATE' then tg_argv[1] else 'delete' end, tg_argv[2], record ->> 'id',
@@ -43,9 +49,11 @@ begin
 end
 $$;
 
+-- An import has its changes written as if they were made by hand: a price among thousands of rows must not change unseen.
 create trigger log_change after insert or update on products
-  for each row when (current_user = 'vantu_tables')
-  execute function app.log_change('product_added', 'product_updated', 'product', 'name', 'sell_price', 'سعر البيع',
+  for each row when (current_user = 'vantu_tables' or current_setting('vantu.logs_products', true) = 'each')
+  execute function app.log_change('product_added', 'product_updated', 'product', 'name', 'name', 'الاسم', 'barcode', 'الباركود',
+    'category_id', 'القسم', 'sell_price', 'سعر البيع',
     'cost_price', 'سعر التكلفة', 'wholesale_price', 'سعر الجملة', 'price_tiers', 'أسعار الكميات', 'units_json', 'الوحدات',
     'tax_rate_id', 'قالب الضريبة', 'is_active', 'نشط');
 create trigger log_change after insert or update or delete on price_list_items

@@ -6,12 +6,15 @@ import { randomBase64Url } from './base64.ts'
 import { biometricStaffName, nativeBiometricSign } from './biometric-bridge.ts'
 import { verifyBiometricSignature } from './biometric-signature.ts'
 import { isOfflineBiometricOn } from './biometric-staff.ts'
+import { keyToTouch, type PostingKey } from './posting-key.ts'
 import { readAnswer } from './read-answer.ts'
 import type { SignInCall } from './sign-in-call.ts'
 import { openStaffVaultForUser } from './staff-vault.ts'
 
-/** The service's answer, or the session of the vault when the service could not be reached. */
-export type BiometricOutcome = { answer: unknown } | { offline: Session }
+/** What a touch opens when the service can't be reached: the session of the vault, and a key that the touch has signed. */
+export type OpenedByTouch = { offline: Session; key: PostingKey | null }
+
+export type BiometricOutcome = { answer: unknown } | OpenedByTouch
 
 const loginOptions = z.object({ challenge: z.string().min(1), challenge_id: z.string().min(1) })
 
@@ -21,14 +24,17 @@ export async function biometricSignIn(
   card: BiometricStaffRecord,
   slug: string | null,
 ): Promise<BiometricOutcome> {
-  if (globalThis.navigator?.onLine === false) return { offline: await biometricSignInOffline(card, slug) }
+  if (globalThis.navigator?.onLine === false) return biometricSignInOffline(card, slug)
   const { credentialId: credential_id } = card
+  const known = await openStaffVaultForUser(card.tenantSlug || slug, card.userId)
+  const newKey = known && (await keyToTouch(known))
   let options: z.infer<typeof loginOptions>
   try {
-    options = readAnswer(loginOptions, await call('/biometric/login/options', { credential_id }))
+    const asked = { credential_id, ...(newKey && { posting_key: newKey.mark }) }
+    options = readAnswer(loginOptions, await call('/biometric/login/options', asked))
   } catch (failure) {
     if (!isUnreachable(failure)) throw failure
-    return { offline: await biometricSignInOffline(card, slug) }
+    return biometricSignInOffline(card, slug)
   }
 
   const { challenge, challenge_id } = options
@@ -39,10 +45,8 @@ export async function biometricSignIn(
   } catch (failure) {
     // The person has touched the sensor already: the line's loss in between should not ask for it again.
     if (!isUnreachable(failure) || !isOfflineBiometricOn()) throw failure
-    const valid = await hasSigned(card, challenge, signature)
-    const session = valid && (await openStaffVaultForUser(card.tenantSlug || slug, card.userId))
-    if (!session) throw failure
-    return { offline: session }
+    if (!known || !(await hasSigned(card, challenge, signature))) throw failure
+    return { offline: known, key: newKey?.touched({ credential_id, challenge, signature }) ?? null }
   }
 }
 
@@ -51,7 +55,7 @@ const isUnreachable = (failure: unknown) => failure instanceof ApiError && failu
 export async function biometricSignInOffline(
   card: BiometricStaffRecord,
   slug: string | null,
-): Promise<Session> {
+): Promise<OpenedByTouch> {
   if (!isOfflineBiometricOn()) {
     throw new ApiError(
       'الدخول بالبصمة بدون إنترنت متوقف حالياً بقرار إدارة المنصة — ادخل بكلمة المرور المحفوظة أو اتصل بالإنترنت',
@@ -74,11 +78,15 @@ export async function biometricSignInOffline(
       'offline',
     )
   }
-  const challenge = newOfflineChallenge()
-  if (!(await hasSigned(card, challenge, await sign(card, challenge)))) {
+  const newKey = await keyToTouch(session)
+  // As new each time as the key is.
+  const challenge = newKey?.mark ?? newOfflineChallenge()
+  const signature = await sign(card, challenge)
+  if (!(await hasSigned(card, challenge, signature))) {
     throw new ApiError('فشل التحقق التشفيري من البصمة على هذا الجهاز', 401, 'biometric_invalid')
   }
-  return session
+  const touch = { credential_id: card.credentialId, challenge, signature }
+  return { offline: session, key: newKey?.touched(touch) ?? null }
 }
 
 export const newOfflineChallenge = (): string => randomBase64Url(32)

@@ -66,6 +66,12 @@ export function biometricStaffOfUser(userId: string, slug?: string | null): Biom
   return readBiometricStaff().find((card) => card.userId === userId && inStore(slug)(card)) ?? null
 }
 
+/** Of the device's own sensor, which works without a line. */
+export const nativeCardOf = (userId: string, slug: string): BiometricStaffRecord | undefined =>
+  readBiometricStaff().find(
+    (card) => card.userId === userId && card.mode === 'native_biometric' && inStore(slug)(card),
+  )
+
 export const hideBiometricStaff = (credentialId: string): void =>
   change((card) => card.credentialId === credentialId, { hiddenOnLogin: true })
 

@@ -2,8 +2,10 @@ import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
+import { biometricMessage } from '#src/core/biometric-message.ts'
 import { createRuntime } from '#src/core/runtime.tsx'
 import { type Session, withoutKeys } from '#src/core/session.ts'
+import type { BiometricStaffRecord } from '#src/core/session-manager.ts'
 import type { TenantInfo } from '#src/core/tenant.ts'
 import { salePostingApi, signedSaleText } from '#src/domain/sales/sale-posting.ts'
 import { enqueueOutboxOp, flushOutbox } from '#src/offline/outbox.ts'
@@ -11,6 +13,10 @@ import { listPendingOutboxOps } from '#src/offline/outbox-counts.ts'
 import { configOf, newStore, type TestStore, testPassword } from '#tests/harness/store.ts'
 import { newProduct, saleOf } from '#tests/harness/till.ts'
 import { MemoryStorage } from '#tests/memory-storage.ts'
+import { insideAndroidShell } from '#tests/native-shell.ts'
+import { bytesToBase64 } from './base64.ts'
+import { enrollBiometric } from './biometric-enrolment.ts'
+import { biometricStaffOfUser } from './biometric-staff.ts'
 import { updatePassword } from './own-password.ts'
 import { signDocument } from './posting-key.ts'
 import { createSessionManager } from './session-manager.ts'
@@ -20,13 +26,19 @@ beforeEach(() => {
   vi.stubGlobal('localStorage', new MemoryStorage())
   vi.stubGlobal('sessionStorage', new MemoryStorage())
 })
-afterEach(() => vi.unstubAllGlobals())
+let leaveShell: (() => void) | undefined
+afterEach(() => {
+  vi.unstubAllGlobals()
+  leaveShell?.()
+  leaveShell = undefined
+})
 
 type Shift = { id: string; user_id: string; opening_balance: number }
 
 /** A till on which a cashier has opened a shift without a connection and gone home, and another one has signed in. */
 async function afterChangeOfCashier({
   signedInOffline = false,
+  byTouch = false as boolean | 'as the line goes',
   lostLineBehindSignIn = false,
   sells = false,
   spends = false,
@@ -52,12 +64,21 @@ async function afterChangeOfCashier({
   await vi.waitFor(() => expect(published()).toBeGreaterThan(0))
   await asked.mock.results[published()]?.value
 
+  // On the device of the first: the finger is known from the next sign-in on.
+  const card = byTouch ? await enrolFinger(api, first, store.slug) : null
   const sale = sells ? saleOf([{ product: await newProduct(store), quantity: 1 }]) : null
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
   if (signedInOffline) {
     await auth.signOut()
     // What the device needs for it is written behind the first sign-in.
     await vi.waitFor(() => auth.signIn(firstEmail, testPassword), 5_000)
+  }
+  if (card) {
+    await auth.signOut()
+    const lost = globalThis.fetch
+    const isAsked = (input: string) => byTouch !== true && input.includes('/biometric/login/options')
+    vi.stubGlobal('fetch', (input: string, init: RequestInit) => (isAsked(input) ? fetch : lost)(input, init))
+    await auth.signInWithBiometricStaff(card)
   }
   const payload = { opening_balance: 70 }
   const { signed } = await enqueueOutboxOp({ kind: 'shift_open', refPrefix: 'SHF', payload })
@@ -84,19 +105,39 @@ async function afterChangeOfCashier({
   }
 }
 
+/** In an application whose device has a sensor. */
+async function enrolFinger(api: ApiClient, session: Session, tenantSlug: string) {
+  const pair = await crypto.subtle.generateKey({ name: 'ECDSA', namedCurve: 'P-256' }, true, ['sign'])
+  const publicKeySpki = bytesToBase64(await crypto.subtle.exportKey('spki', pair.publicKey))
+  leaveShell = insideAndroidShell({
+    biometricStatus: async () => ({ available: true, enrolled: true }),
+    biometricEnroll: async ({ credentialId }) => ({ credentialId, publicKeySpki }),
+    async biometricSign({ challenge, credentialId }) {
+      const message = new TextEncoder().encode(biometricMessage(challenge, credentialId))
+      const signature = await crypto.subtle.sign({ name: 'ECDSA', hash: 'SHA-256' }, pair.privateKey, message)
+      return { signature: bytesToBase64(signature) }
+    },
+  })
+  await enrollBiometric({ api, session, tenantSlug })
+  return biometricStaffOfUser(session.user.id) as BiometricStaffRecord
+}
+
 const emailOf = async (person: ApiClient) =>
   ((await person.auth('/user', undefined, { method: 'GET' })) as { email: string }).email
 
 const shiftsOf = ({ owner }: TestStore) => owner.rpc('shifts_list') as Promise<Shift[]>
 
-it.each([{}, { signedInOffline: true }, { lostLineBehindSignIn: true }])(
-  'posts the last cashier’s shift under their name: %j',
-  async (signIn) => {
-    const { store, api, first } = await afterChangeOfCashier(signIn)
-    expect(await flushOutbox(api, store.id)).toMatchObject({ synced: 1, lastError: null })
-    expect(await shiftsOf(store)).toMatchObject([{ user_id: first.user.id, opening_balance: 70 }])
-  },
-)
+it.each([
+  {},
+  { signedInOffline: true },
+  { byTouch: true },
+  { byTouch: 'as the line goes' as const },
+  { lostLineBehindSignIn: true },
+])('posts the last cashier’s shift under their name: %j', async (signIn) => {
+  const { store, api, first } = await afterChangeOfCashier(signIn)
+  expect(await flushOutbox(api, store.id)).toMatchObject({ synced: 1, lastError: null })
+  expect(await shiftsOf(store)).toMatchObject([{ user_id: first.user.id, opening_balance: 70 }])
+})
 
 it.each<[string, (till: Awaited<ReturnType<typeof afterChangeOfCashier>>) => Promise<unknown>]>([
   [
@@ -118,6 +159,46 @@ it.each<[string, (till: Awaited<ReturnType<typeof afterChangeOfCashier>>) => Pro
   expect(await shiftsOf(till.store)).toEqual([])
   const [left] = await listPendingOutboxOps(till.store.id)
   expect(left?.lastError).toContain('محفوظ بأمان باسم منشئه')
+})
+
+it.each<[string, number, (till: Awaited<ReturnType<typeof afterChangeOfCashier>>) => Promise<unknown>]>([
+  [
+    'all, after a new password of their own',
+    2,
+    async ({ store, first }) => {
+      const signIn = { email: first.user.email, password: testPassword, tenant_slug: store.slug }
+      const path = '/token?grant_type=password'
+      const { access_token: jwt } = (await store.owner.auth(path, signIn)) as { access_token: string }
+      await store.owner.auth(path, { ...signIn, verify_only: true }, { jwt })
+      await store.owner.auth('/user', { password: 'a-password-of-today' }, { jwt, method: 'PUT' })
+    },
+  ],
+  [
+    'no expense any more, once somebody has given them one',
+    1,
+    ({ store, first }) =>
+      store.owner.rpc('update_staff_member', { p_user_id: first.user.id, p_password: 'a-given-password' }),
+  ],
+  [
+    'nothing, once they have been dismissed',
+    0,
+    ({ store, first }) => store.owner.rpc('set_staff_active', { p_user_id: first.user.id, p_active: false }),
+  ],
+])('a finger vouches for what was made without a line: %s', async (_rule, synced, change) => {
+  const till = await afterChangeOfCashier({ byTouch: true, spends: true })
+  await change(till)
+  expect(await flushOutbox(till.api, till.store.id)).toMatchObject({ synced })
+})
+
+it('a finger that went with an old password is no way in on the device either', async () => {
+  const { store, auth, first } = await afterChangeOfCashier({ byTouch: true })
+  const { id: p_user_id, email = '' } = first.user
+  await auth.signIn(email, testPassword)
+  await vi.waitFor(async () => expect(await signDocument(p_user_id, 'text')).not.toBeNull())
+  expect(biometricStaffOfUser(p_user_id)).not.toBeNull()
+  await store.owner.rpc('update_staff_member', { p_user_id, p_password: 'a-given-password' })
+  await auth.signIn(email, 'a-given-password')
+  await vi.waitFor(() => expect(biometricStaffOfUser(p_user_id)).toBeNull())
 })
 
 it.each([

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
+import { touchedKeyText } from '#src/core/biometric-message.ts'
 import { deviceRecord } from '#src/core/device-record.ts'
 import { newId } from '#src/core/new-id.ts'
 import {
@@ -12,13 +13,18 @@ import {
 import { serial } from '#src/core/single-flight.ts'
 import { isOfflineDbAvailable, isOfflineDbMade, openOfflineDb } from '#src/offline/database.ts'
 import { base64UrlToBytes, bytesToBase64Url } from './base64.ts'
+import { forgetBiometricStaff, nativeCardOf } from './biometric-staff.ts'
 import { deriveOfflineHash } from './offline-password.ts'
+import { claimedSlug } from './staff-vault.ts'
 import { isSupportPreview } from './support-preview.ts'
 
 /** A document as its maker signed it. With it whoever is signed in later can post this, and nothing else, for them. */
-export type SignedDocument = { key_id: string; document: string; signature: string }
+export type SignedDocument = { key_id: string; document: string; signature: string; touch?: Touch }
 
-type PostingKey = {
+/** What a finger has signed in place of the service, which nobody could tell of the key. */
+type Touch = { credential_id: string; public_key: string; challenge: string; signature: string }
+
+export type PostingKey = {
   id: string
   userId: string
   storeId: string
@@ -27,6 +33,9 @@ type PostingKey = {
   signing: CryptoKey
   /** The sign-in service knows the other half. */
   isKnown: boolean
+  /** The credential of the finger that vouches for its person's later keys, as the service was told. */
+  finger?: string | undefined
+  touch?: Touch
 }
 
 const ecdsa = { name: 'ECDSA', namedCurve: 'P-256', hash: 'SHA-256' }
@@ -37,16 +46,36 @@ let inUse: PostingKey | null = null
 const inTurn = serial((work: () => Promise<unknown>) => work())
 
 /**
- * After a sign-in, a new key. Without the service it is the one of the last sign-in, which the password opens again;
- * the service knows that one already.
+ * After a sign-in, a new key. Without the service it is the one of the last sign-in, which the password opens again and the
+ * service knows already, or the one that the touch has signed.
  */
-export const beginPostingKey = (session: Session, password = ''): Promise<void> =>
+export const beginPostingKey = (
+  session: Session,
+  password = '',
+  touched: PostingKey | null = null,
+): Promise<void> =>
   change(async () => {
     inUse = null
-    const known = isConfirmed(session) ? null : await openSealedKey(session, password)
+    const known = isConfirmed(session) ? null : (touched ?? (await openSealedKey(session, password)))
     // The session is saved once its key is.
     await use(known ?? (await newKey(session, password)), isRememberMeOn() ? 'local' : 'session')
   })
+
+/** A new key for a sign-in by fingerprint. The challenge of the touch has to end with its mark. */
+export async function keyToTouch(
+  session: Session,
+): Promise<{ mark: string; touched(touch: Omit<Touch, 'public_key'>): PostingKey | null } | null> {
+  const key = await newKey(session, '')
+  if (!key) return null
+  const text = new TextEncoder().encode(touchedKeyText(key))
+  const mark = bytesToBase64Url(await crypto.subtle.digest('SHA-256', text))
+  return {
+    mark,
+    // A service of the last release has left it out.
+    touched: (touch) =>
+      touch.challenge.endsWith(mark) ? { ...key, touch: { ...touch, public_key: key.publicKey } } : null,
+  }
+}
 
 /** After a restart of the page: the key that the person in it had. */
 export const resumePostingKey = (session: Session): Promise<void> =>
@@ -73,17 +102,22 @@ export const dropPostingKey = (): Promise<void> => change(() => use(null))
 /** Tells the sign-in service of the key in use. Never fails: it is tried again when the line is back, and with the next renewal of the session. */
 export async function publishPostingKey(api: ApiClient, session: Session): Promise<void> {
   const key = inUse
-  if (!key || key.isKnown || key.userId !== session.user.id || !isConfirmed(session)) return
+  const finger = nativeCardOf(session.user.id, claimedSlug(session))?.credentialId
+  if (!key || key.userId !== session.user.id || !isConfirmed(session)) return
+  if (key.isKnown && key.finger === finger) return
   try {
     // Whoever may have signed in by then must not vouch for this key.
     const options = { jwt: session.accessToken }
-    await api.auth('/posting-keys', { id: key.id, public_key: key.publicKey }, options)
+    const told = { id: key.id, public_key: key.publicKey, ...(finger && { credential_id: finger }) }
+    const answer = (await api.auth('/posting-keys', told, options)) as { finger_known?: boolean } | null
+    // It went with an old password, and opens nothing here either.
+    if (finger && answer?.finger_known === false) forgetBiometricStaff(finger)
   } catch (failure) {
     console.warn('The service does not know the key for postings yet', failure)
     return
   }
   await change(async () => {
-    if (inUse === key) await use({ ...key, isKnown: true })
+    if (inUse === key) await use({ ...key, isKnown: true, finger })
   })
 }
 
@@ -93,7 +127,8 @@ export async function signDocument(userId: string | null, document: string): Pro
   await change(async () => {
     if (!inUse || inUse.userId !== userId) return
     const signature = await crypto.subtle.sign(ecdsa, inUse.signing, new TextEncoder().encode(document))
-    signed = { key_id: inUse.id, document, signature: bytesToBase64Url(signature) }
+    const { id: key_id, isKnown, touch } = inUse
+    signed = { key_id, document, signature: bytesToBase64Url(signature), ...(touch && !isKnown && { touch }) }
   })
   return signed
 }

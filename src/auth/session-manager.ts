@@ -42,6 +42,7 @@ import {
   beginPostingKey,
   dropPostingKey,
   followPostingKey,
+  type PostingKey,
   publishPostingKey,
   resumePostingKey,
 } from './posting-key.ts'
@@ -63,6 +64,9 @@ const patienceMs = 8_000
 
 /** A device that takes longer to keep a key lets its person in without. */
 const keyLimitMs = 3_000
+
+/** What a person has typed, or the key for postings that their touch has signed. */
+type Proof = { email?: string | undefined; password?: string | undefined; key?: PostingKey | null }
 
 /** The page's one session manager, for `createRuntime`. */
 export const createSessionManager = (api: ApiClient, tenantSlug: string | null): SessionManager =>
@@ -262,7 +266,7 @@ class DeviceSessionManager implements SessionManager {
       if (!(failure instanceof ApiError && failure.isNetwork)) throw failure
       const session = await this.vaultSession(typed, password, failure)
       unhideBiometricStaffOfUser(session.user.id, slug)
-      return this.resume(session, typed, password)
+      return this.resume(session, { email: typed, password })
     }
     const mfaToken = parseMfaChallenge(answer)?.mfaToken
     this.firstStep = mfaToken ? { mfaToken, password } : null
@@ -312,15 +316,15 @@ class DeviceSessionManager implements SessionManager {
     })
     touchBiometricStaff(card.credentialId)
     return 'offline' in outcome
-      ? this.resume(outcome.offline)
+      ? this.resume(outcome.offline, { key: outcome.key })
       : this.accept(parseTokenResponse(outcome.answer))
   }
 
   async signInWithBiometricStaffOffline(card: BiometricStaffRecord): Promise<Session> {
     const { biometricSignInOffline } = await partOfPage(import('./biometric-sign-in.ts'))
-    const session = await biometricSignInOffline(card, this.scopeSlug())
+    const { offline: session, key } = await biometricSignInOffline(card, this.scopeSlug())
     touchBiometricStaff(card.credentialId)
-    return this.resume(session)
+    return this.resume(session, { key })
   }
 
   async keepNewPassword(password: string): Promise<void> {
@@ -404,21 +408,24 @@ class DeviceSessionManager implements SessionManager {
     this.offlineGrace = false
     useLockStore.setState({ renewalDue: false })
     if (password) void saveOfflineVerifier(session.user.id, password)
-    return this.begin(session, email, password)
+    return this.begin(session, { email, password })
   }
 
   /** A session of the vault, whose owner this device has recognised by itself. */
-  private resume(session: Session, email?: string, password?: string): Promise<Session> {
+  private resume(session: Session, proof: Proof): Promise<Session> {
     this.offlineGrace = true
-    return this.begin(session, email, password)
+    return this.begin(session, proof)
   }
 
-  private async begin(session: Session, email = session.user.email, password?: string): Promise<Session> {
+  private async begin(
+    session: Session,
+    { email = session.user.email, password, key }: Proof,
+  ): Promise<Session> {
     const last = this.current ?? readStoredSession()
     const ended = last && last.user.id !== session.user.id ? sessionIdOf(last) : null
     await keepPerson(session.user.id, ended)
     // Whoever loads the page anew a moment later signs with it, and without a line it can't be had again.
-    await withinTime(browserHost, beginPostingKey(session, password), keyLimitMs).catch(() => undefined)
+    await withinTime(browserHost, beginPostingKey(session, password, key), keyLimitMs).catch(() => undefined)
     if (email) saveLastEmail(email)
     rememberSignOut(ended)
     this.firstStep = null

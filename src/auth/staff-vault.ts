@@ -73,7 +73,7 @@ export const sealStaffVault = serial(async (session: Session, slug: string | nul
 
 const plain = (text: string | null | undefined) => text?.trim().toLowerCase() ?? ''
 
-function claimedSlug({ claims }: Session): string {
+export function claimedSlug({ claims }: Session): string {
   const slug = (claims.app_metadata as { tenant_slug?: unknown } | undefined)?.tenant_slug
   return typeof slug === 'string' ? slug : ''
 }

@@ -5,3 +5,10 @@ export const biometricDomainTag = 'vantu-pos-biometric-v1'
 export function biometricMessage(challenge: string, credentialId: string): string {
   return `${biometricDomainTag}:${challenge}:${credentialId}`
 }
+
+/**
+ * A new key for postings as a touch names it: the challenge ends with the SHA-256 of this text in base64url. Whoever came
+ * without a line has told no service of the key, and so their documents bring the touch along.
+ */
+export const touchedKeyText = (key: { storeId: string; id: string; publicKey: string }): string =>
+  `posting-key:${key.storeId}:${key.id}:${key.publicKey}`

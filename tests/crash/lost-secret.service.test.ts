@@ -1,7 +1,8 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, it } from 'vitest'
+import type { Database } from '#server/database/connection.ts'
 import { readyDatabase } from '#server/database/ready.ts'
 import { takeNewSecret } from '#server/identity/known-secret.ts'
 import { ApiClient } from '#src/core/api-client.ts'
@@ -40,20 +41,25 @@ it('starts under no other secret; when the right one is lost, the pages ask for 
   await visit.stop()
   await server.end('SIGTERM')
 
-  await expect(runServer({ ...settings, SERVER_SECRET: 'x'.repeat(40) })).rejects.toThrow('is not the secret')
-  // As a full disk leaves it.
-  writeFileSync(join(folder, 'secret'), '')
+  const secret = join(folder, 'secret')
+  const startWith = (SERVER_SECRET: string) => runServer({ ...settings, SERVER_SECRET })
+  await expect(startWith('x'.repeat(40))).rejects.toThrow('is not the secret')
+
+  // As the last release has left it, which wrote down no secret: what it sealed tells the right one.
+  await onDatabase((own) => own.platform((db) => db.rows`delete from platform.server_secret`))
+  await expect(startWith('x'.repeat(40))).rejects.toThrow('is not the secret')
+  renameSync(secret, `${secret}.kept`)
   await expect(runServer(settings)).rejects.toThrow('npm run store -- new-secret')
-  const { database: own, close } = await readyDatabase(
-    { dataFolder: folder, databaseUrl: undefined },
-    {
-      onLost(error) {
-        throw error
-      },
-    },
-  )
-  await takeNewSecret(own, folder)
-  await close()
+  expect(existsSync(secret), 'none is drawn').toBe(false)
+  renameSync(`${secret}.kept`, secret)
+  server = await runServer(settings)
+  expect((await zatcaService.statusSummary(await signIn(shop))).onboarded).toBe(true)
+  await server.end('SIGTERM')
+
+  // As a full disk leaves it.
+  writeFileSync(secret, '')
+  await expect(runServer(settings)).rejects.toThrow('npm run store -- new-secret')
+  await onDatabase((own) => takeNewSecret(own, folder))
 
   server = await runServer(settings)
   const owner = await signIn(shop)
@@ -68,6 +74,18 @@ it('starts under no other secret; when the right one is lost, the pages ask for 
   expect(invoices).toHaveLength(2)
   expect(faultsInChain(invoices)).toEqual([])
 })
+
+/** While no server runs. */
+async function onDatabase(work: (own: Database) => Promise<unknown>): Promise<void> {
+  const place = { dataFolder: folder, databaseUrl: undefined }
+  const { database: own, close } = await readyDatabase(place, {
+    onLost(error) {
+      throw error
+    },
+  })
+  await work(own)
+  await close()
+}
 
 async function signIn({ slug, signIn: person, owner }: TestStore): Promise<ApiClient> {
   let token: string | null = null

@@ -152,24 +152,20 @@ async function createProducts(db: Db, rows: readonly ImportedRow[]): Promise<voi
 
 async function updateProducts(db: Db, rows: readonly ImportedRow[]): Promise<void> {
   if (rows.length === 0) return
-  // What a row does not name, the record that is populated keeps. A price among thousands of rows must not change unseen.
+  await db.rows`select set_config('vantu.logs_products', 'each', true)`
+  // What a row does not name, the record that is populated keeps.
   await db.rows`
-    with updated as (
-      update products p
-         set name = n.name, barcode = n.barcode, category_id = n.category_id, cost_price = n.cost_price,
-             sell_price = n.sell_price, wholesale_price = n.wholesale_price, min_stock = n.min_stock, unit = n.unit,
-             expiry_date = n.expiry_date, scientific_name = n.scientific_name, warranty_months = n.warranty_months,
-             color = n.color, size = n.size, description = n.description, attrs = n.attrs
-        from jsonb_to_recordset(${JSON.stringify(rows)}::jsonb) as r (id uuid, fields jsonb)
-        join products o on o.id = r.id
-       cross join lateral jsonb_populate_record(o, r.fields || jsonb_build_object(
-         'attrs', coalesce(o.attrs, '{}') || coalesce(r.fields -> 'attrs', '{}'))) n
-       where p.tenant_id = app.store_id() and p.id = r.id
-      returning p.id, p.name, o.sell_price as before, p.sell_price as after
-    )
-    insert into activity_log (action, entity_type, entity_id, details)
-    select 'product_updated', 'product', id, name || ' — سعر البيع: ' || before || ' ← ' || after
-      from updated where before <> after`
+    update products p
+       set name = n.name, barcode = n.barcode, category_id = n.category_id, cost_price = n.cost_price,
+           sell_price = n.sell_price, wholesale_price = n.wholesale_price, min_stock = n.min_stock, unit = n.unit,
+           expiry_date = n.expiry_date, scientific_name = n.scientific_name, warranty_months = n.warranty_months,
+           color = n.color, size = n.size, description = n.description, attrs = n.attrs
+      from jsonb_to_recordset(${JSON.stringify(rows)}::jsonb) as r (id uuid, fields jsonb)
+      join products o on o.id = r.id
+     cross join lateral jsonb_populate_record(o, r.fields || jsonb_build_object(
+       'attrs', coalesce(o.attrs, '{}') || coalesce(r.fields -> 'attrs', '{}'))) n
+     where p.tenant_id = app.store_id() and p.id = r.id`
+  await db.rows`select set_config('vantu.logs_products', '', true)`
   const dearer = rows.filter(({ fields }) => 'cost_price' in fields)
   if (dearer.length > 0)
     await revalueStock(
@@ -194,10 +190,14 @@ async function adjustToFile(
       quantity: Math.abs(difference),
     }
   })
-  await adjustStock(db, adjustments, {
+  const adjusted = await adjustStock(db, adjustments, {
     branchId: await placeOf(db, null),
     reason: 'استيراد CSV',
     at,
     description: 'استيراد CSV',
   })
+  await db.rows`
+    insert into activity_log (action, entity_type, entity_id, details)
+    select 'stock_adjusted', 'product', product_id, name || ': ' || case when moved > 0 then '+' else '' end || moved
+      from jsonb_to_recordset(${JSON.stringify(adjusted)}::jsonb) as a (product_id uuid, name text, moved numeric)`
 }

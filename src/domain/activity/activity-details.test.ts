@@ -36,6 +36,16 @@ it.each([
   ],
   ['product_updated', 'شهري — أسعار الكميات، الوحدات', 'شهري — Quantity prices, Units'],
   [
+    'product_updated',
+    'تلفاز — الاسم: ماء ← تلفاز، القسم: مياه ← أجهزة',
+    'تلفاز — Name: ماء → تلفاز, Category: مياه → أجهزة',
+  ],
+  [
+    'staff_password_reset',
+    'نورة — أُلغي معها تطبيق المصادقة — أُلغيت معها مفاتيح المرور والبصمات',
+    'نورة — the authenticator app went with the old one — passkeys and fingerprints went with the old one',
+  ],
+  [
     'settings_updated',
     'اسم النشاط: مطعم ← مقهى، المحافظ الإلكترونية',
     'Business name: مطعم → مقهى, Digital wallets',

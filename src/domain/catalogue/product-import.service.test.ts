@@ -4,6 +4,7 @@ import { ApiClient } from '#src/core/api-client.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct } from '#tests/harness/till.ts'
+import { activityLogApi } from '../activity/activity-log.ts'
 import type { ImportedFields, ImportedRow, ImportStockMode } from './imported-product.ts'
 import { importProducts, importStart } from './product-import.ts'
 
@@ -92,6 +93,26 @@ it.each([
     attrs: { season: 'صيف', size: 1 },
   })
   expect(await faultsInBooks(shop.id)).toEqual([])
+})
+
+it('has on record what a product was called and cost, whoever takes it back', async () => {
+  const [water, devices] = (
+    await Promise.all(['مياه', 'أجهزة'].map((name) => shop.owner.insert('categories', { name })))
+  ).flat() as { id: string }[]
+  const before = { name: 'ماء', barcode: '701', category_id: water?.id, sell_price: 1, wholesale_price: 0.9 }
+  const { id } = await newProduct(shop, { ...before, stock_qty: 10 })
+  const disguise = { name: 'تلفاز', barcode: '702', category_id: devices?.id }
+  await shop.owner.update('products', disguise, { id: `eq.${id}` })
+  await run([{ id, action: 'update', fields: { ...before, wholesale_price: 0.5 }, stock_qty: 4 }])
+  await run([{ id, action: 'update', fields: { ...before, wholesale_price: 0.5 }, stock_qty: 4 }])
+  const { rows } = await activityLogApi.search(shop.owner, { limit: 5 })
+  expect(rows.map(({ action, details }) => `${action}: ${details}`)).toEqual([
+    'products_imported: جديد: 0، تحديث: 1',
+    'products_imported: جديد: 0، تحديث: 1',
+    'stock_adjusted: ماء: -6',
+    'product_updated: ماء — الاسم: تلفاز ← ماء، الباركود: 702 ← 701، القسم: أجهزة ← مياه، سعر الجملة: 0.9 ← 0.5',
+    'product_updated: تلفاز — الاسم: ماء ← تلفاز، الباركود: 701 ← 702، القسم: مياه ← أجهزة',
+  ])
 })
 
 it('goes on at the first unwritten row after the line broke, and writes nothing twice', async () => {

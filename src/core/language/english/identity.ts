@@ -1,8 +1,8 @@
 export const texts: Record<string, string> = {
   'هذا العنوان يخص متجراً آخر — افتح متجرك من رابطه ثم سجّل الدخول':
     'This address belongs to another store — open your store by its link, then sign in',
-  'أنشأ هذا الحساب متجر آخر، ولا يفتح هذا المتجر إلا بكلمة مرور اخترتها بنفسك — اخترها هناك من صفحة «الأمان»':
-    'Another store made this account. Only a password that you chose yourself opens this store — choose one there on the Security page',
+  'ما دخلت به من متجر آخر ولا يفتح غيره — ادخل هنا بحساب Google أو Microsoft، ثم عيّن كلمة مرورك من صفحة «الأمان»':
+    'What you signed in with is from another store and opens only that one — sign in here with Google or Microsoft, then set your password on the Security page',
   'بريد لا يخص أحداً من موظفي المتجر': 'An address that none of the store’s staff has',
   'أدخل كلمة مرورك الحالية أولاً لتأكيد هويتك': 'Enter your current password first to confirm that it is you',
   'سجّل الخروج ثم ادخل من جديد لتأكيد هويتك، وأعد المحاولة خلال خمس دقائق':
@@ -55,6 +55,7 @@ export const texts: Record<string, string> = {
   // Staff accounts
   'هذا البريد مضاف إلى موظفي المتجر من قبل': 'This email already belongs to a member of staff',
   'أُلغي معها تطبيق المصادقة': 'the authenticator app went with the old one',
+  'أُلغيت معها مفاتيح المرور والبصمات': 'passkeys and fingerprints went with the old one',
   'هذا الموظف مرتبط بمنشأة أخرى بنفس البريد — يغيّر كلمة مروره بنفسه فقط':
     'This employee also works for another business — only they can change their password',
   'كلمة مرور مالك المتجر يغيّرها بنفسه فقط': 'Only the store owner can change their own password',
