@@ -7,7 +7,7 @@ const document = { xml: '<Invoice/>', hash: 'h', uuid: 'u', isStandard: false }
 const credentials = { token: 't', password: 'p' }
 
 it.each([
-  ['taken', 200, {}, false, 'reported', []],
+  ['taken', 200, { reportingStatus: 'REPORTED' }, false, 'reported', []],
   [
     'taken with a warning',
     202,
@@ -18,7 +18,16 @@ it.each([
   ],
   ['known already, since an answer was lost', 409, { message: 'Duplicate' }, true, 'cleared', []],
   ['refused, with the reason in any of its places', 400, { errors: ['no'] }, false, 'rejected', ['no']],
-  ['from a unit that it does not know', 401, { message: 'who?' }, false, 'pending', ['who?']],
+  [
+    'from a unit that it does not know',
+    401,
+    { message: 'who?' },
+    false,
+    'pending',
+    [expect.stringContaining('شهادة'), 'who?'],
+  ],
+  ['caught by a provider’s web page', 200, '<html>', false, 'pending', [expect.stringContaining('فاتورة')]],
+  ['caught by one that says no', 400, '<html>', true, 'pending', [expect.stringContaining('فاتورة')]],
   ['met by a fault of its own', 500, 'not even JSON', false, 'pending', [expect.stringContaining('فاتورة')]],
 ])('a document that is %s', async (_what, status, answer, isStandard, expected, errors) => {
   vi.stubGlobal('fetch', async () => Response.json(answer, { status }))

@@ -28,6 +28,8 @@ export interface Verdict {
   warnings: Remark[]
   /** The invoice with the authority's own stamp and QR code. */
   clearedXml?: string
+  /** It takes nothing under this certificate any more. */
+  isUnknownUnit?: boolean
 }
 
 /** The one way to the tax authority's gateway. `address` is a setting: each environment is a folder below it. */
@@ -80,8 +82,9 @@ export function authorityAt(address: string, environment: Exclude<Environment, '
       return { token: issued.binarySecurityToken, password: issued.secret, requestId: issued.requestID }
     },
     async checkTrialDocument(credentials, document) {
-      const answer = await ask('/compliance/invoices', bodyOf(document), basic(credentials))
-      const [fault] = plain(readAnswer(answer)?.validationResults?.errorMessages)
+      const answer = readAnswer(await ask('/compliance/invoices', bodyOf(document), basic(credentials)))
+      if (!isVerdict(answer)) throw unreachable()
+      const [fault] = plain(answer?.validationResults?.errorMessages)
       if (fault) throw refused(fault.message)
     },
     async requestCertificate(trial) {
@@ -99,7 +102,7 @@ export function authorityAt(address: string, environment: Exclude<Environment, '
         // While the authority has switched clearance off, it is told of these invoices like of all others.
         return verdictOf(cleared.status === 303 ? await report() : cleared, document)
       } catch {
-        return waiting([{ code: null, message: unreachable().message }])
+        return waiting([{ code: null, message: outOfReach }])
       }
     },
   }
@@ -114,6 +117,10 @@ export const acceptEverything = ({ isStandard }: Sent): Verdict => ({
 
 const unreachable = () =>
   new Refusal('تعذّر الوصول إلى منصة «فاتورة» — حاول بعد قليل', { status: 424, code: 'authority_unreachable' })
+
+/** Of documents, which go again by themselves. */
+const outOfReach = 'منصة «فاتورة» لا تستجيب'
+const unknownUnit = 'لم تعد الهيئة تقبل شهادة المتجر — جدّدها في الإعدادات'
 
 const refused = (said: string) =>
   new Refusal(`رفضت هيئة الزكاة والضريبة والجمارك الطلب: ${said}`, { status: 422, code: 'authority_refused' })
@@ -148,14 +155,20 @@ const remark = z.union([
   z.object({ code: z.coerce.string().nullish(), message: words }),
 ])
 const listed = z.array(remark).nullish().catch(null)
+const said = z.string().nullish().catch(null)
 const answered = z.object({
   validationResults: z.object({ errorMessages: listed, warningMessages: listed }).nullish().catch(null),
+  reportingStatus: said,
+  clearanceStatus: said,
   errors: listed,
-  message: z.string().nullish().catch(null),
-  clearedInvoice: z.string().nullish().catch(null),
+  message: said,
+  clearedInvoice: said,
 })
 
 const readAnswer = (answer: unknown) => answered.safeParse(answer).data
+/** A provider's web page, which can come with any status, has none of these. */
+const isVerdict = (read: ReturnType<typeof readAnswer>) =>
+  Boolean(read?.validationResults || read?.reportingStatus || read?.clearanceStatus)
 const plain = (list: z.output<typeof listed>): Remark[] =>
   (list ?? []).map(({ code, message }) => ({ code: code ?? null, message }))
 
@@ -173,7 +186,7 @@ function verdictOf({ status, answer }: Reply, { isStandard }: Sent): Verdict {
   const warnings = plain(read?.validationResults?.warningMessages)
   // Known to it already: the answer to an earlier try was lost.
   const isRepeat = status === 208 || status === 409
-  if ((status >= 200 && status < 300) || isRepeat) {
+  if ((status >= 200 && status < 300 && isVerdict(read)) || isRepeat) {
     const clearedXml = read?.clearedInvoice && Buffer.from(read.clearedInvoice, 'base64').toString('utf8')
     const accepted = isStandard ? 'cleared' : 'reported'
     return {
@@ -186,6 +199,9 @@ function verdictOf({ status, answer }: Reply, { isStandard }: Sent): Verdict {
   const errors = remarksOf(answer)
   // Only its own word about the document is final. A certificate that it does not know, too many requests or a fault of
   // its own say nothing about the document.
-  if (status === 400 || status === 413 || status === 422) return { status: 'rejected', errors, warnings }
-  return waiting(errors.length > 0 ? errors : [{ code: String(status), message: unreachable().message }])
+  const isAboutIt = status === 413 || ((status === 400 || status === 422) && errors.length > 0)
+  if (isAboutIt) return { status: 'rejected', errors, warnings }
+  const code = String(status)
+  if (status === 401) return { ...waiting([{ code, message: unknownUnit }, ...errors]), isUnknownUnit: true }
+  return waiting(errors.length > 0 ? errors : [{ code, message: outOfReach }])
 }

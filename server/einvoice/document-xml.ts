@@ -55,13 +55,14 @@ export interface UnsignedXml {
   head: string
   rest: string
   /** As the QR code repeats them. */
-  withTax: string
+  payable: string
   tax: string
 }
 
 export function documentXml(input: DocumentInput): UnsignedXml {
   const amounts = documentAmounts(input.lines, input)
   const withTax = amounts.net + amounts.tax
+  const payable = withTax + amounts.rounding
   const lines = input.lines.map((line, index) => lineXml(line, index + 1, amounts.lines[index] ?? 0))
   return {
     opening: `<Invoice ${namespaces}>`,
@@ -113,14 +114,14 @@ export function documentXml(input: DocumentInput): UnsignedXml {
           money('AllowanceTotalAmount', 0) +
           money('PrepaidAmount', 0) +
           (amounts.rounding === 0 ? '' : money('PayableRoundingAmount', amounts.rounding)) +
-          money('PayableAmount', withTax + amounts.rounding),
+          money('PayableAmount', payable),
       ),
       ...lines,
       '</Invoice>',
     ]
       .filter(Boolean)
       .join(''),
-    withTax: riyals(withTax),
+    payable: riyals(payable),
     tax: riyals(amounts.tax),
   }
 }
@@ -216,19 +217,24 @@ function lineXml(line: DocumentLine, id: number, net: number): string {
 
 /** The price of one that leads to the line's amount: as it stood on the shelf, else with what was taken off it. */
 function priceXml({ quantity, listPrice }: DocumentLine, net: number): string {
-  if (Math.round(listPrice * quantity * 100) === net) return price('PriceAmount', listPrice)
-  const paid = net / 100 / quantity
-  const off = listPrice - paid
-  if (off <= 0) return price('PriceAmount', paid)
+  const list = priceUnits(listPrice)
+  if (Math.round(listPrice * quantity * 100) === net) return price('PriceAmount', list)
+  const paid = priceUnits(net / 100 / quantity)
+  // The authority subtracts them to the last digit, which no floating-point number of a dear one keeps.
+  const off = list - paid
+  if (off <= 0n) return price('PriceAmount', paid)
   return (
     price('PriceAmount', paid) +
-    cac(
-      'AllowanceCharge',
-      cbc('ChargeIndicator', 'false') + price('Amount', off) + price('BaseAmount', listPrice),
-    )
+    cac('AllowanceCharge', cbc('ChargeIndicator', 'false') + price('Amount', off) + price('BaseAmount', list))
   )
 }
 
-// Ten decimals: a price times thousands of pieces still gives the line's amount.
-const price = (name: string, amount: number) =>
-  cbc(name, amount.toFixed(10).replace(/\.?0+$/, ''), 'currencyID="SAR"')
+/** Ten decimals: a price times thousands of pieces still gives the line's amount. */
+const priceDecimals = 10
+const priceUnits = (amount: number) => BigInt(amount.toFixed(priceDecimals).replace('.', ''))
+
+function price(name: string, units: bigint): string {
+  const digits = String(units).padStart(priceDecimals + 1, '0')
+  const text = `${digits.slice(0, -priceDecimals)}.${digits.slice(-priceDecimals)}`
+  return cbc(name, text.replace(/\.?0+$/, ''), 'currencyID="SAR"')
+}

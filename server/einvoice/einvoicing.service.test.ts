@@ -46,9 +46,10 @@ const expectStatuses = (shop: TestStore, ...statuses: string[]) =>
   expect
     .poll(async () => (await documents(shop)).map(({ status }) => status), { timeout: 30_000 })
     .toEqual(statuses)
+const qrPath = "//cac:AdditionalDocumentReference[cbc:ID='QR']//cbc:EmbeddedDocumentBinaryObject"
 /** Until a try to send has ended without success. */
 const expectReturned = (shop: TestStore) =>
-  expect.poll(async () => (await documents(shop))[0]?.errors, { timeout: 30_000 }).toHaveLength(1)
+  expect.poll(async () => (await documents(shop))[0]?.errors, { timeout: 30_000 }).not.toEqual([])
 
 async function sold(shop: Shop, header: Record<string, unknown> = {}, quantity = 1) {
   const { id } = await sell(shop.owner, saleOf([{ product: shop.product, quantity }], header))
@@ -64,7 +65,15 @@ it('registers a unit with the authority, which then takes its invoices and notes
   expect((await seen(shop)).trials).toHaveLength(6)
   const company = await newCustomer(shop, { name: 'شركة', vat_number: '310000000000003' })
 
-  const sale = await sold(shop)
+  const [car, gold] = [
+    await newProduct(shop, { sell_price: 269565.2174 }),
+    await newProduct(shop, { sell_price: 312.4567 }),
+  ]
+  const dear = [
+    { product: car, quantity: 1, discount: 869.57 },
+    { product: gold, quantity: 4.476, discount: 5 },
+  ]
+  const { id: sale } = await sell(shop.owner, saleOf(dear))
   expect(isPhase2Qr((await zatcaService.sign(shop.owner, 'sale', sale)).qr)).toBe(true)
   const toCompany = await sold(shop, { customer_id: company.id, discount: 3, extra_fee: 5 }, 3)
   await zatcaService.sign(shop.owner, 'sale', toCompany)
@@ -288,6 +297,33 @@ it('a new certificate goes on with counter and chain; what waits goes under the 
       db.value<number>`select count(*) from platform.einvoicing_certificates where tenant_id = ${shop.id}`,
   )
   expect(kept).toBe(1)
+})
+
+it('what has waited for hours is told once, until all is sent; a new certificate takes it along', async () => {
+  const shop = await openShop('sandbox')
+  await mood(shop, 'estranged')
+  const sales = [await sold(shop), await sold(shop)]
+  for (const sale of sales) await zatcaService.sign(shop.owner, 'sale', sale)
+  const notices = () => shop.owner.select('merchant_notifications', { filters: { source: 'eq.zatca' } })
+  await expectReturned(shop)
+  expect(await notices()).toEqual([])
+  await database().platform(
+    (db) => db.rows`
+      update platform.einvoicing_queue set created_at = '2026-03-04T07:15Z' where tenant_id = ${shop.id} and source_id = ${sales[0]}`,
+  )
+  await zatcaService.retryPending(shop.owner)
+  expect(await notices()).toMatchObject([
+    { severity: 'danger', body: expect.stringMatching(/^منذ 2026\/03\/04 10:15 — لم تعد الهيئة تقبل شهادة/) },
+  ])
+
+  const before = await documents(shop)
+  await zatcaService.onboard(shop.owner, '123456')
+  await expectStatuses(shop, 'reported', 'reported')
+  const after = await documents(shop)
+  expect(after.map((row) => row.invoice_hash)).toEqual(before.map((row) => row.invoice_hash))
+  expect(faultsInChain(after)).toEqual([])
+  expect(after.map((row) => row.qr)).toEqual(after.map((row) => readInvoice(row.signed_xml).text(qrPath)))
+  expect(await notices()).toEqual([])
 })
 
 it('only the owner changes the registration; a cashier has sales signed', async () => {

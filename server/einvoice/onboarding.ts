@@ -14,6 +14,7 @@ import {
 } from './certificates.ts'
 import { type DocumentType, type Seller, simplified, standard } from './document-xml.ts'
 import type { EInvoicing } from './issue.ts'
+import { hasten } from './sender.ts'
 import { firstPih, signDocument } from './signature.ts'
 import { certificateOf, sealSecrets } from './unit-secrets.ts'
 import { assertComplete, dropUnusedCertificates, sellerOf, type Unit, unitSummary } from './units.ts'
@@ -60,6 +61,7 @@ export async function onboard({ database, authority }: EInvoicing, caller: Calle
     if (!current)
       throw new Refusal('تغيّرت بيانات المنشأة أثناء الربط — أعد المحاولة برمز جديد', { status: 409 })
     await dropUnusedCertificates(db)
+    await hasten(db)
     await recordActivity(db, {
       action: 'settings_updated',
       entityType: 'store',

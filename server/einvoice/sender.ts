@@ -2,6 +2,7 @@ import { type Caller, storeItself } from '../caller.ts'
 import type { Database, Db } from '../database/connection.ts'
 import { fairLine } from '../fair-line.ts'
 import { logLine } from '../log.ts'
+import { Refusal } from '../refusal.ts'
 import { postpone } from './delivery.ts'
 import { type EInvoicing, issueDocument } from './issue.ts'
 import type { Source } from './posted-documents.ts'
@@ -111,7 +112,8 @@ export async function sendPending(
   return { retried: outcomes.length, succeeded: outcomes.filter((isTaken) => isTaken).length }
 }
 
-const hasten = (db: Db) => db.rows`
+/** What waits is tried again at once. */
+export const hasten = (db: Db) => db.rows`
   update platform.einvoicing_queue set due_at = now() where held_until is null or held_until < now()`
 
 /** Answers for each document that was tried whether the authority has taken it. */
@@ -140,7 +142,8 @@ async function issueOne(einvoicing: EInvoicing, { storeId, ...source }: Due): Pr
     if (einvoicing.database.isOut(error)) throw error
     logLine(`The e-invoice of ${source.kind} ${source.id} waits`, error)
     // One that fails again and again must not stand before all others.
-    await einvoicing.database.as(store, 'procedures', (db) => postpone(db, source))
+    const reason = error instanceof Refusal ? error.message : 'تعذّر توقيعها في الخادم'
+    await einvoicing.database.as(store, 'procedures', (db) => postpone(db, source, reason))
     return false
   }
 }

@@ -3,12 +3,12 @@ import type { ZatcaConfig } from '#src/domain/einvoice/unit.ts'
 import { zatcaService } from '#src/domain/einvoice/zatca-service.ts'
 import type { TestStore } from './store.ts'
 
-/** A unit as its owner first describes it: with a name that XML has to escape, and without an address. */
+/** A unit as its owner first describes it: with a long name that XML has to escape, and without an address. */
 export const unitConfig = (
   environment: ZatcaConfig['environment'],
   vatNumber = newVatNumber(),
 ): ZatcaConfig => ({
-  organization_name: 'بقالة «النور» & أولاده <الرياض>',
+  organization_name: 'مؤسسة «النور» & أولاده <الرياض> لتجارة السيارات والذهب والمواد الغذائية بالجملة',
   organization_unit: 'الفرع الرئيسي',
   vat_number: vatNumber,
   cr_number: '',

@@ -1,5 +1,5 @@
 import { createHash, verify, X509Certificate } from 'node:crypto'
-import { XmlC14NMode, XmlDocument, type XmlElement } from 'libxml2-wasm'
+import { XmlC14NMode, XmlDocument, XmlElement } from 'libxml2-wasm'
 
 /*
  * Signed invoices as somebody else sees them: read and made canonical by libxml2, hashed plainly, and verified by OpenSSL
@@ -22,6 +22,8 @@ export interface ReadInvoice {
   texts(path: string): string[]
   /** SHA-256 of the canonical invoice without signature and QR code, base64. */
   hash: string
+  /** The signed properties, cut out and written anew. */
+  properties: string
 }
 
 export function readInvoice(xml: string): ReadInvoice {
@@ -37,11 +39,78 @@ export function readInvoice(xml: string): ReadInvoice {
   }
   const canonical = hashed.canonicalizeToString({ mode: XmlC14NMode.XML_C14N_1_1 })
   hashed.dispose()
+  const properties = whole.get('//xades:SignedProperties', names)
   return {
+    properties: properties instanceof XmlElement ? writtenAnew(properties) : '',
     texts,
     text: (path) => texts(path)[0] ?? '',
     hash: createHash('sha256').update(canonical).digest('base64'),
   }
+}
+
+const escaped = (text: string) => text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;')
+
+/**
+ * As the authority writes an element before it hashes it: with each namespace where it begins to be used. One that an element
+ * has declared in the document counts as its content, so that the element is not empty.
+ */
+function writtenAnew(element: XmlElement, known: readonly string[] = []): string {
+  const { prefix, namespaceUri, nsDeclarations } = element
+  const declared = Object.entries({ [prefix]: namespaceUri, ...nsDeclarations }).filter(
+    ([name]) => !known.includes(name),
+  )
+  const inside = [...known, ...declared.map(([name]) => name)]
+  let content = ''
+  for (let node = element.firstChild; node; node = node.next) {
+    content += node instanceof XmlElement ? writtenAnew(node, inside) : escaped(node.content)
+  }
+  const opening = [
+    `${prefix}:${element.name}`,
+    ...declared.map(([name, uri]) => `xmlns:${name}="${uri}"`),
+    ...element.attrs.map(({ name, value }) => `${name}="${escaped(value)}"`),
+  ].join(' ')
+  const isEmpty = !content && Object.keys(nsDeclarations).length === 0
+  return isEmpty ? `<${opening}/>` : `<${opening}>${content}</${prefix}:${element.name}>`
+}
+
+/** The nine fields of a signed document's QR code, each in hexadecimal digits; a length of 128 and more follows an 81. */
+function fieldsInCode(base64: string): string[] {
+  const bytes = Buffer.from(base64, 'base64')
+  const fields: string[] = []
+  for (let at = 0; at < bytes.length; ) {
+    const isLong = bytes[at + 1] === 0x81
+    const start = at + (isLong ? 3 : 2)
+    const length = bytes[start - 1] ?? 0
+    if (bytes[at] !== fields.length + 1 || length >= 0x80 !== isLong || start + length > bytes.length)
+      return []
+    fields.push(bytes.toString('hex', start, start + length))
+    at = start + length
+  }
+  return fields
+}
+
+/** What differs between the QR code and the invoice that it stands on. */
+function faultsInCode({ text, hash }: ReadInvoice, certificate: X509Certificate): string[] {
+  const code = text("//cac:AdditionalDocumentReference[cbc:ID='QR']//cbc:EmbeddedDocumentBinaryObject")
+  const [stamp = '', ...others] = fieldsInCode(code).reverse()
+  const hex = (value: string | Buffer) => Buffer.from(value).toString('hex')
+  const expected = [
+    text('//cac:AccountingSupplierParty//cbc:RegistrationName'),
+    text('//cac:AccountingSupplierParty//cbc:CompanyID'),
+    `${text('/inv:Invoice/cbc:IssueDate')}T${text('/inv:Invoice/cbc:IssueTime')}`,
+    text('//cac:LegalMonetaryTotal/cbc:PayableAmount'),
+    text('/inv:Invoice/cac:TaxTotal/cbc:TaxAmount'),
+    hash,
+    text('//ds:SignatureValue'),
+    certificate.publicKey.export({ type: 'spki', format: 'der' }),
+  ]
+  // The issuer's signature is a certificate's last part, behind its length and one empty byte.
+  const isStamp = hex(certificate.raw).endsWith(`${(stamp.length / 2 + 1).toString(16)}00${stamp}`)
+  if (others.length !== expected.length || !isStamp) return ['QR code: invalid format']
+  return expected.flatMap((value, place) => {
+    const said = others.at(-1 - place) ?? ''
+    return said === hex(value) ? [] : [`QR code: field ${place + 1} says ${Buffer.from(said, 'hex')}`]
+  })
 }
 
 /** Everything that is wrong with a signed document; `certificate` is the one its seller was given, base64. */
@@ -53,7 +122,7 @@ export function faultsInInvoice(
   const invoice = readInvoice(xml)
   const hexHash = (text: string) =>
     Buffer.from(createHash('sha256').update(text).digest('hex')).toString('base64')
-  const properties = /<xades:SignedProperties.*<\/xades:SignedProperties>/s.exec(xml)?.[0] ?? ''
+  const issued = new X509Certificate(Buffer.from(certificate, 'base64'))
   const pairs: [string, string, string][] = [
     ['hash', said.hash, invoice.hash],
     ['uuid', said.uuid, invoice.text('/inv:Invoice/cbc:UUID')],
@@ -62,19 +131,20 @@ export function faultsInInvoice(
     [
       'digest of the properties',
       invoice.text("//ds:Reference[@URI='#xadesSignedProperties']/ds:DigestValue"),
-      hexHash(properties),
+      hexHash(invoice.properties),
     ],
     ['digest of the certificate', invoice.text('//xades:CertDigest/ds:DigestValue'), hexHash(certificate)],
   ]
   const isSigned = verify(
     'sha256',
     Buffer.from(invoice.hash, 'base64'),
-    new X509Certificate(Buffer.from(certificate, 'base64')).publicKey,
+    issued.publicKey,
     Buffer.from(invoice.text('//ds:SignatureValue'), 'base64'),
   )
   return [
     ...pairs.flatMap(([what, one, other]) => (one === other ? [] : [`${what}: ${one} is not ${other}`])),
     ...(isSigned ? [] : ['the signature is of something else']),
+    ...faultsInCode(invoice, issued),
     ...faultsInSums(invoice),
   ]
 }
@@ -119,16 +189,30 @@ function faultsInSums({ text, texts }: ReadInvoice): string[] {
   const taxables = halalas('//cac:TaxSubtotal/cbc:TaxableAmount')
   // What the authority leaves at each rate.
   const isOff = taxes.some((tax, index) => {
-    const due = ((taxables[index] ?? 0) * (rates[index] ?? 0)) / 100
-    return due === 0 ? tax !== 0 : Math.abs(tax - due) > 1
+    const rate = rates[index] ?? 0
+    return rate === 0 ? tax !== 0 : Math.abs(tax - ((taxables[index] ?? 0) * rate) / 100) > 1
   })
   const quantities = texts('//cbc:InvoicedQuantity').map(Number)
   const prices = texts('//cac:Price/cbc:PriceAmount').map(Number)
   const nets = halalas('//cac:InvoiceLine/cbc:LineExtensionAmount')
+  // To the last digit: as whole numbers of twenty decimals.
+  const exact = (path: string) =>
+    texts(path).map((amount) => {
+      const [whole, decimals = ''] = amount.split('.')
+      return BigInt(whole + decimals.padEnd(20, '0'))
+    })
+  const discounted = '//cac:Price[cac:AllowanceCharge/cbc:BaseAmount]'
+  const [offs, lists] = ['Amount', 'BaseAmount'].map((name) =>
+    exact(`${discounted}/cac:AllowanceCharge/cbc:${name}`),
+  )
+  const isWrongPrice = exact(`${discounted}/cbc:PriceAmount`).some(
+    (amount, place) => amount !== (lists?.[place] ?? 0n) - (offs?.[place] ?? 0n),
+  )
   const rules: [string, number, number][] = [
     ['lines', sum('//cac:InvoiceLine/cbc:LineExtensionAmount'), sum(`${total}/cbc:LineExtensionAmount`)],
     ['groups', sum('//cac:TaxSubtotal/cbc:TaxableAmount'), sum(`${total}/cbc:TaxExclusiveAmount`)],
     ['taxes that their rates come to', Number(isOff), 0],
+    ['prices that are not list price less discount', Number(isWrongPrice), 0],
     ['tax', taxes.reduce((all, tax) => all + tax, 0), halalas('//cac:TaxTotal/cbc:TaxAmount')[0] ?? 0],
     [
       'total',

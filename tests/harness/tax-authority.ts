@@ -3,7 +3,15 @@ import { once } from 'node:events'
 import { createServer, type IncomingMessage } from 'node:http'
 import { CertificationRequest } from '@peculiar/asn1-csr'
 import { AsnConvert } from '@peculiar/asn1-schema'
-import { Certificate, Name, TBSCertificate, Validity } from '@peculiar/asn1-x509'
+import {
+  AttributeTypeAndValue,
+  AttributeValue,
+  Certificate,
+  Name,
+  RelativeDistinguishedName,
+  TBSCertificate,
+  Validity,
+} from '@peculiar/asn1-x509'
 import { faultsInInvoice } from './read-invoice.ts'
 
 /** Plays the tax authority's gateway, and believes nothing that it can check. */
@@ -12,8 +20,11 @@ export interface TaxAuthority {
   stop(): Promise<void>
 }
 
-/** What it does for a seller: take documents, keep silent, refuse them, or never answer until the mood changes. */
-export type Mood = 'open' | 'away' | 'refusing' | 'slow'
+/**
+ * What it does for a seller: take documents, keep silent, refuse them, never answer until the mood changes, or know none of
+ * the certificates that it has issued so far.
+ */
+export type Mood = 'open' | 'away' | 'refusing' | 'slow' | 'estranged'
 
 interface Seller {
   mood: Mood
@@ -45,6 +56,7 @@ export async function startTaxAuthority(): Promise<TaxAuthority> {
       if (path === '/test/mood') {
         const seller = sellerOf(body.vatNumber)
         seller.mood = body.mood
+        if (seller.mood === 'estranged') seller.certificates.clear()
         for (const go of seller.waiting.splice(0)) go()
         return reply(200, {})
       }
@@ -82,7 +94,10 @@ export async function startTaxAuthority(): Promise<TaxAuthority> {
       if (seller.taken.some(({ uuid }) => uuid === body.uuid)) return reply(409, { message: 'Duplicate' })
       seller.taken.push({ uuid: body.uuid, path })
       const isCleared = path === '/invoices/clearance/single'
-      return reply(200, isCleared ? { clearanceStatus: 'CLEARED', clearedInvoice: body.invoice } : {})
+      const answer = isCleared
+        ? { clearanceStatus: 'CLEARED', clearedInvoice: body.invoice }
+        : { reportingStatus: 'REPORTED' }
+      return reply(200, { validationResults: { status: 'PASS' }, ...answer })
     } catch (error) {
       reply(500, { message: String(error) })
     }
@@ -123,6 +138,11 @@ function signedIn(request: IncomingMessage, sellers: Map<string, Seller>) {
 }
 
 const issuer = generateKeyPairSync('ec', { namedCurve: 'secp256k1' })
+const commonName = new AttributeTypeAndValue({
+  type: '2.5.4.3',
+  value: new AttributeValue({ utf8String: 'STAND-IN-CA' }),
+})
+const issuerName = new Name([new RelativeDistinguishedName([commonName])])
 
 /** Makes a certificate of a request that its own key has signed. */
 function certify(pem: string): { text: string; vatNumber: string } {
@@ -145,7 +165,7 @@ function certify(pem: string): { text: string; vatNumber: string } {
     version: 2,
     serialNumber: Uint8Array.of(0x4b, 1, 2, 3).buffer,
     signature: request.signatureAlgorithm,
-    issuer: new Name(),
+    issuer: issuerName,
     validity: new Validity({ notBefore: new Date(), notAfter: new Date(Date.now() + 86_400_000) }),
     subject: info.subject,
     subjectPublicKeyInfo: info.subjectPKInfo,

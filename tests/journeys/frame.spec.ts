@@ -189,7 +189,7 @@ test('a lost connection is said, and so is its return', async ({ page, context }
   await expect(banner).toHaveCount(0)
 })
 
-test('a message of the platform reaches the bell once', async ({ page }) => {
+test('a message of the platform reaches the bell once, and goes when it is taken back', async ({ page }) => {
   const store = await newStore()
   await database().platform((db) =>
     db.query(
@@ -210,4 +210,12 @@ test('a message of the platform reaches the bell once', async ({ page }) => {
   await page.reload()
   await page.waitForResponse(/merchant_notifications/)
   await expect(bell).toHaveAccessibleName('الإشعارات')
+
+  await database().platform(
+    (db) => db.rows`delete from store.merchant_notifications where tenant_id = ${store.id}`,
+  )
+  await page.reload()
+  await page.waitForResponse(/merchant_notifications/)
+  await bell.click()
+  await expect(page.getByRole('dialog')).toContainText('لا توجد إشعارات')
 })

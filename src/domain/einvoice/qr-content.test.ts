@@ -4,6 +4,7 @@ import {
   describeZatcaTlv,
   encodeZatcaTlv,
   isPhase2Qr,
+  signedTlvField,
   tlvBase64,
   tlvField,
 } from './qr-content.ts'
@@ -52,7 +53,18 @@ describe('what a till writes', () => {
 })
 
 describe('what somebody else wrote', () => {
-  const signed = join(tlvField(6, 'hash'), tlvField(7, 'signature'), tlvField(8, Uint8Array.of(0x30, 0xff)))
+  const signature = [tlvField(6, 'hash'), tlvField(7, 'signature'), tlvField(8, Uint8Array.of(0x30, 0xff))]
+  const signed = join(...signature)
+
+  it.each([127, 128, 129, 150, 255])('says a name of %i bytes, signed or not', (length) => {
+    for (const sellerName of ['n'.repeat(length), 'ن'.repeat(length / 2) + 'n'.repeat(length % 2)]) {
+      const long = join(signedTlvField(1, sellerName), ...signature)
+      expect(decodeZatcaTlv(long).get(1)).toBe(sellerName)
+      expect(decodeZatcaTlv(encodeZatcaTlv({ ...input, sellerName }) ?? '').get(1)).toBe(sellerName)
+    }
+    const [, ...lengths] = signedTlvField(1, 'n'.repeat(length)).subarray(0, -length)
+    expect(lengths).toEqual(length < 128 ? [length] : [0x81, length])
+  })
 
   it('is signed when it has hash, signature and key', () => {
     expect([signed, encodeZatcaTlv(input), '', null, 'ليس رمزاً'].map(isPhase2Qr)).toEqual([

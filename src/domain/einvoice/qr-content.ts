@@ -1,12 +1,22 @@
-/** The content of the QR code on a Saudi invoice: fields of a tag, a length and a value, one byte each for the first two. */
+/**
+ * The content of the QR code on a Saudi invoice: fields of a tag, a length and a value, one byte each for the first two. In
+ * signed documents a length of 128 and more has two bytes: 0x81 and the length.
+ */
 
 const longest = 255
+const longLength = 0x81
 
 /** A longer value is cut at its last byte, even inside a character: the length has no more room. */
 export function tlvField(tag: number, value: string | Uint8Array): Uint8Array {
   const bytes = typeof value === 'string' ? new TextEncoder().encode(value) : value
   const length = Math.min(longest, bytes.length)
   return Uint8Array.of(tag, length, ...bytes.subarray(0, length))
+}
+
+/** The same for a signed document. */
+export function signedTlvField(tag: number, value: string | Uint8Array): Uint8Array {
+  const [, length = 0, ...bytes] = tlvField(tag, value)
+  return Uint8Array.of(tag, ...(length < 0x80 ? [length] : [longLength, length]), ...bytes)
 }
 
 export const tlvBase64 = (bytes: Uint8Array): string => btoa(String.fromCharCode(...bytes))
@@ -42,17 +52,34 @@ export function encodeZatcaTlv(input: ZatcaQrInput): string | null {
   return tlvBase64(Uint8Array.from(values.flatMap((value, index) => [...tlvField(index + 1, value)])))
 }
 
-/** A length that runs past the end takes the bytes that are there. Fails on text that is not base64. */
-function readFields(base64: string): { tag: number; bytes: Uint8Array }[] {
+interface Field {
+  tag: number
+  bytes: Uint8Array
+}
+
+/** Fails on text that is not base64. */
+function readFields(base64: string): Field[] {
   const all = Uint8Array.from(atob(base64), (character) => character.charCodeAt(0))
-  const fields: { tag: number; bytes: Uint8Array }[] = []
+  // In a till's own code 0x81 alone says 129: read as a signed one, that has no signature.
+  const signed = fieldsOf(all, longLength)
+  return isSigned(signed) ? signed : fieldsOf(all)
+}
+
+/** A length that runs past the end takes the bytes that are there. */
+function fieldsOf(all: Uint8Array, twoByteMark?: number): Field[] {
+  const fields: Field[] = []
   for (let at = 0; at + 2 <= all.length; ) {
-    const [tag = 0, length = 0] = all.subarray(at, at + 2)
-    fields.push({ tag, bytes: all.subarray(at + 2, at + 2 + length) })
-    at += 2 + length
+    const start = all[at + 1] === twoByteMark ? at + 3 : at + 2
+    const end = start + (all[start - 1] ?? 0)
+    fields.push({ tag: all[at] ?? 0, bytes: all.subarray(start, end) })
+    at = end
   }
   return fields
 }
+
+/** It carries hash, signature and public key. */
+const isSigned = (fields: readonly Pick<Field, 'tag'>[]) =>
+  [6, 7, 8].every((tag) => fields.some((field) => field.tag === tag))
 
 const asText = (bytes: Uint8Array) => new TextDecoder('utf-8', { ignoreBOM: true }).decode(bytes)
 
@@ -60,11 +87,8 @@ const asText = (bytes: Uint8Array) => new TextDecoder('utf-8', { ignoreBOM: true
 export const decodeZatcaTlv = (base64: string): Map<number, string> =>
   new Map(readFields(base64).map(({ tag, bytes }) => [tag, asText(bytes)]))
 
-/** True for the code of a signed document: it carries hash, signature and public key. */
-export function isPhase2Qr(base64: string | null | undefined): boolean {
-  const fields = describeZatcaTlv(base64)
-  return [6, 7, 8].every((tag) => fields.some((field) => field.tag === tag))
-}
+/** True for the code of a signed document. */
+export const isPhase2Qr = (base64: string | null | undefined): boolean => isSigned(describeZatcaTlv(base64))
 
 export const zatcaTlvLabels: Readonly<Record<number, string>> = {
   1: 'اسم المورّد / المنشأة (Seller Name)',

@@ -34,6 +34,7 @@ type NotificationsState = {
   markAllRead(): void
   /** Forgets what the server told somebody else on this device: not every cashier may know it. */
   showTo(userId: string): void
+  forget(isGone: (item: AppNotification) => boolean): void
   /** Forgets what is older than a week. */
   cleanup(): void
   clear(): void
@@ -54,6 +55,11 @@ export const notificationsStore = create<NotificationsState>()((set, get) => ({
     if (get().readerId === userId) return
     savedReader.write(userId)
     set({ readerId: userId, items: get().items.filter((item) => item.sourceType !== 'cloud_notif') })
+  },
+  forget: (isGone) => {
+    const { items } = get()
+    const kept = items.filter((item) => !isGone(item))
+    if (kept.length < items.length) set({ items: kept })
   },
   cleanup: () => {
     const oldest = Date.now() - notificationMaxAgeMs

@@ -9,6 +9,7 @@ import { type AppNotification, notificationsStore } from '#src/domain/notificati
 
 const firstAfterMs = 1500
 const everyMs = 35_000
+const mostRows = 15
 
 const cloudRow = z.object({
   id: z.string(),
@@ -61,14 +62,25 @@ async function readCloudNotifications(api: ApiClient) {
     select: 'id,kind,source,severity,title,body,created_at',
     filters: { is_read: 'eq.false', source: 'in.(admin,zatca,system)' },
     order: 'created_at.desc',
-    limit: 15,
+    limit: mostRows,
   })
   return validateRows(cloudRow, rows)
 }
 
-/** The newest row comes first, in the cloud's answer as in the list. */
+/**
+ * The newest row comes first, in the cloud's answer as in the list. What the cloud has taken back, as the word of invoices
+ * that wait no longer, goes here too.
+ */
 function addCloudNotifications(rows: z.output<typeof cloudRow>[]): void {
-  const { notify } = notificationsStore.getState()
+  const { notify, forget } = notificationsStore.getState()
+  // A full answer says nothing of what is older than its rows.
+  const since = rows.length < mostRows ? 0 : Date.parse(rows.at(-1)?.created_at ?? '')
+  forget(
+    ({ sourceType, sourceId, createdAt }) =>
+      sourceType === 'cloud_notif' &&
+      Date.parse(createdAt) > since &&
+      !rows.some((row) => row.id === sourceId),
+  )
   for (const { id, severity, title, body, created_at } of rows.toReversed()) {
     notify({
       title: title ?? '',

@@ -154,6 +154,11 @@ export const texts: Record<string, string> = {
   'المتجر غير مرتبط بالفوترة الإلكترونية — اربط شهادة زاتكا من الإعدادات أولاً':
     'The store is not connected to e-invoicing: connect a ZATCA certificate in the settings first',
   'رفضت هيئة الزكاة والضريبة المستند {}': 'The tax authority rejected document {}',
+  'فواتير لم تصل إلى هيئة الزكاة والضريبة': 'Invoices that haven’t reached the tax authority',
+  'منذ {} — {}': 'Since {} — {}',
+  'لم تعد الهيئة تقبل شهادة المتجر — جدّدها في الإعدادات': 'Certificate refused: renew it in the settings',
+  'منصة «فاتورة» لا تستجيب': 'The Fatoora platform doesn’t respond',
+  'تعذّر توقيعها في الخادم': 'The server could not sign them',
   'تغيّرت بيانات المنشأة أثناء الربط — أعد المحاولة برمز جديد':
     'The organisation data changed meanwhile: try again with a new code',
   'ربط الفوترة الإلكترونية ({})': 'E-invoicing connected ({})',
