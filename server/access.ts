@@ -265,7 +265,7 @@ export const tableAccess: Readonly<Record<string, TableAccess>> = {
   },
   inventory_count_items: {
     read: 'inventory_count',
-    updates: [{ who: 'inventory_count', columns: ['actual_qty', 'counted_at'] }],
+    updates: [{ who: 'inventory_count', columns: ['actual_qty', 'counted_at', 'entry_id'] }],
     refuses: [
       {
         on: ['update'],

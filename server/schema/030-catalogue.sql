@@ -323,12 +323,28 @@ create table inventory_count_items (
   difference numeric not null default 0,
   counted_at timestamptz,
   updated_at timestamptz,
+  -- Who entered the quantity.
+  counted_by uuid,
+  -- Which entry it is: a sheet finds out by it whether somebody else has counted there since.
+  entry_id uuid,
   primary key (tenant_id, id),
   unique (tenant_id, count_id, product_id),
   foreign key (tenant_id, count_id) references inventory_counts on delete cascade,
   foreign key (tenant_id, product_id) references products
 );
 create index counted_items_of_product on inventory_count_items (tenant_id, product_id, counted_at) where counted_at is not null;
+
+-- Pages of the last release name no entry: theirs must not pass for the one before.
+create function app.sign_count() returns trigger language plpgsql as $$
+begin
+  new.counted_by := app.user_id();
+  if new.entry_id is not distinct from old.entry_id then
+    new.entry_id := gen_random_uuid();
+  end if;
+  return new;
+end
+$$;
+create trigger sign_count before update of actual_qty on inventory_count_items for each row execute function app.sign_count();
 
 create table item_enquiries (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,

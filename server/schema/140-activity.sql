@@ -93,6 +93,9 @@ create trigger log_change after insert or update on recurring_entries
   for each row when (current_user = 'vantu_tables')
   execute function app.log_change('recurring_created', 'recurring_updated', 'recurring_entry', 'name', 'lines_json', 'أسطر القيد',
     'frequency', 'الدورة', 'start_date', 'تاريخ البداية', 'end_date', 'تاريخ الانتهاء', 'auto_post', 'ترحيل تلقائي', 'is_active', 'نشط');
+create trigger log_change after update of actual_qty on inventory_count_items
+  for each row when (old.actual_qty is not null and old.counted_by is distinct from new.counted_by and current_user = 'vantu_tables')
+  execute function app.log_change('count_replaced', 'count_replaced', 'inventory_count', 'product_name', 'actual_qty', 'الكمية الفعلية');
 
 -- Who pays for a patient, and how much of it: the policy lies among the customer's attributes.
 create function app.policy_text(policy jsonb) returns text language sql stable parallel safe

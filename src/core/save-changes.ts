@@ -42,7 +42,7 @@ export async function saveChanges<Row extends Opened>(
 
     const present = first(await api.select(view, { filters: { id: `eq.${id}` }, limit: 1 }))
     if (!present) throw new ApiError('السجل غير موجود', 404, 'gone')
-    const stands = (key: keyof Row) => isSame(present[key], opened[key])
+    const stands = (key: keyof Row) => key in wanted || isSame(present[key], opened[key])
     if (isContested(wanted, opened, present) || !seen.every(stands)) {
       throw new ApiError(changedMeanwhile, 409, 'changed')
     }

@@ -22,8 +22,8 @@ export function takeScans(next: ScanTaker): () => void {
   }
 }
 
-/** The search that has all codes of its dialog. */
-let dialogSearch: { field: Element; submit: (code: string) => void } | null = null
+/** The searches that have all codes of their dialog. One dialog may stand over another. */
+const dialogSearches = new Set<{ field: Element; submit: (code: string) => void }>()
 
 /**
  * What is scanned in a dialog goes into this field of it, wherever the cursor stands; only fields that are marked with
@@ -39,10 +39,8 @@ export function useScansOfDialog(
     if (!takes || !field.current) return
     watchForScans()
     const mine = { field: field.current, submit: (code: string) => void onScan(code) }
-    dialogSearch = mine
-    return () => {
-      if (dialogSearch === mine) dialogSearch = null
-    }
+    dialogSearches.add(mine)
+    return () => void dialogSearches.delete(mine)
   }, [field, takes])
 }
 
@@ -70,9 +68,10 @@ function onKey(event: KeyboardEvent): void {
   if (field.closest('[data-takes-scans]') || dialog?.querySelector('[data-takes-scans="dialog"]')) return
   const isFigure = field.matches('[data-figure]')
   const isEntry = field.matches(entries)
-  const search = dialogSearch && dialog?.contains(dialogSearch.field) ? dialogSearch : null
-  // In a dialog over the till a code must not press the button that has the focus either.
-  const isGuarded = isFigure || search !== null || (taker !== null && (dialog ? !isEntry : isEntry))
+  const search = [...dialogSearches].findLast((each) => dialog?.contains(each.field)) ?? null
+  // In a dialog over the till, or over one that takes codes, a code must not press the button that has the focus either.
+  const isBelow = taker !== null || dialogSearches.size > 0
+  const isGuarded = isFigure || search !== null || (dialog ? isBelow && !isEntry : taker !== null && isEntry)
   if (!isGuarded) return
 
   const isEnter = event.key === 'Enter'
@@ -94,7 +93,7 @@ function onKey(event: KeyboardEvent): void {
   } else if (!isTold) {
     isTold = true
     toast.warning(
-      taker
+      isBelow
         ? 'لم يُضف الصنف الممسوح — أغلق النافذة أولاً ثم امسحه'
         : 'هذا الحقل للأرقام — لم يُكتب فيه الرمز الممسوح',
     )

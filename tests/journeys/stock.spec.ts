@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { expect, type Page, type Route, test } from '@playwright/test'
 import { branchesApi } from '#src/domain/stock/branches.ts'
 import { inventoryCountsApi } from '#src/domain/stock/counts.ts'
@@ -123,6 +124,15 @@ async function heldCount(page: Page) {
     letGo: () => page.unroute('**/inventory_count_items?*'),
     sent: () => held.map((route) => route.request().postDataJSON().actual_qty),
     counted: async () => (await inventoryCountsApi.items(store.owner, id)).map((item) => item.actual_qty),
+    /** On another device, by somebody who sees what the count holds. */
+    async countElsewhere(name: string, actual: number) {
+      const item = (await inventoryCountsApi.items(store.owner, id)).find(
+        (each) => each.product_name === name,
+      )
+      if (!item) throw new Error(`${name} is not in the count`)
+      const entry = { id: randomUUID(), itemId: item.id, actual, known: [item.entry_id] }
+      await inventoryCountsApi.setActual(store.owner, entry)
+    },
     async enter(name: string, quantity: string) {
       await fieldOf(name).focus()
       await page.keyboard.type(quantity)
@@ -212,4 +222,97 @@ test('a row stays while somebody corrects it, also where its first quantity take
   await page.keyboard.press('Enter')
   await expect(fieldOf('أرز')).toBeHidden()
   await expect.poll(counted).toEqual([95, null])
+})
+
+test('what is scanned belongs to the count and presses none of its buttons', async ({ page }) => {
+  const { fieldOf, counted, letGo } = await heldCount(page)
+  await letGo()
+  const dialog = (name: string) => page.getByRole('dialog', { name })
+  await fieldOf('سكر').focus()
+  await page.keyboard.type('10')
+  await page.keyboard.press('Tab')
+  await expect(page.getByRole('button', { name: 'إتمام الجرد' })).toBeFocused()
+  await scan(page, '6281000000029', '6281000000012')
+  await expect(dialog('سكر')).toBeVisible()
+
+  // From the buttons of the next dialog as from its field.
+  await page.keyboard.type('8')
+  await page.keyboard.press('Tab')
+  await scan(page, '6281000000029')
+  await expect(dialog('أرز')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect.poll(counted).toEqual([null, 8])
+
+  await page.getByRole('button', { name: 'إتمام الجرد' }).click()
+  await expect(page.getByText('يوجد 1 منتج لم يتم جرده')).toBeVisible()
+  await scan(page, '6281000000029')
+  await expect(page.getByText('يوجد 1 منتج لم يتم جرده')).toBeVisible()
+  await page.getByRole('button', { name: 'إلغاء' }).click()
+  // With the two Enters of some scanners, over a quantity that stands there.
+  await scan(page, '6281000000012', '')
+  await expect(dialog('سكر').getByLabel('الكمية الفعلية')).toBeFocused()
+})
+
+test('a quantity is typed anew where no row follows, and one that was not saved gives way to a later one', async ({
+  page,
+}) => {
+  const { held, fieldOf, letGo, sent, counted, enter } = await heldCount(page)
+  await enter('أرز', '7')
+  await expect.poll(sent).toEqual([7])
+  await held[0]?.fulfill({ status: 500, body: '{}' })
+  await expect(fieldOf('أرز')).toHaveAttribute('aria-invalid', 'true')
+  await letGo()
+
+  await page.getByLabel('بحث بالاسم أو مسح الباركود').focus()
+  await scan(page, '6281000000029')
+  await page.getByRole('dialog', { name: 'أرز' }).getByLabel('الكمية الفعلية').fill('8')
+  await page.keyboard.press('Enter')
+  await expect(fieldOf('أرز')).toHaveValue('8')
+  await expect(fieldOf('أرز')).not.toHaveAttribute('aria-invalid')
+
+  await fieldOf('أرز').focus()
+  await page.keyboard.press('Enter')
+  await expect(fieldOf('سكر')).toBeFocused()
+  await page.keyboard.type('98.0')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('6')
+  await page.keyboard.press('Enter')
+  await expect.poll(counted).toEqual([8, 6])
+  // Also after the answer.
+  await expect(page.getByRole('row', { name: 'سكر' })).toContainText('-4')
+  await page.keyboard.type('5')
+  await page.keyboard.press('Enter')
+  await expect.poll(counted).toEqual([8, 5])
+})
+
+test('two devices count one sheet, and nothing that one has found is lost without a word', async ({
+  page,
+}) => {
+  const { letGo, counted, enter, countElsewhere } = await heldCount(page)
+  await letGo()
+  const row = (name: string) => page.getByRole('row', { name })
+  await countElsewhere('أرز', 10)
+  await enter('أرز', '5')
+  await expect(row('أرز')).toContainText('عدّه شخص آخر: 10')
+  expect(await counted()).toEqual([10, null])
+
+  // Typed down the list nobody is interrupted; before the end the question must be answered.
+  await page.keyboard.type('10')
+  await page.keyboard.press('Enter')
+  await expect(row('سكر').getByRole('cell').last()).toHaveText('0')
+  // A colleague types over what this sheet shows.
+  await countElsewhere('سكر', 12)
+  await page.getByRole('button', { name: 'إتمام الجرد' }).click()
+  const question = page.getByRole('dialog', { name: 'أرز' })
+  await expect(question).toContainText('عدّه شخص آخر: 10، وعددتَ أنت 5')
+  await expect(question.getByLabel('كم في المكانين معاً؟')).toHaveValue('')
+  await page.keyboard.type('15')
+  await page.keyboard.press('Enter')
+  await expect(page.getByText('«سكر» — كانت 10 وصارت 12')).toBeVisible()
+  await countElsewhere('أرز', 16)
+  await page.getByRole('button', { name: 'إتمام', exact: true }).click()
+  await expect(page.getByText('«أرز» — كانت 15 وصارت 16')).toBeVisible()
+  await page.getByRole('button', { name: 'إتمام', exact: true }).click()
+  await expect(page.getByText('تم إتمام الجرد (مطابق: 0، زيادة: 2، نقص: 0)')).toBeVisible()
+  expect(await counted()).toEqual([16, 12])
 })

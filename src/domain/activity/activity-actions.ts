@@ -33,6 +33,7 @@ const labels = {
   password_change: 'تغيير كلمة مرور',
   pin_change: 'تغيير PIN',
   stock_adjusted: 'تعديل مخزون',
+  count_replaced: 'تغيير كمية في جرد',
   user_locked: 'قفل مستخدم',
   shift_opened: 'فتح وردية',
   shift_closed: 'إغلاق وردية',

@@ -13,7 +13,7 @@ const spelledOut = /^(login|password_change|passkey_\w+|mfa_\w+|opening_balances
 
 /** Actions whose details say `name — what: before ← after`. In all others a name may stand before the colon. */
 const labelled =
-  /^(delete|settings_updated|settings\.features|price_changed|product_(added|updated)|products_imported|customer_terms|insurance_policy|branch_(created|updated)|recurring_(created|updated)|prescription_(updated|status_changed)|shift_\w+|table_session_cheap)$/
+  /^(delete|settings_updated|settings\.features|price_changed|count_replaced|product_(added|updated)|products_imported|customer_terms|insurance_policy|branch_(created|updated)|recurring_(created|updated)|prescription_(updated|status_changed)|shift_\w+|table_session_cheap)$/
 
 /** What somebody should know of a sale, as what it would have been refused for: `number: reason · reason`. */
 const warned =

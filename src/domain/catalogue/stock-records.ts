@@ -44,6 +44,7 @@ export const serialRecord = serialNumber
     branch_id: optionalText,
     notes: optionalText,
     created_at: z.string(),
+    updated_at: optionalText,
     products: productName,
   })
   .transform(({ products, ...serial }) => ({ ...serial, product_name: products?.name ?? null }))

@@ -44,6 +44,8 @@ const inventoryCountItem = z.object({
   /** Null while it is not counted. */
   actual_qty: z.number().nullable().default(null),
   difference: numberOrZero,
+  /** Which entry the quantity came with; null before the first. */
+  entry_id: optionalText,
 })
 
 const inventoryCountItemRow = inventoryCountItem
@@ -63,6 +65,18 @@ export type InventoryCountItemRow = z.output<typeof inventoryCountItemRow>
 /** An item as the server has it once its quantity was entered. */
 export type CountedItem = z.output<typeof inventoryCountItem>
 
+/** A quantity that somebody has found. */
+export interface CountEntry {
+  /** Made by the sheet, so that it knows its own entry again when the answer was lost. */
+  id: string
+  itemId: string
+  actual: number
+  /** The entries of this item that its sheet has read or sent: only over one of these is it written. */
+  known: readonly (string | null)[]
+  /** When it was entered, where it did not get through at once. */
+  at?: string | undefined
+}
+
 export type InventoryCountInput = {
   notes: string | null
   /** The main branch when null. */
@@ -81,7 +95,7 @@ const completeCount = rpcObject(
 const table = 'inventory_counts'
 const select = '*,branches(name)'
 const itemSelect =
-  'id,count_id,product_id,product_name,expected_qty,actual_qty,difference,products(barcode,units_json)'
+  'id,count_id,product_id,product_name,expected_qty,actual_qty,difference,entry_id,products(barcode,units_json)'
 
 export const inventoryCountsApi = {
   table,
@@ -118,15 +132,22 @@ export const inventoryCountsApi = {
   },
 
   /**
-   * The server compares it with what the place holds at this moment: goods sold during the count are not missing. One
-   * that did not get through at first is sent with the moment `at` which it was entered.
+   * The server compares it with what the place holds at this moment: goods sold during the count are not missing.
+   * Answers the item as it stands then. Where somebody else has counted it meanwhile it bears their entry, and nothing was
+   * written: a second shelf may hold the same goods, and only people know.
    */
-  async setActual(api: ApiClient, itemId: string, actual: number, at?: string): Promise<CountedItem> {
-    const entry = { actual_qty: actual, ...(at && { counted_at: at }) }
-    const rows = await api.update('inventory_count_items', entry, { id: `eq.${itemId}` })
+  async setActual(api: ApiClient, entry: CountEntry): Promise<CountedItem> {
+    const { id, itemId, actual, known, at } = entry
+    const row = { id: `eq.${itemId}` }
+    const patch = { actual_qty: actual, entry_id: id, ...(at && { counted_at: at }) }
+    const isKnown = known.map((each) => (each === null ? 'entry_id.is.null' : `entry_id.eq.${each}`))
+    const written = await api.update('inventory_count_items', patch, { ...row, or: `(${isKnown.join(',')})` })
+    const rows = written.length > 0 ? written : await api.select('inventory_count_items', { filters: row })
     const [counted] = validateRows(inventoryCountItem, rows)
     if (!counted) throw new Error('لم يعد هذا الصنف في الجرد — ربما حُذف الجرد')
-    return counted
+    // An earlier entry of the same sheet, held up until now, has come between the two requests.
+    const isLate = counted.entry_id !== id && known.includes(counted.entry_id)
+    return isLate ? this.setActual(api, entry) : counted
   },
 
   complete(

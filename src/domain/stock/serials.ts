@@ -2,6 +2,7 @@ import type { ApiClient, Filters } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { todayIso } from '#src/core/dates.ts'
 import { validateRows } from '#src/core/rows.ts'
+import { saveChanges } from '#src/core/save-changes.ts'
 import { searchFilter } from '#src/core/search-filter.ts'
 import { type SerialRecord, serialRecord } from '../catalogue/stock-records.ts'
 import { type ListPage, windowOf } from './list-page.ts'
@@ -79,14 +80,18 @@ export const serialNumbersApi = {
     return wanted.length
   },
 
-  async markDefective(api: ApiClient, id: string, notes: string | null): Promise<void> {
-    await api.update(table, { status: 'defective', ...(notes && { notes }) }, { id: `eq.${id}` })
+  async markDefective(api: ApiClient, shown: SerialRecord, notes: string | null): Promise<void> {
+    await changeShown(api, shown, { status: 'defective', ...(notes && { notes }) })
   },
 
-  async restore(api: ApiClient, id: string): Promise<void> {
-    await api.update(table, { status: 'in_stock', sale_id: null, refund_id: null }, { id: `eq.${id}` })
+  async restore(api: ApiClient, shown: SerialRecord): Promise<void> {
+    await changeShown(api, shown, { status: 'in_stock', sale_id: null, refund_id: null })
   },
 }
+
+/** Writes only to the state that somebody has seen: a phone that was sold since is not in stock. */
+const changeShown = (api: ApiClient, shown: SerialRecord, change: Partial<SerialRecord>) =>
+  saveChanges(api, [table, serialRecord], shown, change, ['sale_id'])
 
 const newestOf = ({ productId, status, search }: SerialFilter) => ({
   select: '*,products(name)',

@@ -4,6 +4,7 @@ import { allDatesRange, dateRangePreset } from '#src/core/date-presets.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
 import { database, newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
+import { activityLogApi } from '../activity/activity-log.ts'
 import { productsApi } from '../catalogue/products.ts'
 import { type StockAdjustmentInput, stockAdjustmentsApi } from './adjustments.ts'
 import { productBatchesApi } from './batches.ts'
@@ -223,8 +224,19 @@ describe('a count', () => {
     const items = await inventoryCountsApi.items(shop.owner, id)
     return { id, itemId: items.find((item) => item.product_id === rice.id)?.id ?? '' }
   }
-  const enter = (actual: number, { itemId } = count, at?: string) =>
-    inventoryCountsApi.setActual(shop.owner, itemId, actual, at)
+  const itemOf = async ({ id, itemId } = count) =>
+    (await inventoryCountsApi.items(shop.owner, id)).find((item) => item.id === itemId)
+  /** By somebody who sees what the count holds. */
+  const enter = async (actual: number, of = count, at?: string) => {
+    const known = [(await itemOf(of))?.entry_id ?? null]
+    return inventoryCountsApi.setActual(shop.owner, {
+      id: randomUUID(),
+      itemId: of.itemId,
+      actual,
+      known,
+      at,
+    })
+  }
   const complete = ({ id } = count) => inventoryCountsApi.complete(shop.owner, id)
   const sellTwo = (header = {}) => sell(shop.owner, saleOf([{ product: rice, quantity: 2 }], header))
   /** A sale of so many minutes ago that only now comes from its till. */
@@ -307,6 +319,90 @@ describe('a count', () => {
     expect(await stockOf(rice)).toBe(8)
   })
 
+  describe('on two devices', () => {
+    /** A device that has read the count when it began, and what it sends one after the other. */
+    const device = (api = shop.owner) => {
+      const known: (string | null)[] = [null]
+      return (actual: number) => {
+        const entry = { id: randomUUID(), itemId: count.itemId, actual, known: [...known] }
+        known.push(entry.id)
+        return {
+          entry,
+          send: async () => {
+            const { entry_id, actual_qty } = await inventoryCountsApi.setActual(api, entry)
+            return { isMine: entry_id === entry.id, actual_qty }
+          },
+        }
+      }
+    }
+
+    it.each([
+      ['another quantity', 5],
+      ['the same one, of another shelf', 10],
+    ])('takes back nothing that the other has counted: %s', async (_case, second) => {
+      await start()
+      const [fridge, storeroom] = [device(), device()]
+      expect(await fridge(10).send()).toEqual({ isMine: true, actual_qty: 10 })
+      expect(await storeroom(second).send()).toEqual({ isMine: false, actual_qty: 10 })
+      expect(await itemOf()).toMatchObject({ actual_qty: 10 })
+      // Who has read it enters what both hold; the first device then finds that in its place.
+      await enter(10 + second)
+      expect(await fridge(9).send()).toEqual({ isMine: false, actual_qty: 10 + second })
+      await complete()
+      expect(await stockOf(rice)).toBe(10 + second)
+    })
+
+    it.each([
+      ['over none', []],
+      ['over the very quantity that it was corrected to', [9]],
+    ])('leaves the last one, when the network brings an earlier one behind it: %s', async (_case, before) => {
+      await start()
+      const type = device()
+      for (const quantity of before) await type(quantity).send()
+      const heldUp = type(90)
+      expect(await type(9).send()).toEqual({ isMine: true, actual_qty: 9 })
+      expect(await heldUp.send()).toEqual({ isMine: false, actual_qty: 9 })
+      expect(await itemOf()).toMatchObject({ actual_qty: 9 })
+    })
+
+    it('knows its own entry again after a lost answer, and the moment at which it arrived', async () => {
+      await start()
+      const entry = device()(10)
+      await entry.send()
+      await sellTwo()
+      expect(await entry.send()).toEqual({ isMine: true, actual_qty: 10 })
+      expect(await complete()).toEqual({ matched: 1, over: 0, short: 0 })
+    })
+
+    it('goes on counting with pages that name no entry, and hears of theirs', async () => {
+      await start()
+      const type = device()
+      await type(10).send()
+      const old = await shop.owner.update(
+        'inventory_count_items',
+        { actual_qty: 4 },
+        { id: `eq.${count.itemId}` },
+      )
+      expect(old).toMatchObject([{ actual_qty: 4, difference: -6 }])
+      expect(await type(9).send()).toEqual({ isMine: false, actual_qty: 4 })
+    })
+
+    it('logs whose quantity a colleague has replaced, and no correction of one’s own', async () => {
+      await start()
+      await enter(3)
+      await enter(5)
+      const colleague = await shop.as('warehouse')
+      const [shown] = await colleague.select('inventory_count_items', {
+        filters: { id: `eq.${count.itemId}` },
+      })
+      const { entry_id } = shown as { entry_id: string }
+      const entry = { id: randomUUID(), itemId: count.itemId, known: [entry_id] }
+      await inventoryCountsApi.setActual(colleague, { ...entry, actual: 10 })
+      const log = await activityLogApi.search(shop.owner, { action: 'count_replaced', search: rice.name })
+      expect(log.rows.map(({ details }) => details)).toEqual([`${rice.name} — الكمية الفعلية: 5 ← 10`])
+    })
+  })
+
   it('is completed once and stays as it is then', async () => {
     await start()
     await enter(12)
@@ -326,7 +422,8 @@ it('serial numbers are registered once for a product and counted by their state'
   await expect(serialNumbersApi.receive(shop.owner, input)).rejects.toThrow(/أرقام مسجَّلة مسبقاً: .*A"1,/)
   const filter = { productId: phone.id, status: null, search: 'A2' }
   const [found] = await serialNumbersApi.list(shop.owner, filter)
-  await serialNumbersApi.markDefective(shop.owner, found?.id ?? '', 'شاشة')
+  if (!found) throw new Error('The number is not listed')
+  await serialNumbersApi.markDefective(shop.owner, found, 'شاشة')
   expect(await serialNumbersApi.statusCounts(shop.owner, phone.id)).toEqual(
     new Map([
       ['in_stock', 1],
@@ -340,6 +437,42 @@ it('serial numbers are registered once for a product and counted by their state'
   )
   const sold = await serialNumbersApi.list(shop.owner, { ...filter, search: '', status: 'sold' })
   expect(await serialNumbersApi.documents(shop.owner, sold)).toEqual(new Map([[id, invoice_number]]))
+})
+
+it('a serial number is changed only in the state that was shown', async () => {
+  const phone = await newProduct(shop, { track_serial: true, stock_qty: 3 })
+  await serialNumbersApi.receive(shop.owner, { productId: phone.id, warrantyMonths: 0, serials: ['P1'] })
+  const shown = async () => {
+    const [serial] = await serialNumbersApi.list(shop.owner, {
+      productId: phone.id,
+      status: null,
+      search: 'P1',
+    })
+    if (!serial) throw new Error('The number is not listed')
+    return serial
+  }
+  const sellIt = () =>
+    sell(shop.owner, saleOf([{ product: phone, quantity: 1, extra: { serials_json: ['P1'] } }]))
+  const refusal = /عدّل شخص آخر هذا السجل/
+
+  const inStock = await shown()
+  await serialNumbersApi.markDefective(shop.owner, inStock, 'شاشة')
+  // Sent again after a lost answer.
+  await serialNumbersApi.markDefective(shop.owner, inStock, 'شاشة')
+  await expect(serialNumbersApi.markDefective(shop.owner, inStock, 'بطارية')).rejects.toThrow(refusal)
+  const defective = await shown()
+  await serialNumbersApi.restore(shop.owner, defective)
+  const first = await sellIt()
+  const sold = await shown()
+  await expect(serialNumbersApi.restore(shop.owner, defective)).rejects.toThrow(refusal)
+  await expect(serialNumbersApi.markDefective(shop.owner, inStock, null)).rejects.toThrow(refusal)
+  expect(await shown()).toMatchObject({ status: 'sold', sale_id: first.id })
+
+  // Sold again meanwhile: the same word, another invoice.
+  await serialNumbersApi.restore(shop.owner, sold)
+  const second = await sellIt()
+  await expect(serialNumbersApi.restore(shop.owner, sold)).rejects.toThrow(refusal)
+  expect(await shown()).toMatchObject({ status: 'sold', sale_id: second.id })
 })
 
 it('the main branch is moved by the owner alone, and never to one that is stopped', async () => {

@@ -1,12 +1,15 @@
 import { type KeyboardEvent, type SyntheticEvent, useEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { formatQty, normalizeDigits, parseNumber } from '#src/core/numbers.ts'
 import type { InventoryCountItemRow } from '#src/domain/stock/counts.ts'
 import { FigureInput, QuantityField } from '#src/ui/figure-field.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
 import { Name } from '#src/ui/name.tsx'
+import { useScansOfDialog } from '#src/ui/scan-guard.ts'
+import { keyRunOf } from '#src/ui/scan-watch.ts'
 import { useAction } from '#src/ui/use-action.ts'
-import { readCountEntry } from './counted-items.ts'
-import { badQuantity, type CountEntries } from './use-count-entries.ts'
+import { readCountEntry, scannedCode } from './counted-items.ts'
+import { badQuantity, type CountEntries, useUnsavedCount } from './use-count-entries.ts'
 
 /** What the fields of a count sheet call; the same object from one drawing to the next. */
 export interface CountSheetCalls extends CountEntries {
@@ -28,46 +31,42 @@ const storedText = ({ actual_qty }: InventoryCountItemRow) => (actual_qty === nu
  * Tells a quantity that somebody wrote from one that merely stood there, also where both are the same number and a code
  * was scanned behind it. A digit over itself changes nothing that `onChange` would tell.
  */
-function useWrittenQuantity(stored: string) {
+function useWrittenQuantity(item: InventoryCountItemRow, shown: string) {
   const written = useRef(new Set<string>())
+  const seen = useRef<InventoryCountItemRow | null>(null)
   return {
     onInput({ currentTarget, nativeEvent }: SyntheticEvent<HTMLInputElement>): void {
+      seen.current ??= item
       const { inputType = '' } = nativeEvent as InputEvent
       if (!inputType.startsWith('delete')) written.current.add(normalizeDigits(currentTarget.value.trim()))
     },
-    isCount: (quantity: string) => quantity !== '' && (quantity !== stored || written.current.has(quantity)),
-    forget: () => written.current.clear(),
+    isCount: (quantity: string) => quantity !== '' && (quantity !== shown || written.current.has(quantity)),
+    /** The item as it was when somebody began to write; what another has counted since, they don't know. */
+    seen: () => seen.current ?? item,
+    forget() {
+      written.current.clear()
+      seen.current = null
+    },
   }
 }
 
 /** In its row, for whoever sits at a desk with a list: Enter and the arrows go from row to row. */
 export function CountQuantityField({ item, calls }: CountQuantityProps) {
-  const stored = storedText(item)
-  /** Null shows what is stored. */
+  const unsaved = useUnsavedCount(calls, item.id)
+  const shown = unsaved?.text ?? storedText(item)
+  /** Null while nobody writes. */
   const [typed, setTyped] = useState<string | null>(null)
-  const [refused, setRefused] = useState(false)
-  const written = useWrittenQuantity(stored)
+  const written = useWrittenQuantity(item, shown)
 
-  async function save(): Promise<void> {
+  function save(): void {
     if (typed === null) return
     const { quantity, code } = readCountEntry(typed, calls.isKnown)
     if (code) calls.scan(code)
-    const isCount = written.isCount(quantity)
+    if (written.isCount(quantity)) void calls.enter(written.seen(), quantity)
+    // A scan over a quantity that could not be saved gives nothing up.
+    else if (quantity === '' && !code) calls.forget(item)
     written.forget()
-    if (!isCount) {
-      // A scan over a quantity that could not be saved gives nothing up.
-      if (!code) calls.forget(item)
-      setRefused(false)
-      return setTyped(null)
-    }
-    const actual = parseNumber(quantity)
-    const isGood = actual !== null && actual >= 0
-    // As the row will have it: whoever is back in the field by then finds it unchanged, and still marked.
-    const text = isGood ? String(actual) : quantity
-    setTyped(text)
-    const saved = await calls.enter(item, isGood ? actual : null)
-    setRefused(!saved)
-    if (saved) setTyped((now) => (now === text ? null : now))
+    setTyped(null)
   }
 
   // A row that is scrolled out of view takes its field along, and with it the event that leaves it.
@@ -75,25 +74,29 @@ export function CountQuantityField({ item, calls }: CountQuantityProps) {
   useEffect(() => {
     leave.current = save
   })
-  useEffect(() => () => void leave.current(), [])
+  useEffect(() => () => leave.current(), [])
 
   function onKeyDown(event: KeyboardEvent<HTMLInputElement>): void {
     const isBack = event.key === 'ArrowUp' || (event.key === 'Enter' && event.shiftKey)
     if (!isBack && event.key !== 'ArrowDown' && event.key !== 'Enter') return
     event.preventDefault()
-    const row = event.currentTarget.closest('tr')
-    const next = isBack ? row?.previousElementSibling : row?.nextElementSibling
-    const field = next?.querySelector('input')
-    if (field) field.focus()
-    else void save()
+    const field = event.currentTarget
+    const row = field.closest('tr')
+    const next = (isBack ? row?.previousElementSibling : row?.nextElementSibling)?.querySelector('input')
+    if (next) next.focus()
+    else {
+      flushSync(save)
+      // As in a row that is entered: the next key begins a new quantity.
+      field.select()
+    }
   }
 
   return (
     <FigureInput
       data-takes-scans
       aria-label={`الكمية الفعلية: ${item.product_name}`}
-      aria-invalid={refused || undefined}
-      value={typed ?? stored}
+      aria-invalid={Boolean(unsaved?.failure) || unsaved?.other != null || undefined}
+      value={typed ?? shown}
       onInput={(event) => {
         written.onInput(event)
         setTyped(event.currentTarget.value)
@@ -101,7 +104,7 @@ export function CountQuantityField({ item, calls }: CountQuantityProps) {
       onFocus={() => calls.writeIn(item.id)}
       onBlur={() => {
         calls.writeIn(null)
-        void save()
+        save()
       }}
       onKeyDown={onKeyDown}
       className="h-8 min-h-8 w-28 scroll-mt-12 py-0 text-right"
@@ -109,11 +112,32 @@ export function CountQuantityField({ item, calls }: CountQuantityProps) {
   )
 }
 
+/** What somebody else has counted of an item while its quantity was entered here. */
+export function OtherCount({ item, calls }: CountQuantityProps) {
+  const other = useUnsavedCount(calls, item.id)?.other ?? null
+  if (other === null) return null
+  return (
+    <b className="text-danger">
+      عدّه شخص آخر: <span className="num">{formatQty(other)}</span>
+    </b>
+  )
+}
+
+interface CountQuantityDialogProps extends CountQuantityProps {
+  onClose: () => void
+  /** The quantity holds; `code` was scanned behind it. */
+  onDone: (code: string | null) => void
+}
+
 /** For whoever walks along the shelves: the next scan confirms this quantity and goes on to the next item. */
-export function CountQuantityDialog({ item, calls, onClose }: CountQuantityProps & { onClose: () => void }) {
-  const written = useWrittenQuantity(storedText(item))
+export function CountQuantityDialog({ item, calls, onClose, onDone }: CountQuantityDialogProps) {
+  const unsaved = useUnsavedCount(calls, item.id)
+  const isShared = unsaved != null && unsaved.other !== null
+  const written = useWrittenQuantity(item, storedText(item))
   const hasEntered = useRef(false)
-  const form = useForm({ quantity: storedText(item) }, ({ quantity: typed }) => {
+  const bodyRef = useRef<HTMLParagraphElement>(null)
+  const quantityNow = isShared ? '' : (unsaved?.text ?? storedText(item))
+  const form = useForm({ quantity: quantityNow }, ({ quantity: typed }) => {
     const { quantity, code } = readCountEntry(typed, calls.isKnown)
     const actual = parseNumber(quantity)
     const isGood = (code !== null && quantity === '') || (actual !== null && actual >= 0)
@@ -126,11 +150,19 @@ export function CountQuantityDialog({ item, calls, onClose }: CountQuantityProps
       if (code && item.barcodes.includes(code)) return form.set({ quantity })
       const isCount = written.isCount(quantity)
       hasEntered.current ||= isCount
-      if (isCount && !(await calls.enter(item, parseNumber(quantity) ?? 0))) return
-      onClose()
-      if (code) calls.scan(code)
+      if (isCount && !(await calls.enter(written.seen(), quantity))) {
+        if (calls.unsavedOf(item.id)?.other == null) return
+        // Somebody else has counted it: the field waits for what both places hold.
+        written.forget()
+        return form.restart({ quantity: '' })
+      }
+      onDone(code)
     },
   })
+  useScansOfDialog(
+    bodyRef,
+    (typed) => void save.run(form.values.quantity + scannedCode(typed, calls.isKnown)),
+  )
   return (
     <FormDialog
       size="sm"
@@ -144,16 +176,27 @@ export function CountQuantityDialog({ item, calls, onClose }: CountQuantityProps
       }}
       onSubmit={() => save.run(form.values.quantity)}
     >
-      <p className="text-secondary text-sm">
+      <p ref={bodyRef} className="text-secondary text-sm">
         المتوقع: <b className="num text-ink">{formatQty(item.expected_qty)}</b>
       </p>
+      {isShared && (
+        <p>
+          <OtherCount item={item} calls={calls} />، وعددتَ أنت <b className="num">{unsaved.text}</b>
+        </p>
+      )}
       <QuantityField
+        key={String(isShared)}
         data-takes-scans
         autoFocus
         enterKeyHint="done"
-        label="الكمية الفعلية"
+        label={isShared ? 'كم في المكانين معاً؟' : 'الكمية الفعلية'}
         inputClassName="h-14 font-bold text-2xl"
         onInput={written.onInput}
+        onKeyDown={(event) => {
+          // The second Enter of the scan that opened the dialog.
+          const { isScan, text } = keyRunOf(event.nativeEvent)
+          if (isScan && text === '') event.preventDefault()
+        }}
         {...form.field('quantity')}
       />
     </FormDialog>

@@ -14,7 +14,7 @@ import { stockQueries } from '#src/domain/stock/use-stock.ts'
 import { useInventoryCountItems } from '#src/domain/stock/use-stock-documents.ts'
 import { Button, IconButton } from '#src/ui/button.tsx'
 import { classNames } from '#src/ui/class-names.ts'
-import { confirmDialog } from '#src/ui/confirm.tsx'
+import { type ConfirmRequest, confirmDialog } from '#src/ui/confirm.tsx'
 import type { DataTableColumn } from '#src/ui/data-table.tsx'
 import { SelectField } from '#src/ui/fields.tsx'
 import { ListBody } from '#src/ui/list-body.tsx'
@@ -22,12 +22,18 @@ import { Modal } from '#src/ui/modal.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { Badge } from '#src/ui/notice.tsx'
 import { RowCard } from '#src/ui/row-card.tsx'
+import { useScansOfDialog } from '#src/ui/scan-guard.ts'
 import { SearchBox } from '#src/ui/search-input.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { useAction } from '#src/ui/use-action.ts'
-import { CountQuantityDialog, CountQuantityField, type CountSheetCalls } from './count-quantity.tsx'
-import { countSheetParts, isCounted, itemsOfSheet } from './counted-items.ts'
-import { useCountEntries } from './use-count-entries.ts'
+import {
+  CountQuantityDialog,
+  CountQuantityField,
+  type CountSheetCalls,
+  OtherCount,
+} from './count-quantity.tsx'
+import { countSheetParts, isCounted, itemsOfSheet, scannedCode } from './counted-items.ts'
+import { type ReplacedCount, useCountEntries } from './use-count-entries.ts'
 
 export interface CountSheetProps {
   /** As the list has it now: somebody else may complete it meanwhile. */
@@ -81,6 +87,8 @@ export function CountSheet({ count, onClose }: CountSheetProps) {
     if (isOpen) setEditedId(item.id)
   }
 
+  useScansOfDialog(searchRef, (typed) => goTo(byCode.get(scannedCode(typed, (code) => byCode.has(code)))))
+
   const entries = useCountEntries(count.id)
   const latest = useRef({ byCode, goTo })
   useLayoutEffect(() => {
@@ -95,18 +103,28 @@ export function CountSheet({ count, onClose }: CountSheetProps) {
     }),
   )
 
+  /** Others may be counting too, also while a question stands here. */
+  async function mayComplete(): Promise<boolean> {
+    let isAsked = false
+    for (;;) {
+      const { items, replaced } = await entries.readAgain()
+      const left = isAsked ? 0 : items.filter((item) => !isCounted(item)).length
+      if (replaced.length === 0 && left === 0) return true
+      const questions = [replaced.length > 0 && replacedQuestion(replaced), left > 0 && leftQuestion(left)]
+      for (const question of questions) if (question && !(await confirmDialog(question))) return false
+      isAsked = true
+    }
+  }
+
+  /** What both places hold is asked before the end, item by item. */
+  const isAsking = useRef(false)
   const complete = useAction({
     async call(_: undefined, key) {
-      if ((await entries.settle()) > 0) return null
-      // Others may be counting too.
-      const items = (await query.refetch({ throwOnError: true })).data ?? []
-      const left = items.filter((item) => !isCounted(item)).length
-      const question = {
-        title: 'تنبيه',
-        body: `يوجد ${left} منتج لم يتم جرده. هل تريد إتمام الجرد؟`,
-        confirmLabel: 'إتمام',
-      }
-      if (left > 0 && !(await confirmDialog(question))) return null
+      const unsaved = await entries.settle()
+      const shared = unsaved.find(({ other }) => other !== null)
+      if (shared) setEditedId(shared.item.id)
+      isAsking.current = shared !== undefined
+      if (unsaved.length > 0 || !(await mayComplete())) return null
       return inventoryCountsApi.complete(api, count.id, key)
     },
     success: (result) =>
@@ -116,12 +134,19 @@ export function CountSheet({ count, onClose }: CountSheetProps) {
     onDone: (result) => setCompleted(result !== null),
   })
 
+  function closeItem(id: string): boolean {
+    const wasAsking = isAsking.current
+    isAsking.current = false
+    setEditedId((now) => (now === id ? null : now))
+    return wasAsking
+  }
+
   const leave = useAction({
     async call() {
-      const unsaved = await entries.settle()
+      const unsaved = (await entries.settle()).length
       const question = {
         title: 'كميات لم تُحفظ',
-        body: `لم تصل ${unsaved} كمية إلى الخادم. إن أغلقت الجرد فستُفقد.`,
+        body: `لم تُحفظ ${unsaved} كمية. إن أغلقت الجرد فستُفقد.`,
         confirmLabel: 'إغلاق بلا حفظ',
         cancelLabel: 'متابعة الجرد',
         danger: true,
@@ -176,6 +201,7 @@ export function CountSheet({ count, onClose }: CountSheetProps) {
         <div className="flex gap-2">
           <SearchBox
             ref={searchRef}
+            data-takes-scans
             icon="barcode"
             value={search}
             onChange={(event) => setSearch(event.target.value)}
@@ -207,7 +233,9 @@ export function CountSheet({ count, onClose }: CountSheetProps) {
         isPending={(item) => !isCounted(item)}
         columns={columns}
         onRowClick={phone && isOpen ? (item) => setEditedId(item.id) : undefined}
-        card={(item) => <ItemCard item={item} onEdit={isOpen ? () => setEditedId(item.id) : undefined} />}
+        card={(item) => (
+          <ItemCard item={item} calls={calls} onEdit={isOpen ? () => setEditedId(item.id) : undefined} />
+        )}
         empty={{ title: 'لا توجد عناصر' }}
       />
       {edited && (
@@ -215,16 +243,55 @@ export function CountSheet({ count, onClose }: CountSheetProps) {
           key={edited.id}
           item={edited}
           calls={calls}
-          onClose={() => setEditedId((now) => (now === edited.id ? null : now))}
+          onClose={() => closeItem(edited.id)}
+          onDone={(code) => {
+            const wasAsking = closeItem(edited.id)
+            if (code) calls.scan(code)
+            else if (wasAsking) void complete.run(undefined)
+          }}
         />
       )}
     </Modal>
   )
 }
 
+const leftQuestion = (left: number): ConfirmRequest => ({
+  title: 'تنبيه',
+  body: `يوجد ${left} منتج لم يتم جرده. هل تريد إتمام الجرد؟`,
+  confirmLabel: 'إتمام',
+})
+
+/** So many are named: a question that nobody can overlook is not read. */
+const namedCounts = 6
+
+const replacedQuestion = (replaced: readonly ReplacedCount[]): ConfirmRequest => ({
+  title: 'تنبيه',
+  body: [
+    'غيّر شخص آخر كميات منذ ظهرت لك:',
+    ...replaced
+      .slice(0, namedCounts)
+      .map(
+        ({ item, before }) =>
+          `«${item.product_name}» — كانت ${formatQty(before)} وصارت ${item.actual_qty === null ? '—' : formatQty(item.actual_qty)}`,
+      ),
+    ...(replaced.length > namedCounts ? [`و${replaced.length - namedCounts} كمية أخرى`] : []),
+    'هل تريد إتمام الجرد؟',
+  ].join('\n'),
+  confirmLabel: 'إتمام',
+})
+
 /** Without `calls` the sheet is only read. */
 const columnsOf = (calls: CountSheetCalls | null): DataTableColumn<InventoryCountItemRow>[] => [
-  { key: 'product', header: 'الصنف', cell: (item) => <Name>{item.product_name}</Name> },
+  {
+    key: 'product',
+    header: 'الصنف',
+    cell: (item) => (
+      <span className="flex items-baseline gap-3">
+        <Name>{item.product_name}</Name>
+        {calls && <OtherCount item={item} calls={calls} />}
+      </span>
+    ),
+  },
   {
     key: 'expected',
     header: 'المتوقع',
@@ -248,12 +315,19 @@ const columnsOf = (calls: CountSheetCalls | null): DataTableColumn<InventoryCoun
   },
 ]
 
-const ItemCard = ({ item, onEdit }: { item: InventoryCountItemRow; onEdit?: () => void }) => (
+interface ItemCardProps {
+  item: InventoryCountItemRow
+  calls: CountSheetCalls
+  onEdit?: (() => void) | undefined
+}
+
+const ItemCard = ({ item, calls, onEdit }: ItemCardProps) => (
   <RowCard
     title={<Name>{item.product_name}</Name>}
     notes={
       <>
         المتوقع <span className="num">{formatQty(item.expected_qty)}</span> · الفعلي <Actual item={item} />
+        <OtherCount item={item} calls={calls} />
       </>
     }
     end={<Difference item={item} />}

@@ -48,3 +48,7 @@ export function readCountEntry(
   }
   return isScannedCode(text, 8) ? { quantity: '', code: text } : { quantity: text, code: null }
 }
+
+/** The same of a code that was scanned beside the fields: a digit typed just before may still hang on to it. */
+export const scannedCode = (typed: string, isKnown: (code: string) => boolean): string =>
+  readCountEntry(typed, isKnown).code ?? typed

@@ -17,7 +17,7 @@ export function MarkDefectiveDialog({ serial, onClose }: { serial: SerialRecord;
   const api = useApi()
   const form = useForm({ reason: '' })
   const mark = useAction({
-    call: (reason: string) => serialNumbersApi.markDefective(api, serial.id, reason.trim() || null),
+    call: (reason: string) => serialNumbersApi.markDefective(api, serial, reason.trim() || null),
     success: 'تم وسم الرقم كتالف',
     refresh: stockQueries,
     onDone: onClose,

@@ -44,7 +44,7 @@ export default function SerialNumbersPage() {
   const close = () => setDialog(null)
 
   const restore = useAction({
-    call: ({ id }: SerialRecord) => serialNumbersApi.restore(api, id),
+    call: (serial: SerialRecord) => serialNumbersApi.restore(api, serial),
     success: 'تمت إعادة الرقم إلى المخزون',
     refresh: stockQueries,
   })

@@ -64,6 +64,7 @@ export const texts: Record<string, string> = {
   'خصم أو سعر أقل من المستحق': 'Discount or price below what was due',
   'تعديل شروط عميل': 'Customer terms changed',
   'تحويل مخزون': 'Stock transferred',
+  'تغيير كمية في جرد': 'Counted quantity changed',
   '{} حدث': '{} {1:event|events}',
   '{} من {} حدث': '{} of {} events',
   العملية: 'Action',

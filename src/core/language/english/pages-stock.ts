@@ -90,9 +90,18 @@ export const texts: Record<string, string> = {
   'الكمية الفعلية لا يمكن أن تكون سالبة': 'Enter an actual quantity of 0 or more',
   'لم تُحفظ كمية «{}»: {}': 'The quantity of “{}” was not saved: {}',
   'كميات لم تُحفظ': 'Unsaved quantities',
-  'لم تصل {} كمية إلى الخادم. إن أغلقت الجرد فستُفقد.':
-    '{} {1:quantity has|quantities have} not reached the server, and will be lost if you close the count.',
+  'لم تُحفظ {} كمية. إن أغلقت الجرد فستُفقد.':
+    '{} {1:quantity was|quantities were} not saved, and will be lost if you close the count.',
   'متابعة الجرد': 'Go on counting',
+  'عدّه شخص آخر:': 'Somebody else counted:',
+  '، وعددتَ أنت': ', and you counted',
+  'كم في المكانين معاً؟': 'How many are in both places together?',
+  '«{}» — عدّه شخص آخر: {}. أدخل ما في المكانين معاً':
+    '“{!}” — somebody else counted: {2}. Enter what both places hold together',
+  'غيّر شخص آخر كميات منذ ظهرت لك:': 'Somebody else has changed quantities since you saw them:',
+  '«{}» — كانت {} وصارت {}': '“{!}” — was {2}, now {3}',
+  'و{} كمية أخرى': 'and {} more',
+  'هل تريد إتمام الجرد؟': 'Complete the count?',
 
   // Batches
   'قريبة الانتهاء': 'Expiring soon',

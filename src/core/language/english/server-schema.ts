@@ -1,4 +1,5 @@
 export const texts: Record<string, string> = {
+  'الكمية الفعلية': 'Actual quantity',
   'من كمية': 'From quantity',
   'العملاء (ذمم مدينة)': 'Accounts receivable',
   'الموردون (ذمم دائنة)': 'Accounts payable',
