@@ -11,6 +11,9 @@ import type { DemoPerson } from './seed/demo.ts'
 import { readSettings, type Settings, settingsHelp, storeCommand } from './settings.ts'
 import { StartProblem } from './start-problem.ts'
 
+// A full disk, or a pipe whose reader has gone, takes the log and not the shop.
+for (const log of [process.stdout, process.stderr]) log.on('error', () => undefined)
+
 try {
   const settings = readSettings(process.argv.slice(2), process.env)
   if (settings === 'help') {

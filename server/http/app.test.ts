@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, describe, expect, it, vi } from 'vitest'
@@ -59,6 +59,28 @@ describe('the page', () => {
     const app = await createApp({ database, files })
     expect(await (await app.request('/assets/old-AbCd_123.js')).text()).toBe('file old-AbCd_123.js')
     expect((await app.request('/assets/other-AbCd_123.js')).status).toBe(404)
+  })
+
+  it('keeps them for thirty days from the update on, however long the server had run until then', async () => {
+    const pass = (days: number) => {
+      for (const name of readdirSync(files.earlier)) {
+        const file = join(files.earlier, name)
+        const then = new Date(statSync(file).mtimeMs - days * 86_400_000)
+        utimesSync(file, then, then)
+      }
+    }
+    const startWith = async (asset: string) => {
+      build([asset])
+      const app = await createApp({ database, files })
+      return (await app.request('/assets/first-AbCd_123.js')).status
+    }
+    await startWith('first-AbCd_123.js')
+    pass(90)
+    expect(await startWith('second-AbCd_123.js')).toBe(200)
+    pass(29)
+    expect(await startWith('second-AbCd_123.js')).toBe(200)
+    pass(2)
+    expect(await startWith('second-AbCd_123.js')).toBe(404)
   })
 
   it.each([

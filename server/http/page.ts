@@ -137,13 +137,21 @@ async function answer(c: Context, path: string, { place, version }: File): Promi
 const keptFor = 30 * 24 * 60 * 60 * 1000
 
 /**
- * A page that was opened before an update still asks for its own parts. Each build adds its files here, and what no
- * build of the last thirty days had is removed.
+ * A page that was opened before an update still asks for its own parts. Each build adds its files here, and what has been in
+ * no use for thirty days is removed.
  */
 function keepAssets(assets: string, earlier: string): void {
   if (!existsSync(assets)) return
   mkdirSync(earlier, { recursive: true })
   const now = new Date()
+  // The files of the last start have one time, and were in use until now, however long ago that was.
+  const usedAt = new Map(readdirSync(earlier).map((name) => [name, statSync(join(earlier, name)).mtimeMs]))
+  const lastStart = Math.max(...usedAt.values())
+  // A second less than those of this start, so that the next one doesn't take them for its files.
+  const untilNow = new Date(now.getTime() - 1000)
+  for (const [name, time] of usedAt) {
+    if (time === lastStart) utimesSync(join(earlier, name), untilNow, untilNow)
+  }
   for (const name of readdirSync(assets)) {
     if (!isHashed.test(`/assets/${name}`)) continue
     const kept = join(earlier, name)

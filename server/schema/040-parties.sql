@@ -38,7 +38,7 @@ create trigger fill_placeholder before update of name on customers
   for each row when (old.is_placeholder) execute function app.fill_placeholder();
 -- What a customer's insurer calls them by is for those who treat, serve or bill them; the terms tell nobody anything.
 create function app.without_policy_numbers(attrs jsonb) returns jsonb language sql immutable parallel safe
-  return case when attrs ? 'insurance'
+  return case when jsonb_typeof(attrs -> 'insurance') = 'object'
               then attrs #- '{insurance,policy_no}' #- '{insurance,member_no}' #- '{insurance,plan}' else attrs end;
 create trigger first_attrs before insert on customers for each row when (new.attrs is not null) execute function app.merge_attrs();
 create trigger merge_attrs before update of attrs on customers for each row execute function app.merge_attrs();

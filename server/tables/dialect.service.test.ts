@@ -281,9 +281,9 @@ describe('writing', () => {
     expect(reply.headers.get('content-type')).toBe('image/png')
     expect(Buffer.from(await reply.arrayBuffer()).toString('base64')).toBe(pixel)
     // One that could hold a program is only ever drawn.
-    const drawn = { image_path: 'data:image/svg+xml;utf8,%3Csvg/%3E' }
-    const [other] = (await api.update('products', drawn, { id: `eq.${ids.ماء}` })) as Array<typeof drawn>
-    const { headers, status } = await fetch(api.cfg.apiUrl + other?.image_path)
+    const logo = { key: 'store_logo', value: 'data:image/svg+xml;utf8,%3Csvg/%3E' }
+    const [drawn] = (await api.insert('settings', logo, { upsert: true })) as Array<typeof logo>
+    const { headers, status } = await fetch(api.cfg.apiUrl + drawn?.value)
     expect([status, headers.get('content-type')]).toEqual([200, 'image/svg+xml'])
     expect(headers.get('content-security-policy')).toContain('sandbox')
   })

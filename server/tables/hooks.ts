@@ -14,7 +14,7 @@ import {
 import { grantPrices, grantSpecialPrices } from '../posting/prices/source-documents.ts'
 import { forbidden, Refusal } from '../refusal.ts'
 import { publishDefaultRate } from './default-tax-rate.ts'
-import { keepPictures } from './pictures.ts'
+import { keepPhotos } from './pictures.ts'
 import { acceptSettings } from './setting-rows.ts'
 
 export type Row = Record<string, unknown>
@@ -141,11 +141,11 @@ export const tableHooks: Readonly<Record<string, TableHooks>> = {
   products: {
     isPicture: (_row, column) => productPictures.includes(column),
     insert: async (db, rows, caller) => {
-      await keepPictures(db, caller, rows, productPictures)
+      await keepPhotos(db, caller, rows, productPictures)
       return openingOf(db, rows)
     },
     update: async (db, [patch], caller) => {
-      await keepPictures(db, caller, patch ? [patch] : [], productPictures)
+      await keepPhotos(db, caller, patch ? [patch] : [], productPictures)
       if (!patch || !('cost_price' in patch || 'is_service' in patch)) return undefined
       return async (written) => {
         const changed = written.map(({ key }) => key)

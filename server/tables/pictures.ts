@@ -42,6 +42,35 @@ export async function keepPictures(
   }
 }
 
+/**
+ * The same for products, whose pictures are on everybody's screen: a small drawing can keep a browser busy for hours, and at an
+ * address elsewhere one can take the picture's place. A logo, which takes the right to settings, may be either.
+ */
+export async function keepPhotos(
+  db: Db,
+  caller: Caller,
+  rows: ReadonlyArray<Record<string, unknown>>,
+  columns: readonly string[],
+): Promise<void> {
+  await keepPictures(db, caller, rows, columns)
+  const addresses = rows.flatMap((row) => columns.map((column) => row[column])).filter(Boolean)
+  if (addresses.length === 0) return
+  const hashes = addresses.map((address) => {
+    const [, store, hash] = /^\/media\/([\w-]+)\/([\w-]+)$/.exec(String(address)) ?? []
+    return store === caller.storeId ? hash : undefined
+  })
+  const isDrawn = await db.value`
+    select 1 from media where hash = any(${hashes}::text[]) and content_type = 'image/svg+xml' limit 1`
+  if (isDrawn || hashes.includes(undefined)) {
+    throw new Refusal(
+      'صورة المنتج لا تكون رسماً ولا رابطاً خارجياً — ارفع صورة PNG أو JPEG أو WebP أو GIF أو AVIF',
+      {
+        code: 'bad_picture',
+      },
+    )
+  }
+}
+
 function readPicture(address: string): { type: string; bytes: Buffer } {
   const comma = address.indexOf(',')
   const [type = '', ...terms] = address.slice(0, comma).trim().slice('data:'.length).toLowerCase().split(';')

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { storeSettings } from '#src/domain/settings/store-settings.ts'
 import { database, newStore, type TestStore } from '#tests/harness/store.ts'
@@ -21,6 +22,32 @@ it('invoices take their prefix and counter from the settings, which never fall b
   await storeSettings.set(store.owner, 'invoice_counter', '501')
   expect(await sold()).toBe('NR-000502')
 })
+
+it.each([
+  ['patient_code_counter', 'customers'],
+  ['barcode_counter', 'products'],
+])(
+  '%s takes no leap from those who only count on, and any correction from those who keep the settings',
+  async (key, right) => {
+    const store = await newStore()
+    const worker = await store.as('cashier', { [right]: true })
+    const save = async (api: ApiClient, value: string) => {
+      const [row] = await api.insert('settings', { key, value }, { upsert: true })
+      return (row as { value: string }).value
+    }
+    expect(await save(worker, '41')).toBe('41')
+    for (const leap of ['9007199254740992', '100042']) {
+      await expect(save(worker, leap)).rejects.toMatchObject({ status: 403 })
+    }
+    expect(await save(worker, '40')).toBe('41')
+    // Mistyped: the next number after it is another one all the same.
+    const mistyped = Number(await save(store.owner, '9007199254740992'))
+    expect(mistyped + 1).toBeGreaterThan(mistyped)
+    await expect(save(worker, '42')).rejects.toMatchObject({ status: 403 })
+    expect(await save(store.owner, '41')).toBe('41')
+    expect(await save(worker, '42')).toBe('42')
+  },
+)
 
 it('the default tax rate is one, whether its setting or its template is written', async () => {
   const store = await newStore()

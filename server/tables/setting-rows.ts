@@ -3,7 +3,7 @@ import { storeSettingsTable } from '#src/core/settings/store-settings-table.ts'
 import { isSaudiVatNumber, plainDigits, vatNumberFault } from '#src/domain/einvoice/unit.ts'
 import { mayWriteSetting } from '../access.ts'
 import { recordActivity } from '../activity.ts'
-import type { Caller } from '../caller.ts'
+import { type Caller, can } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { forbidden, Refusal } from '../refusal.ts'
 import { takeDefaultRate } from './default-tax-rate.ts'
@@ -28,9 +28,9 @@ export async function acceptSettings(db: Db, rows: Row[], caller: Caller): Promi
     const key = String(row.key)
     if (key === 'tax_rate') row.value = await takeDefaultRate(db, String(row.value ?? ''))
     if (key === 'tax_number') row.value = await takeVatNumber(db, String(row.value ?? ''), stored[key])
-    if (!counters.has(key)) continue
-    const last = key === 'invoice_counter' ? await lastInvoice(db) : intOrDefault(stored[key] ?? '', 0)
-    row.value = String(Math.max(last, intOrDefault(String(row.value ?? ''), 0)))
+    const count = intOrDefault(String(row.value ?? ''), 0)
+    if (key === 'invoice_counter') row.value = String(Math.max(await lastInvoice(db), count))
+    if (counters.has(key)) row.value = String(acceptCount(caller, intOrDefault(stored[key] ?? '', 0), count))
   }
   await recordChanges(db, rows, stored)
 }
@@ -46,7 +46,19 @@ async function takeVatNumber(db: Db, typed: string, before: string | null | unde
 const longestPrefix = 20
 
 /** The last numbers given, which every device may send after a newer one has been given elsewhere. */
-const counters: ReadonlySet<string> = new Set(['invoice_counter', 'barcode_counter', 'patient_code_counter'])
+const counters: ReadonlySet<string> = new Set(['barcode_counter', 'patient_code_counter'])
+/** More than a device ever gives, or comes late by. */
+const longStep = 100_000
+/** Where counting on by one still makes another number, with room to spare. */
+const highestCount = 999_999_999_999_999
+
+/** A long step is no number given but somebody's correction or mistake: it holds, so that the next one can put it right. */
+function acceptCount(caller: Caller, last: number, sent: number): number {
+  const count = Math.min(Math.max(sent, 0), highestCount)
+  if (Math.abs(count - last) <= longStep) return Math.max(last, count)
+  if (!can(caller, 'settings')) throw forbidden('تغيير العداد بأكثر من 100,000 يحتاج إلى صلاحية الإعدادات')
+  return count
+}
 
 const lastInvoice = async (db: Db) =>
   Number(await db.value<string>`select coalesce(max(value), 0) from counters where kind = 'invoice'`)

@@ -12,6 +12,7 @@ import {
   localDayStartIso,
   movedOn,
 } from './date-presets.ts'
+import { compareClocks } from './server-clock.ts'
 
 afterEach(() => vi.unstubAllEnvs())
 
@@ -77,4 +78,10 @@ it('names each period in its own words', () => {
   )
   expect(new Set(periods).size).toBe(periods.length)
   expect(dateRangeLabel(customDateRange('2026-01-01', '2026-01-31'))).toBe('2026/01/01 – 2026/01/31')
+})
+
+it('knows today on a device whose clock is a day off', () => {
+  compareClocks(new Date(Date.now() + 26 * 3_600_000).toUTCString(), Date.now())
+  const today = dateRangePreset('today')
+  expect(movedOn(today)).toBe(today)
 })

@@ -37,7 +37,7 @@ export function dateRangePreset(preset: DatePreset, now: Date = presentTime()): 
 }
 
 /** The same choice at a later time: `today` moves on with the day, what names its own days stays. */
-export function movedOn(range: DateRange, now: Date = new Date()): DateRange {
+export function movedOn(range: DateRange, now: Date = presentTime()): DateRange {
   if (range.preset === 'day' || range.preset === 'range') return range
   const moved = dateRangePreset(range.preset, now)
   return moved.start === range.start && moved.end === range.end ? range : moved

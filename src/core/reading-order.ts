@@ -83,7 +83,7 @@ const percentage = `${number} ?[%٪]`
 const withUnit = String.raw`${number} ?\p{Script=Latin}+`
 
 const figures = new RegExp(
-  String.raw`(?<![\p{Script=Latin}\d.,:/-])(?:` +
+  String.raw`(?<![\p{Script=Latin}\d\p{No}.,:/-])(?:` +
     `(?<amount>${sign}?${number} ?${currency})|` +
     `(?<inches>(?<!["”″])${number}["”″])|` +
     `${sign}?(?:${dayWithTime}|${telephone}|${span}|${percentage}|${withUnit})|${sign}${number}` +

@@ -52,6 +52,9 @@ it.each([
   ['a sum behind a figure', '-2+3', "'-2+3"],
   ['an at sign, also after a space', ' @SUM(A1)', "' @SUM(A1)"],
   ['a wide equals sign', '＝1+1', "'＝1+1"],
+  ['one that semicolons as separators would make a cell of', 'ماء;=1+1;x', `"ماء;'=1+1;x"`],
+  ['so would tabs and line ends, and quotes hide nothing', 'a\t=1\n"@b"', `"a\t'=1\n'""@b"""`],
+  ['figures behind a semicolon', '5;-3;+1.5', '"5;-3;+1.5"'],
   ['a negative number stays a number', '-1234.50', '-1234.50'],
   ['a negative amount keeps its currency', '-3.000 د.ك', '-3.000 د.ك'],
   ['the riyal sign is a currency too', '-3.00 \u20C1', '-3.00 \u20C1'],
@@ -59,6 +62,7 @@ it.each([
   ['the dash of an empty value', '-', '-'],
 ])('%s', (_rule, text, cell) => {
   expect(escapeCsvCell(text)).toBe(cell)
+  expect(plainCsvCell(parseCsvText(cell)[0]?.[0] ?? '')).toBe(text)
 })
 
 it('gives a guarded text back unchanged, and leaves an apostrophe of the text itself', () => {

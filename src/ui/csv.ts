@@ -74,8 +74,18 @@ export function downloadBlob(data: Blob, fileName: string): void {
 
 /** One field of a file. A spreadsheet finds the text in its own cell, and shows it instead of running it. */
 export function escapeCsvCell(text: string): string {
-  return quoted(wouldRun(text) ? `'${text}` : text)
+  return quoted(inPieces(text, (piece) => (wouldRun(piece) ? `'${piece}` : piece)))
 }
+
+/**
+ * Where a spreadsheet separates by semicolons or tabs, a quote behind a comma is a letter like others, and each piece of the text
+ * becomes a cell of its own.
+ */
+const inPieces = (text: string, change: (piece: string) => string): string =>
+  text
+    .split(/([;\t\r\n])/)
+    .map((piece, place) => (place % 2 ? piece : change(piece)))
+    .join('')
 
 const quoted = (cell: string): string =>
   /[",;\t\r\n]|^\s|\s$/.test(cell) ? `"${cell.replaceAll('"', '""')}"` : cell
@@ -85,7 +95,9 @@ export function plainCsvCell(cell: string): string {
   // A file that was made by hand may have no quotes of its own round these.
   const code = /^="?(\d+(?:[-/]\d+)?)"?$/.exec(cell)?.[1]
   if (code) return code
-  return cell.startsWith("'") && wouldRun(cell.slice(1)) ? cell.slice(1) : cell
+  return inPieces(cell, (piece) =>
+    piece.startsWith("'") && wouldRun(piece.slice(1)) ? piece.slice(1) : piece,
+  )
 }
 
 /**
@@ -93,7 +105,7 @@ export function plainCsvCell(cell: string): string {
  * Signed figures are left alone, with their currency (`-3.000 د.ك`), and so are telephone numbers and lone dashes.
  */
 function wouldRun(text: string): boolean {
-  return /^\s*[=+\-@＝＋－＠]/.test(text) && !signedFigure.test(text)
+  return /^[\s"]*[=+\-@＝＋－＠]/.test(text) && !signedFigure.test(text)
 }
 
 const signedFigure = /^[+-]\s?(?:\d[\d., ]*(?:[%٪]|[^\s\d=+\-*/^&|!<>()'"@{}[\]:;,%]{1,5})?)?$/

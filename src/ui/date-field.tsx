@@ -48,7 +48,7 @@ export function DateField({ label, value, onChange, error, hint, className, ...r
     if (!by || event.altKey) return
     event.preventDefault()
     setTyped(null)
-    onChange(todayIso(value ? addDays(value, by) : new Date()))
+    onChange(value ? todayIso(addDays(value, by)) : todayIso())
   }
 
   return (

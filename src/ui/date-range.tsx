@@ -97,11 +97,12 @@ export function DateRangePicker({ value, onChange, dense = false }: DateRangePic
 /** On a screen that stays open over midnight, "today" would go on showing yesterday. */
 function useTheNewDay(value: DateRange, onChange: (range: DateRange) => void): void {
   const now = useNow(60_000)
-  const renew = useEffectEvent((at: number) => {
-    const renewed = movedOn(value, new Date(at))
+  const renew = useEffectEvent(() => {
+    const renewed = movedOn(value)
     if (renewed !== value) onChange(renewed)
   })
-  useEffect(() => renew(now), [now])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each minute, a day may have begun
+  useEffect(() => renew(), [now])
 }
 
 function PresetList({ value, onChange }: { value: DatePreset; onChange: (preset: DatePreset) => void }) {

@@ -62,6 +62,8 @@ export const visitDatabase = (folder: string) =>
 export interface RunningServer {
   origin: string
   end(signal: 'SIGTERM' | 'SIGKILL'): Promise<void>
+  /** Whoever read its log goes away, and the server writes on. */
+  leaveLog(): void
 }
 
 /** Starts the server's program, or that of another checkout, and waits until it answers. Without a `PORT` it finds one. */
@@ -119,6 +121,10 @@ async function runAt(
     async end(signal) {
       server.kill(signal)
       await ended
+    },
+    leaveLog() {
+      server.stdout?.destroy()
+      server.stderr?.destroy()
     },
   }
 }

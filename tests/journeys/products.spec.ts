@@ -58,6 +58,11 @@ test('a new shop enters its first products by hand, with a picture and variants,
   await expect(variants.getByLabel('الباركود 2')).toHaveValue(/^\d{6}$/)
   await variants.getByLabel('السعر 2').fill('95')
   await variants.getByLabel('الباركود 1').fill('6281000')
+  const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="24" height="12"><path d="M0 0h9v9z"/></svg>'
+  await page
+    .locator('input[type=file]')
+    .setInputFiles({ name: 'shirt.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(drawing) })
+  await expect(page.getByRole('img', { name: 'الصورة' })).toBeVisible()
   await page.getByRole('button', { name: 'إضافة المنتج' }).click()
   await expect(page.getByText('تم إضافة 2 منتج بنجاح')).toBeVisible()
 
@@ -74,6 +79,8 @@ test('a new shop enters its first products by hand, with a picture and variants,
     sell_price: 75.5,
     image_url: expect.stringMatching(/^\/media\//),
   })
+  const picture = await fetch(`${till.cfg.apiUrl}${shirt?.image_url}`)
+  expect(picture.headers.get('content-type')).toBe('image/jpeg')
   if (!shirt || !belt) return
   await sell(
     till,

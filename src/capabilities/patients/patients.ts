@@ -6,7 +6,7 @@ import { optionalText } from '#src/core/record-fields.ts'
 import { insertOnce, tableCrud } from '#src/core/table-crud.ts'
 import { activityRecorder } from '#src/domain/activity/activity-recorder.ts'
 import { patientFace, patientSearchFilter } from '#src/domain/clinic/patients.ts'
-import { storeSettings } from '#src/domain/settings/store-settings.ts'
+import { settingsOf, storeSettings } from '#src/domain/settings/store-settings.ts'
 import { readPatientSettings } from './settings.ts'
 
 /** The whole file of a patient. */
@@ -43,7 +43,9 @@ const counter = 'patient_code_counter'
 /** The first number that nobody has. Another till may take it in the same moment: then the server refuses it. */
 export async function nextPatientCode(api: ApiClient): Promise<string> {
   const { codePrefix } = readPatientSettings(useAppStore.getState().settings)
-  let number = Math.max(0, Number.parseInt(storeSettings.get(counter) ?? '', 10) || 0)
+  // Counted on from what this page has read a while ago, the number would take back an owner's correction.
+  const saved = settingsOf(await api.select('settings', { filters: { key: `eq.${counter}` } }))
+  let number = Math.max(0, Number.parseInt(saved[counter] ?? storeSettings.get(counter) ?? '', 10) || 0)
   let code: string
   do {
     number += 1

@@ -172,4 +172,5 @@ it.each([
   ['what the system wrote', 'خصم 5%', 'Discount 5%'],
   ['the same with a name in it', 'دفعة إلى شركة النور', 'Payment to شركة النور'],
   ['a note that begins like a sentence of its own', 'الحد الأعلى للطاولة', 'الحد الأعلى للطاولة'],
+  ['one so long that somebody must have typed it', `خصم ${'5'.repeat(500)}%`, `خصم ${'5'.repeat(500)}%`],
 ])('a stored text: %s', (_case, text, shown) => expect(storedTextInEnglish(text)).toBe(shown))

@@ -30,6 +30,8 @@ export const translatedPropNames = [
 type Props = Record<string, unknown>
 
 const longestText = 2400
+/** Anybody may have typed what is stored, and at each of its letters the value of a sentence could end. */
+const longestStoredText = 500
 const largestCache = 4000
 const translationCache = new Map<string, string>()
 let english: EnglishData | undefined
@@ -74,6 +76,7 @@ export function shippedNameInEnglish(name: string): string {
 
 /** The English of a sentence that the system has stored, such as "مرتجع REF-7"; words of people's own stay as they are. */
 export function storedTextInEnglish(text: string): string {
+  if (text.length > longestStoredText) return text
   const whole = normaliseSpaces(text)
   const written = lookUp(whole) ?? fromTemplates(whole)
   if (written !== undefined && !containsArabic(written)) return written

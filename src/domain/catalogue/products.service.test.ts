@@ -108,7 +108,8 @@ describe('a product', () => {
   })
 
   it('is saved without its stock, whose difference is an adjustment', async () => {
-    const { id } = await newProduct(shop, { stock_qty: 10, image_path: '/media/x/y' })
+    const picture = `/media/${shop.id}/0`
+    const { id } = await newProduct(shop, { stock_qty: 10, image_path: picture })
     const opened = (await productsApi.get(shop.owner, id)) as ProductRecord
     const stock = { delta: -2.5, reason: productFormAdjustReason }
     const saved = await updateProduct(shop.owner, {
@@ -116,7 +117,7 @@ describe('a product', () => {
       patch: { price_tiers: [], sell_price: 3 },
       stock,
     })
-    expect(saved).toMatchObject({ stock_qty: 7.5, sell_price: 3, price_tiers: [], image_path: '/media/x/y' })
+    expect(saved).toMatchObject({ stock_qty: 7.5, sell_price: 3, price_tiers: [], image_path: picture })
     expect(
       await shop.owner.select('stock_adjustments', { filters: { product_id: `eq.${id}` } }),
     ).toMatchObject([{ type: 'remove', quantity: 2.5, reason: 'تعديل من نموذج المنتج' }])

@@ -2,6 +2,7 @@ import type { ApiClient } from '#src/core/api-client.ts'
 import { addDays } from '#src/core/date-presets.ts'
 import { todayIso } from '#src/core/dates.ts'
 import { validateRows } from '#src/core/rows.ts'
+import { presentTime } from '#src/core/server-clock.ts'
 import { daysToExpiry } from '../catalogue/expiry.ts'
 import { type BatchRecord, batchRecord } from '../catalogue/stock-records.ts'
 
@@ -22,7 +23,7 @@ export type ExpiryFilter = 'all' | 'near' | 'expired'
 export function matchesExpiryFilter(
   batch: { expiry_date: string | null },
   filter: ExpiryFilter,
-  now: Date = new Date(),
+  now: Date = presentTime(),
   days = 30,
 ): boolean {
   if (filter === 'all') return true
@@ -51,7 +52,7 @@ export const productBatchesApi = {
   async expiring(api: ApiClient, days: number): Promise<BatchRecord[]> {
     const rows = await api.select(table, {
       select,
-      filters: { qty: 'gt.0', expiry_date: `lte.${todayIso(addDays(new Date(), days))}` },
+      filters: { qty: 'gt.0', expiry_date: `lte.${todayIso(addDays(todayIso(), days))}` },
       order: 'expiry_date.asc',
     })
     return validateRows(batchRecord, rows)

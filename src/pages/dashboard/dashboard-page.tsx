@@ -6,6 +6,7 @@ import { useBusinessName } from '#src/core/brand/business-name.ts'
 import { dateRangeLabel, dateRangePreset } from '#src/core/date-presets.ts'
 import type { IconName } from '#src/core/icon-names.ts'
 import { getLanguage } from '#src/core/language/language.ts'
+import { presentTime } from '#src/core/server-clock.ts'
 import { useNow } from '#src/core/use-now.ts'
 import { useViewport } from '#src/core/use-viewport.ts'
 import type { DashboardSummary } from '#src/domain/reports/dashboard.ts'
@@ -78,11 +79,11 @@ export default function DashboardPage() {
 }
 
 function Today() {
-  const now = useNow(60_000)
+  useNow(60_000)
   const locale = getLanguage() === 'en' ? 'en-GB' : 'ar-u-ca-gregory-nu-latn'
   return (
     <time translate="no">
-      {new Date(now).toLocaleDateString(locale, {
+      {presentTime().toLocaleDateString(locale, {
         weekday: 'long',
         day: 'numeric',
         month: 'long',

@@ -5,6 +5,7 @@ import { withEnglish } from '#src/core/language/language.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
 import { round4 } from '#src/core/rounding.ts'
 import { useApi } from '#src/core/runtime.tsx'
+import { presentTime } from '#src/core/server-clock.ts'
 import { useNow } from '#src/core/use-now.ts'
 import { Button } from '#src/ui/button.tsx'
 import { FilterBar, Page, PageHeader } from '#src/ui/card.tsx'
@@ -232,9 +233,9 @@ function useLeadActions(edit: (lead: Lead) => void) {
 }
 
 function FollowUp({ lead }: { lead: Lead }) {
-  const now = useNow(60_000)
+  useNow(60_000)
   if (!lead.next_follow_up) return <span className="text-hint">بلا متابعة</span>
-  const isOverdue = isLeadOverdue(lead, now)
+  const isOverdue = isLeadOverdue(lead, presentTime().getTime())
   return (
     <span className={classNames('inline-flex items-center gap-1', isOverdue && 'font-bold text-danger')}>
       {isOverdue && <Icon name="warning" size={14} />}

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useStore } from 'zustand'
 import { customDateRange, dateRangeLabel } from '#src/core/date-presets.ts'
+import { presentTime } from '#src/core/server-clock.ts'
 import { useNow } from '#src/core/use-now.ts'
 import { useMyTodayAttendance } from '#src/domain/workforce/attendance.ts'
 import { type AttendanceRecord, useHrAttendance } from '#src/domain/workforce/attendance-log.ts'
@@ -29,7 +30,8 @@ export default function AttendancePage() {
   const [employee, setEmployee] = useState('')
   const [dialog, setDialog] = useState<{ record: AttendanceRecord | null; userId?: string } | null>(null)
 
-  const now = useNow(60_000)
+  useNow(60_000)
+  const now = presentTime().getTime()
   const timeZone = useMyTodayAttendance().data?.timezone
   const today = dayInZone(now, timeZone)
   const staff = useStaff()

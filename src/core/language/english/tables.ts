@@ -2,6 +2,10 @@ export const texts: Record<string, string> = {
   'لا يمكن حذف تذكرة صدرت فاتورتها': 'A ticket that was invoiced cannot be deleted',
   'هذا الملف ليس صورة يمكن عرضها — اختر صورة PNG أو JPEG أو WebP أو GIF أو SVG':
     'This file is no picture that can be shown — choose a PNG, JPEG, WebP, GIF or SVG',
+  'صورة المنتج لا تكون رسماً ولا رابطاً خارجياً — ارفع صورة PNG أو JPEG أو WebP أو GIF أو AVIF':
+    'A product’s picture can be no drawing and no outside link — upload a PNG, JPEG, WebP, GIF or AVIF',
+  'تغيير العداد بأكثر من 100,000 يحتاج إلى صلاحية الإعدادات':
+    'Changing the counter by more than 100,000 takes the right to settings',
   'بادئة الفاتورة أطول من المسموح — اكتبها في {} حرفاً على الأكثر':
     'The invoice prefix is too long — use at most {} characters',
   'القائمة مرتبطة بعملاء — افصلهم أولاً': 'Customers are linked to this list — unlink them first',

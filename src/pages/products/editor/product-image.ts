@@ -1,11 +1,22 @@
 const largest = 100 * 1024
 const longestSide = 256
+/** A few kilobytes can hold a side of thirty thousand dots, which every till would have to unpack. */
+const mostDots = 4096
+/** What the server takes for products; no SVG, since a small one can keep a browser busy for hours. */
+const keptKinds = /^image\/(?:png|jpeg|webp|gif|avif)$/
 
-/** A picture as the catalogue keeps it: small ones as they are, larger ones drawn anew for a tile of the till. */
+/** A picture as the catalogue keeps it: small ones as they are, all others drawn anew for a tile of the till. */
 export async function readProductImage(file: File): Promise<string> {
   const image = await decode(file)
-  if (file.size <= largest) return readWhole(file)
-  const picture = drawSmall(image)
+  const dots = Math.max(image.naturalWidth, image.naturalHeight)
+  if (file.size <= largest && dots <= mostDots && keptKinds.test(file.type)) return readWhole(file)
+  // Some browsers know no size of a drawing that names none, and would draw nothing.
+  if (dots === 0) throw unreadable()
+  // A drawing stays sharp at any size.
+  const picture = drawSmall(
+    image,
+    longestSide / (file.type.includes('svg') ? dots : Math.max(dots, longestSide)),
+  )
   const bytes = Math.ceil((picture.length - picture.indexOf(',') - 1) * 0.75)
   if (bytes <= largest) return picture
   const kb = Math.round(bytes / 1024)
@@ -36,8 +47,7 @@ async function decode(file: File): Promise<HTMLImageElement> {
   }
 }
 
-function drawSmall(image: HTMLImageElement): string {
-  const scale = Math.min(1, longestSide / Math.max(image.naturalWidth, image.naturalHeight))
+function drawSmall(image: HTMLImageElement, scale: number): string {
   const canvas = document.createElement('canvas')
   canvas.width = Math.max(1, Math.round(image.naturalWidth * scale))
   canvas.height = Math.max(1, Math.round(image.naturalHeight * scale))

@@ -132,7 +132,7 @@ function Expiry({ editor: { form } }: { editor: ProductEditorState }) {
       />
       <div className="flex flex-wrap gap-1.5 pb-1">
         {expiryPresets.map(({ label, days }) => {
-          const day = todayIso(addDays(new Date(), days))
+          const day = todayIso(addDays(todayIso(), days))
           return (
             <FilterChip
               key={days}

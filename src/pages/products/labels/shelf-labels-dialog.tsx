@@ -36,7 +36,7 @@ export function ShelfLabelsDialog({ onClose }: { onClose: () => void }) {
   const labels = useLabels(true)
   const { options, set } = labels
   const [source, setSource] = useState<Source>('changed')
-  const [since, setSince] = useState(() => todayIso(addDays(new Date(), -7)))
+  const [since, setSince] = useState(() => todayIso(addDays(todayIso(), -7)))
   const [categoryId, setCategoryId] = useState('')
   const [picked, setPicked] = useState<readonly ProductRecord[]>([])
   /** Kept over a change of source. */
