@@ -230,6 +230,9 @@ async function answerOnce<Answer>(
   return answer
 }
 
-/** Each try may write down the document at its own moment, and in the shift that its till has open by then. */
-const ofEachTry = ['created_at', 'shift_id', 'p_till']
+/**
+ * Each try may write down the document at its own moment, and in the shift that its till has open by then. It also knows of the
+ * tries before it.
+ */
+const ofEachTry = ['created_at', 'shift_id', 'p_till', 'believed']
 const withoutMoment = (name: string, value: unknown) => (ofEachTry.includes(name) ? undefined : value)

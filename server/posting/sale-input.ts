@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { round4 } from '#src/core/rounding.ts'
 import { documentRule } from '#src/domain/cart/rule-discounts.ts'
+import { orderHeader } from '#src/domain/orders/order-header.ts'
 import { seenDish } from '#src/domain/sales/seen-dishes.ts'
 import { amountAboveZero, largestAmount } from '../arguments.ts'
 
@@ -50,6 +51,8 @@ export const foodOrderInput = z.object({
       order_type: z.string(),
       table_id: identifier,
       items: z.array(seenDish),
+      /** As the till has read it, and as it has tried to write it without an answer since. */
+      headers: z.array(orderHeader.partial()).default([]).catch([]),
     })
     .nullish()
     .catch(null),

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { Db } from '../database/connection.ts'
 import { period } from '../period.ts'
-import { planFoodOrder, saveFoodOrder } from '../posting/orders/food-order.ts'
+import { keepHeader, planFoodOrder, saveFoodOrder } from '../posting/orders/food-order.ts'
 import {
   cancelOrder,
   changeOrder,
@@ -49,32 +49,29 @@ export const pos_upsert_food_order = procedure({
     p_delivery_fee: order.delivery_fee,
     p_driver_name: order.driver_name,
     p_seen: order.seen,
-    p_items: z.array(dish).max(mostDishes),
+    /** Left out where only what was typed for the order is to be kept. */
+    p_items: z.array(dish).max(mostDishes).nullish(),
     p_sale_id: z.guid().nullish(),
   }),
   run: async (db, { p_items, p_sale_id, ...args }, caller) => {
     if (p_sale_id) return settledBy(db, p_sale_id)
-    const plan = await planFoodOrder(
-      db,
-      {
-        order_id: args.p_order_id,
-        cart_id: args.p_cart_id,
-        order_type: args.p_order_type,
-        table_id: args.p_table_id,
-        guests: args.p_guests,
-        customer_id: args.p_customer_id,
-        customer_name: args.p_customer_name,
-        phone: args.p_phone,
-        address: args.p_address,
-        notes: args.p_notes,
-        delivery_fee: args.p_delivery_fee,
-        driver_name: args.p_driver_name,
-        seen: args.p_seen,
-      },
-      p_items,
-      null,
-      refuse,
-    )
+    const order = {
+      order_id: args.p_order_id,
+      cart_id: args.p_cart_id,
+      order_type: args.p_order_type,
+      table_id: args.p_table_id,
+      guests: args.p_guests,
+      customer_id: args.p_customer_id,
+      customer_name: args.p_customer_name,
+      phone: args.p_phone,
+      address: args.p_address,
+      notes: args.p_notes,
+      delivery_fee: args.p_delivery_fee,
+      driver_name: args.p_driver_name,
+      seen: args.p_seen,
+    }
+    if (!p_items) return keepHeader(db, order, refuse)
+    const plan = await planFoodOrder(db, order, p_items, null, refuse)
     if (!plan) throw notFound('الطلب غير موجود')
     const prices = await tillPrices(db, plan.added)
     const { priced, ...answer } = await saveFoodOrder(db, plan, { sale: null, prices })

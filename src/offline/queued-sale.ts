@@ -58,6 +58,8 @@ export const namedGoods = 4
  */
 export function postedSale({ sale, items, ...queued }: QueuedSale): QueuedSale {
   const paid = documentsPaid(sale)
+  // Whether its guests have paid the driver.
+  const fees = (sale.meta as Sale | undefined)?.extra_fee_label
   const named = items.filter((item) => item.product_name).slice(0, namedGoods)
   return {
     ...queued,
@@ -67,6 +69,7 @@ export function postedSale({ sale, items, ...queued }: QueuedSale): QueuedSale {
       payment_method: sale.payment_method,
       ...(paid.length > 0 && { paid_documents: paid }),
       ...withDishesAlone(sale),
+      ...(fees ? { meta: { extra_fee_label: fees } } : {}),
     },
     items: items.map((item) => ({
       ...(named.includes(item) && { product_name: item.product_name }),

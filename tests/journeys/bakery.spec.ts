@@ -160,3 +160,49 @@ test('what a bakery’s kitchen has is parked for the next customer, and never l
   const lost = await store.owner.rpc('activity_search', { p_action: 'order_dishes_dropped' })
   expect(lost).toHaveLength(3)
 })
+
+test('a bakery finds the orders of a closed tab again, and those whose only cake was taken out of the cart', async ({
+  page,
+  context,
+}) => {
+  const store = await newStore({ type: 'bakery' })
+  await newProduct(store, { name: 'كعكة', barcode: '6281000000059' })
+  const till = `${store.address}/${store.slug}pos/pos`
+  await signIn(page, store)
+  await page.getByRole('radio', { name: 'توصيل' }).click()
+  await page.getByLabel('جوال العميل للتوصيل').fill('0500000001')
+  await page.getByLabel('رسوم التوصيل').fill('15')
+  await page.getByRole('textbox', { name: 'بحث', exact: true }).fill('6281000000059')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'إرسال للمطبخ' }).click()
+  await expect(page.getByRole('button', { name: 'أُرسل للمطبخ ✓' })).toBeVisible()
+  // While it lies in the cart it is not lost.
+  await page.keyboard.press('F7')
+  await expect(page.getByText('لا توجد طلبات معلقة')).toBeVisible()
+
+  const next = await context.newPage()
+  await page.close()
+  await next.goto(till)
+  const cart = next.getByRole('region', { name: 'الطلب والدفع' })
+  const find = async () => {
+    await next.keyboard.press('F7')
+    const dialog = next.getByRole('dialog')
+    await expect(dialog).toContainText(/ORD-.*0500000001/)
+    await dialog.getByRole('button', { name: 'استرجاع' }).click()
+    await expect(cart).toContainText('كعكة')
+  }
+  await expect(cart).toBeVisible()
+  await find()
+  await cart.getByText('كعكة').click()
+  await next.getByRole('button', { name: 'حذف' }).click()
+  await expect(cart).not.toContainText('كعكة')
+  await next.reload()
+  await expect(cart).toBeVisible()
+  await find()
+  await expect(next.getByRole('button', { name: 'F2' })).toContainText('28.75')
+  await next.getByRole('button', { name: 'نقدي فوري' }).click()
+  const orders = () => store.owner.select('orders', { select: 'status,phone,delivery_fee,sales(total)' })
+  await expect
+    .poll(orders)
+    .toEqual([{ status: 'closed', phone: '0500000001', delivery_fee: 15, sales: { total: 28.75 } }])
+})

@@ -5,7 +5,7 @@ import { printedText } from '#tests/harness/printed-text.ts'
 import { scan } from '#tests/harness/scanner.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
 import { newStore } from '#tests/harness/store.ts'
-import { newOption, newProduct } from '#tests/harness/till.ts'
+import { newOption, newProduct, saleOf, sell } from '#tests/harness/till.ts'
 
 test('a table orders, waits while others are served, orders more at another till, and pays', async ({
   page,
@@ -239,6 +239,125 @@ test('a delivery is paid with its fee when the driver is back, and only once whe
     { extra_fee: 15, total: 23 },
     { extra_fee: 0, total: 5.75 },
   ])
+})
+
+test('what is typed for a delivery that the kitchen has goes with it, or the cart stays', async ({
+  page,
+  context,
+}) => {
+  const store = await newStore({ type: 'restaurant' })
+  await newProduct(store, { name: 'كباب', barcode: '6281000000024', sell_price: 40 })
+  await signIn(page, store)
+  const cart = page.getByRole('region', { name: 'الطلب والدفع' })
+  await page.getByRole('radio', { name: 'توصيل' }).click()
+  await page.getByRole('textbox', { name: 'بحث', exact: true }).fill('6281000000024')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'إرسال للمطبخ' }).click()
+  await expect(page.getByRole('button', { name: 'أُرسل للمطبخ ✓' })).toBeVisible()
+  await page.getByLabel('جوال العميل للتوصيل').fill('0500000001')
+  await page.getByLabel('عنوان التوصيل').fill('حي الورود')
+  await page.getByLabel('رسوم التوصيل').fill('15')
+
+  await context.setOffline(true)
+  await page.keyboard.press('F9')
+  await expect(page.getByText('لم يُحفظ ما كُتب للطلب')).toBeVisible()
+  await expect(cart).toContainText('كباب')
+  await context.setOffline(false)
+  await expect(async () => {
+    await page.keyboard.press('F9')
+    await expect(cart).not.toContainText('كباب', { timeout: 1_000 })
+  }).toPass()
+  const select = 'phone,address,delivery_fee'
+  expect(await store.owner.select('orders', { select })).toEqual([
+    { phone: '0500000001', address: 'حي الورود', delivery_fee: 15 },
+  ])
+  // What the driver asks for.
+  await page.getByRole('button', { name: 'الطاولات', exact: true }).click()
+  await page.getByRole('button', { name: 'توصيل', exact: true }).click()
+  await expect(page.getByRole('button', { name: /ORD-/ })).toContainText('63.25')
+})
+
+test('an order that ended elsewhere leaves the next customer neither its fee nor its table', async ({
+  page,
+}) => {
+  const store = await newStore({ type: 'restaurant' })
+  await newProduct(store, { name: 'كباب', barcode: '6281000000024', sell_price: 40 })
+  const water = await newProduct(store, { name: 'ماء', barcode: '6281000000017', sell_price: 3 })
+  await store.owner.insert('dining_tables', { name: 'طاولة 1' })
+  await store.owner.insert('settings', { key: 'service_charge_pct', value: '10' })
+  await signIn(page, store)
+  const cart = page.getByRole('region', { name: 'الطلب والدفع' })
+  const scan = async (code: string) => {
+    await page.getByRole('textbox', { name: 'بحث', exact: true }).fill(code)
+    await page.keyboard.press('Enter')
+  }
+  const send = async () => {
+    await scan('6281000000024')
+    await page.getByRole('button', { name: 'إرسال للمطبخ' }).click()
+    await expect(page.getByRole('button', { name: 'أُرسل للمطبخ ✓' })).toBeVisible()
+    const orders = await store.owner.select('orders', {
+      select: '*,order_items(*)',
+      order: 'created_at.desc',
+    })
+    return orders[0] as { id: string; order_items: { id: string; product_id: string }[] }
+  }
+  const drive = async () => {
+    await page.getByRole('radio', { name: 'توصيل' }).click()
+    await page.getByLabel('رسوم التوصيل').fill('15')
+    return send()
+  }
+  /** At another till, from the page of the orders. */
+  const payElsewhere = async ({ id, order_items: [dish] }: Awaited<ReturnType<typeof send>>) => {
+    const kebab = { id: String(dish?.product_id), name: 'كباب', sell_price: 40 }
+    const meta = { dishes: [{ id: dish?.id, pieces: 1 }] }
+    const source_document = { kind: 'order', id }
+    const fee = { extra_fee: 15, meta: { extra_fee_label: 'رسوم توصيل' } }
+    await sell(
+      store.owner,
+      saleOf([{ product: kebab, quantity: 1, extra: { meta } }], { source_document, ...fee }),
+    )
+  }
+  const pay = () => page.getByRole('button', { name: 'F2' })
+  const payWater = async () => {
+    await scan('6281000000017')
+    await expect(pay()).toContainText(/\b3\.45/)
+    await page.getByRole('button', { name: 'نقدي فوري' }).click()
+    await expect(cart).not.toContainText('ماء')
+  }
+
+  await payElsewhere(await drive())
+  await pay().click()
+  await page.getByRole('button', { name: 'تأكيد البيع' }).click()
+  await expect(page.getByText(/مدفوع بالفاتورة .* خرجت أصنافه من السلة/)).toBeVisible()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await payWater()
+
+  // The guests have added a water to what the driver has been paid for.
+  await payElsewhere(await drive())
+  await scan('6281000000017')
+  await page.getByRole('button', { name: 'نقدي فوري' }).click()
+  await expect(cart).not.toContainText('كباب')
+  await expect(pay()).toContainText(/\b3\.45/)
+  await page.getByRole('button', { name: 'نقدي فوري' }).click()
+  await expect(cart).not.toContainText('ماء')
+
+  await page.getByRole('radio', { name: 'محلي / طاولة' }).click()
+  await page.getByLabel('اختيار الطاولة').selectOption({ index: 1 })
+  const table = await send()
+  await store.owner.rpc('order_cancel', { p_order_id: table.id })
+  await page.getByRole('button', { name: 'نقدي فوري' }).click()
+  await expect(cart).not.toContainText('كباب')
+  await payWater()
+  const sales = await store.owner.select('sales', { select: 'extra_fee,total', order: 'created_at.asc' })
+  const alone = { extra_fee: 0, total: 3.45 }
+  const driven = { extra_fee: 15, total: 63.25 }
+  expect(sales).toEqual([driven, alone, driven, alone, alone])
+  const { stock_qty: left } = (
+    await store.owner.select('products', { filters: { id: `eq.${water.id}` } })
+  )[0] as {
+    stock_qty: number
+  }
+  expect(left).toBe(97)
 })
 
 test('a sent order keeps its table, and its bill says what a waiter has added since', async ({ page }) => {

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { round4 } from '#src/core/rounding.ts'
 import { lineMergeKey, noteInKey } from '#src/domain/cart/adding.ts'
 import type { TillPrices } from '#src/domain/cart/measure.ts'
+import { headerChanges, type OrderHeader } from '#src/domain/orders/order-header.ts'
 import { crumb } from '#src/domain/orders/sold-dishes.ts'
 import {
   changesByOthers,
@@ -10,9 +11,12 @@ import {
   withDishChanges,
 } from '#src/domain/sales/seen-dishes.ts'
 import type { Db } from '../../database/connection.ts'
+import { notFound } from '../../refusal.ts'
 import { nextNumber } from '../books/numbers.ts'
 import type { FoodOrderInput, Objection } from '../sale-input.ts'
 import { begunPieces, type DroppedDish, logDropped, menuOf, sendDishes } from './order-dishes.ts'
+import { tellOfUnpaidFee } from './order-fees.ts'
+import { writeHeader } from './order-header.ts'
 import { type PayingSale, payDishes } from './order-payment.ts'
 import {
   assertRoom,
@@ -59,6 +63,7 @@ export interface SavedFoodOrder {
   status: string
   table_id: string | null
   table_name: string | null
+  header: OrderHeader | undefined
   /** The items that the till's lines are by now. */
   items: SeenDish[]
   /** What had been paid or taken back before: the till's lines must follow. */
@@ -76,6 +81,8 @@ export interface FoodOrderPlan {
   id: string
   known: KnownOrder | undefined
   isMerged: boolean
+  /** What this till has changed of the header. */
+  header: Partial<OrderHeader>
   present: PresentItems
   kept: KeptItem[]
   added: FoodOrderLine[]
@@ -114,14 +121,47 @@ export async function planFoodOrder(
   if (hasEnded) {
     const isCancelled = known.status !== 'closed'
     const reason = isCancelled && sale === null ? sendAgain : endedElsewhere(known)
-    const details = isCancelled && sale === null ? undefined : whatChanged(present)
+    const details = isCancelled && sale === null ? undefined : whatChanged(known, present)
     object(isLate ? finishedBefore : reason, isCancelled ? 'order_cancelled' : 'order_closed', details)
     return null
   }
+  const header = known ? changedHeader(known, { order, isMerged, isLate }, object) : {}
   if (sale && present.changes.length > 0) {
-    object(isLate ? changedBefore : changedElsewhere, 'order_changed', whatChanged(present))
+    object(isLate ? changedBefore : changedElsewhere, 'order_changed', whatChanged(known, present))
   }
-  return { order, cartId, id: known?.id ?? asked, known, isMerged, present, ...planItems(present) }
+  return { order, cartId, id: known?.id ?? asked, known, isMerged, header, present, ...planItems(present) }
+}
+
+/** What a till has typed for an order that the kitchen has, without its dishes: the cart makes room for the next customer. */
+export async function keepHeader(db: Db, order: FoodOrderInput, object: Objection) {
+  const known = order.order_id ? await lockOrder(db, order.order_id) : undefined
+  if (!known || known.order_type === 'preorder') throw notFound('الطلب غير موجود')
+  if (isFinished(known)) object(endedElsewhere(known), 'order_closed')
+  const isMerged = known.id !== order.order_id
+  const header = changedHeader(known, { order, isMerged }, object)
+  await saveHeader(db, { order, id: known.id, known, isMerged, header })
+  const state = await refreshOrder(db, known.id)
+  return { ...state, header: (await lockOrder(db, known.id))?.header }
+}
+
+/** A till that doesn't say what it has read, as those of before, has changed everything. */
+function changedHeader(
+  known: KnownOrder,
+  { order, isMerged, isLate = false }: Pick<FoodOrderPlan, 'order' | 'isMerged'> & { isLate?: boolean },
+  object: Objection,
+): Partial<OrderHeader> {
+  const believed = order.seen?.headers ?? []
+  // An order that this one has joined has guests of its own.
+  if (isMerged && believed.length === 0) return {}
+  const { changed, contested } = headerChanges(known.header, order, believed)
+  if (contested.length > 0) {
+    const number = known.order_number
+    const reason = isLate
+      ? `عدّل شخص آخر بيانات الطلب ${number} قبل هذه الفاتورة، وبقي ما كتبه`
+      : `عدّل شخص آخر بيانات الطلب ${number} منذ أخذته السلة، وبقي ما كتبه — راجعها ثم أعد المحاولة`
+    object(reason, 'header_changed', { header: known.header })
+  }
+  return changed
 }
 
 /**
@@ -133,8 +173,8 @@ export async function saveFoodOrder(
   plan: FoodOrderPlan,
   { sale, prices }: { sale: PayingSale | null; prices: TillPrices },
 ): Promise<SavedFoodOrder> {
-  const { id, known, present } = plan
-  if (!plan.isMerged) await writeHeader(db, id, plan.order, known)
+  const { id, present } = plan
+  await saveHeader(db, plan)
   const customerId = (sale ?? plan.order).customer_id
   const { written, dropped } = await writeItems(db, plan, { customerId, isSold: sale !== null, prices })
   if (sale) {
@@ -143,10 +183,12 @@ export async function saveFoodOrder(
   } else await assertRoom(db, id)
   const saved = await refreshOrder(db, id)
   await logDropped(db, saved, dropped)
+  await tellOfUnpaidFee(db, saved)
   const { changes, others, gone } = present
   const before = new Map(present.own.map((item) => [item.id, item.unit_price]))
   return {
     ...saved,
+    header: sale ? undefined : (await lockOrder(db, id))?.header,
     items: [...written.map(asSeen), ...gone],
     changes,
     priced: written.filter((item) => before.get(item.id) !== item.unit_price).map((item) => item.id),
@@ -189,36 +231,42 @@ const endedElsewhere = ({ status, order_number: number, invoice_number: invoice 
 const changedElsewhere =
   'أصناف من هذا الطلب دُفعت أو عُدّلت أو أُلغيت من جهاز آخر وخرجت من السلة — راجع المبلغ ثم أكّد الدفع'
 
-const whatChanged = ({ changes, own, gone }: PresentItems) => ({
+const whatChanged = (known: KnownOrder | undefined, { changes, own, gone }: PresentItems) => ({
+  header: known?.header,
   changes,
   items: [...own.map(asSeen), ...gone],
 })
 
-async function writeHeader(db: Db, id: string, order: FoodOrderInput, known?: KnownOrder): Promise<void> {
-  const { seen } = order
-  // Only what this till has changed: the table may have been moved from the page of the orders.
-  const isUnmoved =
-    order.order_id && seen && seen.order_type === order.order_type && seen.table_id === order.table_id
-  const place = known && isUnmoved && { order_type: known.order_type, table_id: known.table_id }
-  const header = JSON.stringify({
-    ...order,
-    ...place,
+async function saveHeader(
+  db: Db,
+  {
     id,
-    customer_id: order.customer_id ?? known?.customer_id,
-    order_number: known?.order_number ?? (await nextNumber(db, 'ORD')),
-  })
+    order,
+    known,
+    isMerged,
+    header,
+  }: Pick<FoodOrderPlan, 'id' | 'order' | 'known' | 'isMerged' | 'header'>,
+): Promise<void> {
+  const { seen, order_type, table_id, customer_id } = order
+  if (known) {
+    // Only what this till has changed: the table may have been moved from the page of the orders.
+    const isUnmoved = order.order_id && seen && seen.order_type === order_type && seen.table_id === table_id
+    const place = isUnmoved ? {} : { order_type, table_id }
+    await writeHeader(
+      db,
+      known,
+      isMerged ? header : { ...header, ...place, ...(customer_id && { customer_id }) },
+    )
+    return
+  }
+  const row = JSON.stringify({ ...order, id, order_number: await nextNumber(db, 'ORD') })
   await db.rows`
     insert into orders (id, order_number, order_type, table_id, customer_id, customer_name, phone, address, guests, notes,
                         delivery_fee, driver_name)
     select o.id, o.order_number, o.order_type, (select t.id from dining_tables t where t.id = o.table_id),
            (select c.id from customers c where c.id = o.customer_id), o.customer_name, o.phone, o.address, o.guests, o.notes,
            o.delivery_fee, o.driver_name
-      from jsonb_populate_record(null::orders, ${header}::jsonb) o
-    on conflict (tenant_id, id) do update
-      set order_type = excluded.order_type, table_id = excluded.table_id, customer_id = excluded.customer_id,
-          customer_name = excluded.customer_name, phone = excluded.phone, address = excluded.address,
-          guests = excluded.guests, notes = excluded.notes, delivery_fee = excluded.delivery_fee,
-          driver_name = excluded.driver_name`
+      from jsonb_populate_record(null::orders, ${row}::jsonb) o`
 }
 
 interface PresentItems {

@@ -1,11 +1,15 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
+import { changedMeanwhile } from '#src/core/changed-fields.ts'
+import { headerChanges, orderHeader } from '#src/domain/orders/order-header.ts'
 import { crumb } from '#src/domain/orders/sold-dishes.ts'
 import type { Db } from '../../database/connection.ts'
 import { notFound, Refusal } from '../../refusal.ts'
 import { nextNumber } from '../books/numbers.ts'
 import { tillPrices } from '../prices/price-rights.ts'
 import { begunPieces, type DroppedDish, logDropped, menuOf, sendDishes } from './order-dishes.ts'
+import { tellOfUnpaidFee } from './order-fees.ts'
+import { writeHeader } from './order-header.ts'
 import {
   assertRoom,
   isFinished,
@@ -22,7 +26,9 @@ import {
  * Waiters, tills, sales and the kitchen share one order of the restaurant, and no table request writes it. What waiters, the
  * kitchen and timed tables do to it stands here. `food-order.ts` takes over a till's cart and keeps what others have changed
  * since the cart has `seen` it, `order-of-sale.ts` finds the dishes that a sale pays, and `order-payment.ts` notes how many
- * pieces of which. `src/domain/orders/` holds what screens need of all this.
+ * pieces of which. What stands on an order beside its dishes is written by `order-header.ts`, so that nobody takes back what
+ * others have written there, and `order-fees.ts` tells of fees that nobody has paid. `src/domain/orders/` holds what screens
+ * need of all this.
  *
  * New dishes have the store's price with that of their options (`menuOf`), whatever the page says. A sale has an order's
  * price for the pieces that it pays and no others: its lines name their dishes in `meta.dishes`, and what was added beside
@@ -82,6 +88,8 @@ export const orderChanges = z.object({
     })
     .partial()
     .nullish(),
+  /** The header as the waiter has read it, and as they have tried to write it since. */
+  believed: z.array(orderHeader.partial()).default([]),
   add: z
     .array(
       z.object({
@@ -150,7 +158,7 @@ export interface ChangedOrder extends OrderState {
 export async function changeOrder(
   db: Db,
   orderId: string,
-  { header, add, change, remove, send, printed }: z.output<typeof orderChanges>,
+  { header, believed, add, change, remove, send, printed }: z.output<typeof orderChanges>,
 ): Promise<ChangedOrder> {
   const order = await openOrderOf(db, orderId)
   const dishes = new Map((await dishesOf(db, order.id)).map((dish) => [dish.id, dish]))
@@ -198,7 +206,11 @@ export async function changeOrder(
     dropped.push({ name: dish.product_name, pieces: begunPieces(dish) })
   }
 
-  if (header) await writeHeader(db, order.id, header)
+  if (header) {
+    const { changed, contested } = headerChanges(order.header, header, believed)
+    if (contested.length > 0) throw new Refusal(changedMeanwhile, { status: 409, code: 'header_changed' })
+    await writeHeader(db, order, changed)
+  }
   if (kept.size > 0) {
     await db.rows`
       update order_items i set quantity = k.quantity, unit_price = k.unit_price, notes = k.notes, course = k.course,
@@ -249,14 +261,6 @@ const dishesOf = (db: Db, orderId: string) =>
            coalesce(meta, '{}') as meta
       from order_items where order_id = ${orderId} order by created_at, id`
 
-async function writeHeader(db: Db, id: string, header: object): Promise<void> {
-  // Only what was sent: another waiter may have written the rest.
-  await db.rows`
-    update orders o set guests = h.guests, customer_name = h.customer_name, phone = h.phone, address = h.address, notes = h.notes
-      from orders before cross join lateral jsonb_populate_record(before, ${JSON.stringify(header)}::jsonb) h
-     where o.id = ${id} and before.id = o.id`
-}
-
 async function openOrderOf(db: Db, id: string): Promise<KnownOrder> {
   const order = await lockOrder(db, id)
   if (!order || order.order_type === 'preorder') throw notFound('الطلب غير موجود')
@@ -285,6 +289,7 @@ export async function cancelOrder(db: Db, orderId: string): Promise<OrderState> 
     state,
     dishes.map((dish) => ({ name: dish.product_name, pieces: begunPieces(dish) - dish.paid_qty })),
   )
+  await tellOfUnpaidFee(db, state)
   return state
 }
 
@@ -306,7 +311,7 @@ export async function moveOrder(db: Db, orderId: string, tableId: string | null)
   return refreshOrder(db, order.id)
 }
 
-/** All dishes go to the other order, with what was paid of them; this one ends and points there. */
+/** All dishes go to the other order, with what was paid of them, and the notes; this one ends and points there. */
 export async function mergeOrders(db: Db, orderId: string, intoId: string): Promise<OrderState> {
   if (orderId === intoId) throw intoItself()
   // In the order of their identifiers, so that two merges never wait for each other.
@@ -319,6 +324,8 @@ export async function mergeOrders(db: Db, orderId: string, intoId: string): Prom
   if (source.id === target.id) throw intoItself()
   await db.rows`
     update order_items set order_id = ${target.id}, split_qty = null, updated_at = app.now() where order_id = ${source.id}`
+  const notes = [target, source].flatMap(({ header }) => header.notes ?? [])
+  await writeHeader(db, target, { notes: [...new Set(notes)].join(' — ') || null })
   const pointer = JSON.stringify({ merged_into: target.id, merged_into_number: target.order_number })
   await db.rows`
     update orders set status = 'merged', total = 0, closed_at = app.now(), updated_at = app.now(),

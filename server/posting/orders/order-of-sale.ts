@@ -2,7 +2,6 @@ import { randomUUID } from 'node:crypto'
 import { round4 } from '#src/core/rounding.ts'
 import type { TillPrices } from '#src/domain/cart/measure.ts'
 import { readModifierChoices } from '#src/domain/catalogue/modifiers.ts'
-import { deliveryFeeLabel } from '#src/domain/orders/service-charge.ts'
 import { crumb, dishesInLine, type SoldDish } from '#src/domain/orders/sold-dishes.ts'
 import type { Db } from '../../database/connection.ts'
 import type { SourceLine } from '../prices/source-documents.ts'
@@ -15,8 +14,9 @@ import {
   saveFoodOrder,
 } from './food-order.ts'
 import { begunPieces, type DroppedDish, logDropped, menuOf } from './order-dishes.ts'
-import { hasPaidDelivery, hasPart, payDishes } from './order-payment.ts'
-import { isFinished, type KnownOrder, lockOrder, refreshOrder } from './order-state.ts'
+import { driversFee, tellOfUnpaidFee } from './order-fees.ts'
+import { hasPart, payDishes } from './order-payment.ts'
+import { isFinished, type KnownOrder, lockOrder, type OrderState, refreshOrder } from './order-state.ts'
 
 /** The restaurant order that a sale pays, at least in part, locked for as long as its posting takes. */
 export interface OrderOfSale {
@@ -50,7 +50,7 @@ export async function orderOfSale(
   const { source_document: source, food_order: own } = sale
   if (own) {
     const plan = await planFoodOrder(db, own, items.map(orderLine), sale, object)
-    if (plan?.known) await assertOneDelivery(db, plan.known, sale, object)
+    if (plan?.known) assertOneDelivery(plan.known, sale, object)
     return plan && { plan, settled: plan.kept.flatMap(settledPieces) }
   }
   const order = source?.kind === 'order' ? await lockOrder(db, source.id) : undefined
@@ -60,6 +60,13 @@ export async function orderOfSale(
     return null
   }
   return billOf(db, order, sale, items, object)
+}
+
+/** Guests may have moved while their bill lay in a till: their invoice names the table where they sit. */
+export function withPresentTable({ meta }: SaleInput, { plan, bill }: OrderOfSale): SaleInput['meta'] {
+  const order = plan?.known ?? bill?.order
+  const isAtTable = meta?.table_name && order?.order_type === 'dine_in'
+  return isAtTable ? { ...meta, table_name: order.table_name } : meta
 }
 
 const orderLine = (item: SaleItemInput): FoodOrderLine => ({
@@ -160,7 +167,7 @@ async function billOf(
     const names = present.filter(({ id }) => missing.some((dish) => dish.id === id))
     const what = names.map((dish) => `«${dish.product_name}»`).join('، ') || 'أصناف'
     const reason = `${what} من الطلب ${order.order_number} دُفعت أو أُلغيت من جهاز آخر — خرجت من السلة، راجع المبلغ ثم أكّد الدفع`
-    object(reason, 'dishes_changed', { dishes: missing })
+    object(reason, 'dishes_changed', { dishes: missing, is_delivery_paid: order.is_delivery_paid })
   }
   if (changed.length > 0) {
     const what = changed.map((name) => `«${name}»`).join('، ')
@@ -174,18 +181,13 @@ async function billOf(
       'order_changed',
     )
   }
-  await assertOneDelivery(db, order, sale, object)
+  assertOneDelivery(order, sale, object)
   return { settled, bill: { order, dishes, added, dropped } }
 }
 
-async function assertOneDelivery(
-  db: Db,
-  { id, order_number: number }: KnownOrder,
-  { meta }: SaleInput,
-  object: Objection,
-): Promise<void> {
-  const isAskedFor = String(meta?.extra_fee_label ?? '').includes(deliveryFeeLabel)
-  if (!isAskedFor || !(await hasPaidDelivery(db, id))) return
+function assertOneDelivery(order: KnownOrder, sale: SaleInput, object: Objection): void {
+  const { order_type: type, order_number: number, is_delivery_paid: isPaid } = order
+  if (type !== 'delivery' || !isPaid || driversFee(sale) === 0) return
   object(`رسوم توصيل الطلب ${number} دُفعت بفاتورة أخرى — احذفها من هذه الفاتورة`, 'document_changed')
 }
 
@@ -201,23 +203,25 @@ function optionsOff(
   return off.map((option) => ({ name: `${name} (${option.name})`, pieces }))
 }
 
-/** Once the sale is written: settles the pieces that it sold, no more. Answers their order. */
+/** Once the sale is written: settles the pieces that it sold, no more. Answers their order as it is then. */
 export async function payOrder(
   db: Db,
   { plan, bill }: OrderOfSale,
   sale: SaleInput,
   prices: TillPrices,
-): Promise<string | null> {
+): Promise<PaidOrder | null> {
   if (bill) return payBill(db, bill, sale, prices)
-  return plan ? (await saveFoodOrder(db, plan, { sale, prices })).order_id : null
+  return plan ? saveFoodOrder(db, plan, { sale, prices }) : null
 }
+
+type PaidOrder = Omit<OrderState, 'total'>
 
 async function payBill(
   db: Db,
   { order, dishes, added, dropped }: Bill,
   sale: SaleInput,
   prices: TillPrices,
-): Promise<string> {
+): Promise<PaidOrder> {
   const menu = menuOf(prices)
   const more = added.map((item) => ({
     id: randomUUID(),
@@ -242,8 +246,10 @@ async function payBill(
     ...dishes,
     ...more.map(({ id, quantity }) => ({ id, pieces: quantity })),
   ])
-  await logDropped(db, await refreshOrder(db, order.id), dropped)
-  return order.id
+  const state = await refreshOrder(db, order.id)
+  await logDropped(db, state, dropped)
+  await tellOfUnpaidFee(db, state)
+  return state
 }
 
 async function reopenWithout(db: Db, id: string): Promise<void> {

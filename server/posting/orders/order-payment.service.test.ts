@@ -179,6 +179,56 @@ it('a delivery whose first invoice is taken back has its fee on the next one', a
   expect(deliveryFeeOf(await read(id))).toBe(0)
 })
 
+it('only an invoice with the fee pays the driver, and an order that ends without it is on record', async () => {
+  const { order_id: id } = await sendDelivery()
+  const [soup, rice] = (await read(id)).order_items.map((item) => item.id)
+  await pay(id, { mode: 'items', itemIds: [String(soup)] })
+  const { order_number: number, ...open } = await read(id)
+  expect(deliveryFeeOf({ ...open })).toBe(15)
+  const dropped = async () => (await logged(number)).filter((details) => details.includes(' ← '))
+  expect(await dropped()).toEqual([])
+  // The driver has brought 15, and the cashier writes 5.
+  const last = await pay(id, { mode: 'items', itemIds: [String(rice)] }, withFee(5))
+  expect(await dropped()).toEqual([`${number}: 15 ← 5`])
+  await voidSale(last.id)
+  await pay(id, { mode: 'full' })
+  expect(await dropped()).toEqual([`${number}: 15 ← 0`, `${number}: 15 ← 5`])
+})
+
+it('a table’s order that is taken away or loses its fee on the way says so in the log', async () => {
+  await shop.owner.insert('settings', { key: 'service_charge_pct', value: '10' })
+  const send = async (order: object) => {
+    const { id: _, ...dish } = dishOf(0)
+    const p_items = [{ ...dish, quantity: 2 }]
+    const sent = await shop.owner.rpc('pos_upsert_food_order', { p_guests: 1, p_items, ...order } as never)
+    return sent as { order_id: string; order_number: string }
+  }
+  const atTable = await send({ p_order_type: 'dine_in', p_table_id: tables[0]?.id, p_delivery_fee: 0 })
+  await send({ p_order_id: atTable.order_id, p_order_type: 'takeaway', p_delivery_fee: 0 })
+  expect(await logged(atTable.order_number)).toContain(`${atTable.order_number} — 2`)
+  const driven = await send({ p_order_type: 'delivery', p_delivery_fee: 15 })
+  await send({ p_order_id: driven.order_id, p_order_type: 'delivery', p_delivery_fee: 5 })
+  expect(await logged(driven.order_number)).toContain(`${driven.order_number}: 15 ← 5`)
+})
+
+it('the sale that closes a table’s order warns of its running clock, and names the table where the guests sit', async () => {
+  const { order_id: id } = await openAt(0)
+  await change(id, { add: [dishOf(0), dishOf(1)], send: 'all' })
+  await shop.owner.rpc('session_start', { p_table_id: String(tables[0]?.id), p_rate_per_hour: 60 })
+  const [soup] = (await read(id)).order_items
+  const at = { meta: { table_name: '1' } }
+  const part = await pay(id, { mode: 'items', itemIds: [String(soup?.id)] }, at)
+  expect(part.warnings).toEqual([])
+  await shop.owner.rpc('order_move', { p_order_id: id, p_table_id: String(tables[1]?.id) })
+  const last = await pay(id, { mode: 'full' }, at)
+  expect(last).toMatchObject({
+    warnings: [expect.stringContaining('جارية على الطاولة «2»')],
+    table_name: '2',
+  })
+  const [sale] = await shop.owner.select('sales', { filters: { id: `eq.${last.id}` } })
+  expect(sale).toMatchObject({ meta: { table_name: '2' } })
+})
+
 it('a till that had parked a delivery doesn’t ask for its fee again', async () => {
   const { order_id: id, items } = await sendDelivery()
   await payDelivery(id, { mode: 'items', itemIds: [String((await read(id)).order_items[0]?.id)] })

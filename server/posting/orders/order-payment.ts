@@ -1,24 +1,16 @@
 import type { SoldDish } from '#src/domain/orders/sold-dishes.ts'
 import type { Db } from '../../database/connection.ts'
 import { featuresOf } from '../prices/sale-pricing.ts'
+import type { SaleInput } from '../sale-input.ts'
 import { cancelOrder } from './order-changes.ts'
+import { driversFee, isDeliveryPaid, type SaleOfOrder } from './order-fees.ts'
 import { isFinished, lockOrder, refreshOrder } from './order-state.ts'
 
-export interface PayingSale {
-  id: string
-  total: number
-  customer_id: string | null
-  /** From a queue: its guests paid when it was made. */
-  offline_synced?: boolean
-  created_at?: string | undefined
-}
-
-/** Another sale has paid the driver: he comes once, however the bill is split. */
-export async function hasPaidDelivery(db: Db, orderId: string): Promise<boolean> {
-  const hasFee = await db.value<boolean>`
-    select order_type = 'delivery' and delivery_fee > 0 from orders where id = ${orderId}`
-  return hasFee === true && isDeliveryPaid(await metaOf(db, orderId))
-}
+/** From a queue its guests paid when it was made. */
+export type PayingSale = Pick<
+  SaleInput,
+  'id' | 'total' | 'customer_id' | 'offline_synced' | 'created_at' | 'meta' | 'extra_fee'
+>
 
 /** Another sale has paid this part of an equal split. */
 export const hasPart = (db: Db, orderId: string, part: number) =>
@@ -81,19 +73,16 @@ async function settlePieces(
 }
 
 interface OrderMeta {
-  /** `delivery` is false where an earlier one has paid the driver. */
-  sales?: { sale_id?: string; part?: number | null; delivery?: boolean }[]
+  sales?: SaleOfOrder[]
   split_parts?: number
 }
-
-const isDeliveryPaid = ({ sales = [] }: OrderMeta): boolean =>
-  sales.some(({ delivery }) => delivery !== false)
 
 /** The page of the orders lists every sale that paid a part. */
 async function noteSale(db: Db, orderId: string, sale: PayingSale, share: SoldDish['share']): Promise<void> {
   const meta = await metaOf(db, orderId)
   const paid = { sale_id: sale.id, total: sale.total, part: share?.part ?? null }
-  const sales = [...(meta.sales ?? []), { ...paid, delivery: !isDeliveryPaid(meta) }]
+  const fee = isDeliveryPaid(meta.sales) ? 0 : driversFee(sale)
+  const sales = [...(meta.sales ?? []), { ...paid, delivery: fee > 0, ...(fee > 0 && { fee }) }]
   const parts = meta.split_parts ?? share?.parts ?? 0
   if (partsPaid(sales) === parts) await settleCrumbs(db, orderId, sale.id, parts)
   await writeMeta(db, orderId, { ...meta, sales, split_parts: parts })

@@ -1,3 +1,4 @@
+import type { OrderHeader } from '#src/domain/orders/order-header.ts'
 import type { Db } from '../../database/connection.ts'
 import { Refusal } from '../../refusal.ts'
 import { lockDocument } from '../lock-document.ts'
@@ -14,8 +15,12 @@ export interface KnownOrder {
   table_id: string | null
   customer_id: string | null
   status: string
+  table_name: string | null
   merged_into: string | null
   invoice_number: string | null
+  header: OrderHeader
+  /** A sale has paid the driver: he comes once, however the bill is split. */
+  is_delivery_paid: boolean
 }
 
 const finished: readonly string[] = ['closed', 'cancelled', 'merged', 'delivered']
@@ -32,8 +37,18 @@ export async function lockOrder(db: Db, id: string): Promise<KnownOrder | undefi
     order = await db.row<KnownOrder>`
       select id, order_number, order_type, table_id, customer_id, status,
              case when status = 'merged' then meta ->> 'merged_into' end as merged_into,
-             (select invoice_number from sales s where s.id = o.sale_id) as invoice_number
-        from orders o where id = ${next}`
+             (select invoice_number from sales s where s.id = o.sale_id) as invoice_number,
+             (select name from dining_tables t where t.id = o.table_id) as table_name, paid.delivery as is_delivery_paid,
+             jsonb_build_object(
+               'guests', guests, 'customer_name', customer_name, 'phone', phone, 'address', address, 'notes', notes,
+               'delivery_fee', case when paid.delivery then 0 else delivery_fee end, 'driver_name', driver_name
+             ) as header
+        from orders o
+       cross join lateral (
+         select exists (select from jsonb_array_elements(coalesce(o.meta -> 'sales', '[]')) s
+                         where s -> 'delivery' is distinct from 'false') as delivery
+       ) paid
+       where id = ${next}`
   }
   return order
 }

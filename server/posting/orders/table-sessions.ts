@@ -165,6 +165,16 @@ async function lockRunning(db: Db, id: string): Promise<RunningSession> {
   throw new Refusal(reason, { status: 409, code: 'session_over' })
 }
 
+/** The guests have paid: nobody is charged for a clock that runs on, or those who sit down next are. */
+export async function runningClock(db: Db, tableId: string): Promise<string | null> {
+  const session = await db.row<{ number: string; name: string }>`
+    select s.session_number as number, t.name from table_sessions s join dining_tables t on t.id = s.table_id
+     where s.table_id = ${tableId} and s.status = 'active'`
+  return session
+    ? `ما زالت الجلسة ${session.number} جارية على الطاولة «${session.name}» — أوقفها ليُدفع وقتها قبل أن يغادر الضيوف`
+    : null
+}
+
 /** Ends it without charging anybody, and says so in the activity log. */
 export async function cancelSession(db: Db, id: string): Promise<{ id: string; status: string }> {
   const session = await lockRunning(db, id)

@@ -16,6 +16,8 @@ export interface PostedSale {
   offline_ref: string | null
   /** Where its cash counts. A till whose shift was closed elsewhere learns it from here. */
   shift_id: string | null
+  /** Where its guests sit by now. */
+  table_name: string | null
 }
 
 /** What a device hears of its sale, the first time and each time that it asks again. */
@@ -43,6 +45,7 @@ export function saleReply(
     duplicate: posted.duplicate,
     offline_ref: sale.offline_ref,
     shift_id: posted.shiftId,
+    table_name: typeof sale.meta?.table_name === 'string' ? sale.meta.table_name : null,
   }
 }
 

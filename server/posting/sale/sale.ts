@@ -12,8 +12,9 @@ import { lockDocument } from '../lock-document.ts'
 import { looseCashOfSale } from '../money/loose-cash.ts'
 import { correctClosedShift, shiftFor, unnamedAt } from '../money/shifts.ts'
 import { type Tender, takeTender } from '../money/tenders.ts'
-import { orderOfSale, payOrder } from '../orders/order-of-sale.ts'
+import { orderOfSale, payOrder, withPresentTable } from '../orders/order-of-sale.ts'
 import { nameInvoiceOnOrder } from '../orders/order-payment.ts'
+import { runningClock } from '../orders/table-sessions.ts'
 import { spendDiscountApproval } from '../prices/price-rights.ts'
 import { measureSale, missingApproval } from '../prices/sale-measure.ts'
 import { leftOpen, type SaleInput, type SaleItemInput } from '../sale-input.ts'
@@ -53,6 +54,7 @@ export async function postSale(
   const objections = objectionsTo(sale)
   const documents = await documentsOfSale(db, sale, objections.object)
   const order = await orderOfSale(db, sale, items, objections.object)
+  if (order) sale = { ...sale, meta: withPresentTable(sale, order) }
   const context = await saleContext(db, caller, sale, items, order?.settled ?? [])
   sale = await withPolicyNumbers(db, inWholeCoins(sale, context))
   await admitPeople(db, sale, context)
@@ -74,11 +76,13 @@ export async function postSale(
   await countCouponAndPoints(db, sale, context)
   const loose = await takePayment(db, sale, tenders, booking)
   if (sale.held_id) await db.query(`delete from sales where id = $1 and status = 'held'`, [sale.held_id])
-  const orderId = order && (await payOrder(db, order, sale, context.facts.prices))
+  const paid = order && (await payOrder(db, order, sale, context.facts.prices))
+  const clock = paid?.status === 'closed' && paid.table_id && (await runningClock(db, paid.table_id))
+  if (clock) objections.warn(clock)
 
   const { warnings } = objections
   const number = invoiceNumber(db, sale.id, [...activitiesOfSale(sale, warnings), ...onRecord, ...loose])
-  if (orderId) nameInvoiceOnOrder(db, orderId, sale.id)
+  if (paid) nameInvoiceOnOrder(db, paid.order_id, sale.id)
   const { status, shiftId } = booking
   const reasons = warnings.map(({ reason }) => reason)
   return saleReply(sale, { number, status, shiftId, warnings: reasons, duplicate: false })

@@ -11,6 +11,7 @@ import {
   courseLabel,
   type DineOrder,
   deliveryFeeOf,
+  headerOfOrder,
   isOpenOrder,
   orderStates,
   orderTypes,
@@ -71,6 +72,8 @@ export function OrderDetailDialog({ orderId, onClose, onShow }: OrderDetailDialo
   )
 }
 
+type Pressed = { send?: OrderChanges['send']; said?: string }
+
 const headerOf = (order: DineOrder) => ({
   guests: order.guests > 0 ? String(order.guests) : '',
   customer_name: order.customer_name ?? '',
@@ -96,12 +99,13 @@ function LoadedOrder({
   const isPartlyPaid = order.order_items.some((item) => item.paid_qty > 0)
 
   const change = useAction({
-    call: ({ send }: { send?: OrderChanges['send']; said?: string }, key) =>
-      diningService.change(api, order.id, { header: form.patch(), send: send ?? null }, key),
+    call: ({ header, send }: Pressed & Pick<OrderChanges, 'header'>, key) =>
+      diningService.change(api, order.id, { ...form.writing(header), send: send ?? null }, key),
     success: (_state, { said }) => said,
     refresh: orderQueries,
     onDone: form.saved,
   })
+  const save = (pressed: Pressed) => change.run({ ...pressed, header: form.patch() })
   const cancel = useAction({
     call: () => diningService.cancel(api, order.id),
     confirm: () => ({
@@ -117,7 +121,7 @@ function LoadedOrder({
     onDone: onClose,
   })
   const saveTyped = async () => {
-    if (form.changed) await diningService.change(api, order.id, { header: form.patch() })
+    if (form.changed) await diningService.change(api, order.id, form.writing(form.patch()))
   }
   const goToTill = () => {
     form.saved()
@@ -145,7 +149,7 @@ function LoadedOrder({
   const print = usePrintTicket()
   async function fire(course: number): Promise<void> {
     const typed = form.patch()
-    const fired = await change.run({ send: course, said: `أُطلقت ${courseLabel(course)} للمطبخ` })
+    const fired = await save({ send: course, said: `أُطلقت ${courseLabel(course)} للمطبخ` })
     setUnanswered(fired ? null : course)
     // Others may have added dishes, or sent some: the cook reads what this press has sent.
     if (fired && fired.sent.length > 0) print({ ...order, ...typed, order_items: fired.sent }, course)
@@ -194,14 +198,14 @@ function LoadedOrder({
               <Button
                 icon="save"
                 disabled={busy || !form.changed}
-                onClick={() => void change.run({ said: 'تم حفظ الطلب' })}
+                onClick={() => void save({ said: 'تم حفظ الطلب' })}
               >
                 حفظ الطلب
               </Button>
               <Button
                 icon="soup_kitchen"
                 disabled={busy || order.order_items.length === 0}
-                onClick={() => void change.run({ send: 'all', said: 'تم إرسال الطلب للمطبخ' })}
+                onClick={() => void save({ send: 'all', said: 'تم إرسال الطلب للمطبخ' })}
               >
                 إرسال للمطبخ
               </Button>
@@ -262,21 +266,35 @@ function useHeader(order: DineOrder) {
   const { changed, restart, values } = form
   const stored = JSON.stringify(headerOf(order))
   const opened = useRef(stored)
+  /** As it was read, and as this dialog has tried to write it since. */
+  const believed = useRef([headerOfOrder(order)])
   useUnsaved({ changed })
   useEffect(() => {
     if (changed || opened.current === stored) return
     opened.current = stored
+    believed.current = [headerOfOrder(order)]
     restart(JSON.parse(stored) as Header)
-  }, [changed, stored, restart])
+  }, [changed, stored, restart, order])
+  function patch() {
+    const { guests, ...texts } = changedFields(values, JSON.parse(opened.current) as Header)
+    return {
+      ...texts,
+      ...(guests !== undefined && { guests: Math.max(0, Math.round(parseNumber(guests) ?? 0)) }),
+    }
+  }
   return {
     form,
     changed,
-    patch() {
-      const { guests, ...texts } = changedFields(values, JSON.parse(opened.current) as Header)
-      return {
-        ...texts,
-        ...(guests !== undefined && { guests: Math.max(0, Math.round(parseNumber(guests) ?? 0)) }),
-      }
+    patch,
+    /** For the server, which refuses to write over what others have written since. */
+    writing(header: OrderChanges['header']) {
+      const before = believed.current
+      const written = Object.entries(header ?? {}).map(([name, value]) => [
+        name,
+        typeof value === 'string' ? value.trim() || null : value,
+      ])
+      believed.current = [...before, Object.fromEntries(written)]
+      return { header, believed: before }
     },
     saved() {
       opened.current = JSON.stringify(values)

@@ -140,6 +140,7 @@ const labels = {
   document_paid_short: 'مستند دُفع ناقصاً',
   order_dishes_dropped: 'إلغاء أصناف بدأها المطبخ',
   service_exempt: 'إعفاء من رسوم الخدمة',
+  delivery_fee_dropped: 'رسوم توصيل لم تُدفع',
   table_session_cancelled: 'إلغاء جلسة طاولة',
   table_session_cheap: 'جلسة طاولة بأقل من شروط المتجر',
   table_session_free: 'جلسة طاولة لم تُحتسب على طلب',

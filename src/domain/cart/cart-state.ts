@@ -2,6 +2,7 @@ import { newId } from '#src/core/new-id.ts'
 import { formatQty } from '#src/core/numbers.ts'
 import { round4 } from '#src/core/rounding.ts'
 import type { PriceRequest } from '../catalogue/pricing.ts'
+import type { OrderHeader } from '../orders/order-header.ts'
 import type { PromotionTerms } from '../promotions/promotion.ts'
 import type { SeenDish } from '../sales/seen-dishes.ts'
 import type { CartCoupon } from './coupon.ts'
@@ -41,6 +42,8 @@ export type SeenFoodOrder = {
   items: readonly SeenDish[]
   /** The cart's dishes at that time, as `dishesOf` writes them. */
   dishes: string
+  /** What stood on it beside its dishes, and then what this till has tried to write there without an answer. */
+  headers?: readonly OrderHeader[]
 }
 
 export const newFoodOrder = (): FoodOrderDraft => ({

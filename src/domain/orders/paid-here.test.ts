@@ -24,9 +24,11 @@ it.each([
 })
 
 it.each([
-  ['the invoice that waits here has paid the driver', 'tea', 0],
-  ['that of another order has not', 'soup', 15],
-])('%s', (_rule, id, fee) => {
+  ['an invoice with the fee that waits here has paid the driver', 'tea', true, 0],
+  ['one without it has not', 'tea', false, 15],
+  ['nor has that of another order', 'soup', true, 15],
+])('%s', (_rule, id, isDriverPaid, fee) => {
   const delivery = { ...order, delivery_fee: 15 }
-  expect(asPaidHere(delivery, [{ id, pieces: 1, sentAt: null }], read).delivery_fee).toBe(fee)
+  const paid = [{ id, pieces: 1, sentAt: null, delivery: isDriverPaid }]
+  expect(asPaidHere(delivery, paid, read).delivery_fee).toBe(fee)
 })

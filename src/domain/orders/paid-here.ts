@@ -5,10 +5,17 @@ import type { QueuedSale } from '#src/core/sync-status.ts'
 import { isOfflineDbAvailable, openOfflineDb } from '#src/offline/database.ts'
 import { documentsPaid } from '#src/offline/queued-sale.ts'
 import type { FoodOrderPayload } from '../sales/food-order.ts'
+import { deliveryFeeLabel } from './service-charge.ts'
 import { crumb, dishesInLine } from './sold-dishes.ts'
 
 /** Pieces of a dish that this device has sold, and when the server got them, in milliseconds. */
-export type PaidDish = { id: string; pieces: number; sentAt: number | null }
+export type PaidDish = {
+  id: string
+  pieces: number
+  sentAt: number | null
+  /** The driver was paid with it. */
+  delivery?: boolean
+}
 
 export const readPaidHere = async (): Promise<PaidDish[]> =>
   (await salesOfDevice()).flatMap(({ sale, items, syncedAt }) => {
@@ -19,7 +26,9 @@ export const readPaidHere = async (): Promise<PaidDish[]> =>
       : (items as SoldLine[]).flatMap(({ quantity = 0, free_qty = 0, meta }) =>
           dishesInLine(meta, quantity + free_qty),
         )
-    return dishes.map(({ id, pieces }) => ({ id, pieces, sentAt }))
+    const fees = (sale.meta as { extra_fee_label?: unknown } | undefined)?.extra_fee_label
+    const delivery = String(fees ?? '').includes(deliveryFeeLabel)
+    return dishes.map(({ id, pieces }) => ({ id, pieces, sentAt, delivery }))
   })
 
 type SoldLine = { quantity?: number; free_qty?: number; meta?: Record<string, unknown> }
@@ -90,9 +99,10 @@ export function asPaidHere<Item extends Dish, Order extends { order_items: reado
     const pieces = unread.reduce((sum, dish) => sum + (dish.id === item.id ? dish.pieces : 0), 0)
     return pieces > 0 ? { ...item, paid_qty: Math.min(item.quantity, round4(item.paid_qty + pieces)) } : item
   })
-  const isPaidHere = order_items.some((item, place) => item !== order.order_items[place])
-  // The first invoice has paid the driver.
-  return { ...order, order_items, ...(isPaidHere && { delivery_fee: 0 }) }
+  const isDriverPaid = unread.some(
+    ({ id, delivery }) => delivery && order_items.some((item) => item.id === id),
+  )
+  return { ...order, order_items, ...(isDriverPaid && { delivery_fee: 0 }) }
 }
 
 /** The same of a list of open orders: what is paid here isn't offered again. */

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { withEnglish } from '#src/core/language/language.ts'
 import { numberOrZero, optionalText } from '#src/core/record-fields.ts'
 import { statusTable } from '#src/ui/status-table.ts'
+import type { OrderHeader } from './order-header.ts'
 
 /** Table rows of the restaurant, as waiters, kitchen and till read them. */
 
@@ -73,6 +74,7 @@ export const dineOrder = z.object({
   /** Of all dishes, paid ones too, before tax. */
   total: numberOrZero,
   delivery_fee: numberOrZero,
+  driver_name: optionalText,
   meta: openRecord,
   created_at: z.string(),
   updated_at: optionalText,
@@ -90,15 +92,26 @@ export type DineOrder = z.output<typeof dineOrder>
 export const salesOfOrder = ({ meta }: Pick<DineOrder, 'meta'>): OrderSaleEntry[] =>
   (Array.isArray(meta.sales) ? meta.sales : []).flatMap((entry) => orderSale.safeParse(entry).data ?? [])
 
+const isDriverPaid = (order: Pick<DineOrder, 'meta'>) => salesOfOrder(order).some((sale) => sale.delivery)
+
+/** As whoever changes it has read it. */
+export const headerOfOrder = (order: DineOrder): OrderHeader => ({
+  guests: order.guests,
+  customer_name: order.customer_name,
+  phone: order.phone,
+  address: order.address,
+  notes: order.notes,
+  delivery_fee: isDriverPaid(order) ? 0 : order.delivery_fee,
+  driver_name: order.driver_name,
+})
+
 /** What its invoices came to, with the offers and the tax of their day; nothing before one was paid. */
 export const paidForOrder = (order: Pick<DineOrder, 'meta'>): number =>
   salesOfOrder(order).reduce((sum, { total }) => sum + total, 0)
 
-/** What the driver is paid with the first invoice of a delivery; 0 as long as that one stands. */
+/** What the driver of a delivery is still to be paid; 0 as long as an invoice with his fee stands. */
 export const deliveryFeeOf = (order: Pick<DineOrder, 'order_type' | 'status' | 'delivery_fee' | 'meta'>) =>
-  order.order_type === 'delivery' &&
-  order.status !== 'merged' &&
-  !salesOfOrder(order).some((sale) => sale.delivery)
+  order.order_type === 'delivery' && order.status !== 'merged' && !isDriverPaid(order)
     ? order.delivery_fee
     : 0
 

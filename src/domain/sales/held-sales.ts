@@ -8,6 +8,7 @@ import { presentTime } from '#src/core/server-clock.ts'
 import type { FoodOrderDraft } from '../cart/cart-state.ts'
 import type { CartLine } from '../cart/line.ts'
 import { isUuid } from '../is-uuid.ts'
+import { orderHeader } from '../orders/order-header.ts'
 import { type Handover, handover } from './handover.ts'
 import { seenDish } from './seen-dishes.ts'
 
@@ -31,7 +32,13 @@ const heldFoodOrder: z.ZodType<FoodOrderDraft> = z.object({
   notes: text,
   sentToKitchen: z.boolean().catch(false),
   seen: z
-    .object({ orderType, tableId: textOrNull, items: z.array(seenDish), dishes: text })
+    .object({
+      orderType,
+      tableId: textOrNull,
+      items: z.array(seenDish),
+      dishes: text,
+      headers: z.array(orderHeader).default([]).catch([]),
+    })
     .nullable()
     .catch(null),
 })

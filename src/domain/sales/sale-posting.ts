@@ -24,6 +24,8 @@ export type PostSaleResult = {
   trxLast4?: string | null
   /** Where its cash counts; undefined when the answer does not say. */
   shiftId?: string | null | undefined
+  /** Where the guests of a restaurant sit by now. */
+  tableName?: string | null | undefined
 }
 
 const text = z.string().nullish()
@@ -43,6 +45,7 @@ const saleReply = z.object({
   duplicate: z.boolean().nullish(),
   offline_ref: text,
   shift_id: text,
+  table_name: text,
 })
 
 /** The number is empty when the answer cannot be read. */
@@ -72,6 +75,7 @@ export function parsePostSaleResult(reply: unknown, saleId: string): PostSaleRes
     reconciliationPending: row.status === 'pending' || row.reconciliation_status === 'pending',
     trxLast4: row.trx_last4 ?? null,
     shiftId: row.shift_id,
+    tableName: row.table_name,
   }
 }
 

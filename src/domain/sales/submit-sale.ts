@@ -43,6 +43,8 @@ export type SubmitSaleResult = {
   pending: boolean
   reconciliationPending?: boolean
   trxLast4?: string | null
+  /** Where the guests sit by now: they may have moved since the cart got their bill. */
+  tableName?: string | null
   warnings: string[]
   duplicate: boolean
 }
@@ -167,6 +169,7 @@ export async function postOnline(api: ApiClient, { work }: SaleEntry): Promise<S
     pending: false,
     reconciliationPending: posted.reconciliationPending ?? false,
     trxLast4: posted.trxLast4 ?? null,
+    tableName: posted.tableName ?? null,
     warnings: posted.warnings,
     duplicate: posted.duplicate,
   }

@@ -1,7 +1,10 @@
 import { useStore } from 'zustand'
 import { useMoney } from '#src/core/app-store.ts'
+import { useCart } from '#src/domain/cart/cart-store.ts'
+import type { CartLine } from '#src/domain/cart/line.ts'
 import { orderTypes, shownTable } from '#src/domain/orders/records.ts'
 import { serviceChargeAmount, serviceChargeLabel } from '#src/domain/orders/service-charge.ts'
+import { dishesInLine } from '#src/domain/orders/sold-dishes.ts'
 import { handoffStore } from '#src/domain/sales/cart-handoff.ts'
 import type { SlotProps } from '#src/extensions/slots.ts'
 import { useCheckoutValues } from '#src/extensions/use-checkout-values.ts'
@@ -21,10 +24,14 @@ const noOrder = {
   split_parts: null,
 }
 
+const isOrdered = ({ meta, quantity, freeQty }: CartLine) => dishesInLine(meta, quantity + freeQty).length > 0
+
 /** Whose bill is being paid, and the service charge, which the cashier may let the guests off. */
 export default function DineInCheckoutExtra({ ctx }: SlotProps<'pos.checkoutExtra'>) {
   const money = useMoney()
   const order = useStore(handoffStore, ({ noted }) => noted.order as OrderNote | undefined)
+  // Others may have paid some of them since the till got the bill.
+  const dishes = useCart(({ items }) => items.filter(isOrdered).length)
   // The checkout begins with it, also where nobody opens the dialog.
   const pct = Number(ctx.values.service_charge_pct) || 0
   const isExempt = ctx.values.service_exempt === true
@@ -58,7 +65,7 @@ export default function DineInCheckoutExtra({ ctx }: SlotProps<'pos.checkoutExtr
             >{`فاتورة ${order.split_part} من ${order.split_parts}`}</Badge>
           ) : (
             order.dishes !== null && (
-              <Badge tone="primary" className="bg-surface!">{`فاتورة جزئية (${order.dishes} بند)`}</Badge>
+              <Badge tone="primary" className="bg-surface!">{`فاتورة جزئية (${dishes} بند)`}</Badge>
             )
           )}
         </div>

@@ -3,6 +3,7 @@ export const texts: Record<string, string> = {
   'تعديل جدول الدوام': 'Schedule changed',
   'إلغاء أصناف بدأها المطبخ': 'Dishes taken off that the kitchen had begun',
   'إعفاء من رسوم الخدمة': 'Service charge waived',
+  'رسوم توصيل لم تُدفع': 'Delivery fee not paid',
   'إلغاء جلسة طاولة': 'Table session cancelled',
   'سعر الساعة': 'Price per hour',
   'الحد الأدنى (دقائق)': 'Minimum (minutes)',

@@ -35,7 +35,11 @@ export const texts: Record<string, string> = {
   'اختيار الطاولة': 'Table',
   '— اختر الطاولة —': '— Choose a table —',
   'صالة داخلية (بدون طاولة محددة)': 'Dining hall (no particular table)',
+  'تم استدعاء الطلب {}': 'Order {} called back',
   'استدعاء {}': 'Call back {}',
+  'لم يُحفظ ما كُتب للطلب لأن الخادم لا يرد — علّق السلة، أو أعد المحاولة عند عودة الاتصال':
+    'What was typed for the order was not saved, because the server does not answer — hold the cart, or try again once the connection is back',
+  'هل أنت متأكد من إلغاء هذا الطلب؟ لا يمكن التراجع.': 'Cancel this order? This can’t be undone.',
   'إرسال الطلب للمطبخ وتفريغ الشاشة لخدمة عميل آخر':
     'Send the order to the kitchen and make room for the next customer',
   'إرسال وتعليق للطاولة': 'Send and keep at table',

@@ -15,6 +15,12 @@ export const texts: Record<string, string> = {
     'Bill {} of {} of order {} was paid on another device — open the split again from the orders screen',
   'رسوم توصيل الطلب {} دُفعت بفاتورة أخرى — احذفها من هذه الفاتورة':
     'The delivery fee of order {} was paid with another invoice — take it off this one',
+  'عدّل شخص آخر بيانات الطلب {} منذ أخذته السلة، وبقي ما كتبه — راجعها ثم أعد المحاولة':
+    'Somebody has changed the details of order {} since it came into the cart, and theirs were kept — check them, then try again',
+  'عدّل شخص آخر بيانات الطلب {} قبل هذه الفاتورة، وبقي ما كتبه':
+    'Somebody had changed the details of order {} before this invoice, and theirs were kept',
+  'ما زالت الجلسة {} جارية على الطاولة «{}» — أوقفها ليُدفع وقتها قبل أن يغادر الضيوف':
+    'Session {} is still running on table “{}” — stop it, so that its time is paid before the guests leave',
   'طلبات المطعم لا تُكتب مباشرة': 'Restaurant orders are not written directly',
   'الطلب المسبق سُلّم أو أُلغي — لا يمكن تعديله':
     'The preorder was delivered or cancelled — it can’t be changed',

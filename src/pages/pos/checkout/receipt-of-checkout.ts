@@ -36,7 +36,7 @@ export function receiptOfCheckout(sold: SoldCheckout, taxRates: readonly TaxRate
     extraFeeLabel: form.feeLabel,
     prevBalance: customer?.balance ?? null,
     onAccount: roundMoney(Math.max(0, due - paid) + figures.advance, rules.decimals),
-    meta: meta ?? {},
+    meta: { ...meta, ...(outcome.tableName && { table_name: outcome.tableName }) },
     items: totals.tax.items.map((line) => receiptItem(line, codes.get(line.taxRateId ?? '') ?? null)),
   }
 }

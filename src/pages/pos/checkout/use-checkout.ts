@@ -101,6 +101,7 @@ export function useCheckout({
   async function submitCheckout(): Promise<boolean> {
     if (running.current || !isReady) return false
     running.current = true
+    const fees = feesOfCart()
     // Most sales are through before anybody could see that they are on their way.
     const drawing = setTimeout(() => setSubmitting(true), 100)
     try {
@@ -119,6 +120,8 @@ export function useCheckout({
     } catch (error) {
       setUnsure(error instanceof UnsureSale ? error : null)
       toast.error(error)
+      // Others have paid the order, or its driver: what is left of it is another payment.
+      if (cartStore.getState().items.length === 0 || feesOfCart() !== fees) onTakenOut?.()
       if (correctionsIn(error)?.lines.some((line) => line.tax)) await renewTaxes()
       return false
     } finally {
@@ -153,6 +156,8 @@ export function useCheckout({
     gateModal,
   }
 }
+
+const feesOfCart = () => cartStore.getState().foodOrder.deliveryFee + handoffStore.getState().extraFee
 
 export function useCheckoutRules() {
   const settings = useAppStore((state) => state.settings)

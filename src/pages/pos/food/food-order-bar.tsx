@@ -18,7 +18,7 @@ import { printDocumentHtml } from '#src/ui/report-print.ts'
 import { type Choice, SegmentedControl } from '#src/ui/segmented.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { useAction } from '#src/ui/use-action.ts'
-import { emptyCart, isInKitchen, sendFoodOrder, sendRefusal } from './food-orders.ts'
+import { isInKitchen, leaveOrder, sendFoodOrder, sendRefusal } from './food-orders.ts'
 import { loadFoodTables } from './food-records.ts'
 import { kitchenTicketHtml } from './kitchen-ticket.ts'
 import { TableRow } from './table-row.tsx'
@@ -86,6 +86,22 @@ function Bar({ dense, kitchen, dineIn }: { dense: boolean; kitchen: boolean; din
     success: (number) => `أُرسل الطلب ${number} إلى شاشة المطبخ`,
     refresh: [['kitchen'], ['orders'], ['pos-food-tables']],
   })
+
+  const keep = useAction({
+    call: async () => {
+      const { tableId } = cartStore.getState().foodOrder
+      await leaveOrder(api)
+      return tableId !== null
+    },
+    success: (isOnTable) =>
+      isOnTable
+        ? 'تم حفظ الطلب على الطاولة وتجهيز الكاشير لطلب جديد'
+        : 'تم حفظ الطلب وتجهيز الكاشير لطلب جديد',
+    refresh: [['orders'], ['pos-food-tables']],
+  })
+  const keepOrder = () => {
+    if (isOrderReadable()) void keep.run()
+  }
 
   const note = useNoteTicket()
   function printTicket(): void {
@@ -170,21 +186,13 @@ function Bar({ dense, kitchen, dineIn }: { dense: boolean; kitchen: boolean; din
         <TableRow
           tables={tables}
           ordersOn={(id) => withPaidHere(data?.byTable.get(id) ?? [], paid, dataUpdatedAt)}
-          sending={send.busy}
+          sending={send.busy || keep.busy}
           onSendAndClear={kitchen && !isSent && !isEmpty ? () => sendOrder(true) : null}
           onKeep={isSent ? keepOrder : null}
         />
       )}
       {order.orderType === 'delivery' && <DeliveryRow />}
     </div>
-  )
-}
-
-function keepOrder(): void {
-  const { tableId } = cartStore.getState().foodOrder
-  emptyCart()
-  toast.info(
-    tableId ? 'تم حفظ الطلب على الطاولة وتجهيز الكاشير لطلب جديد' : 'تم حفظ الطلب وتجهيز الكاشير لطلب جديد',
   )
 }
 

@@ -2,7 +2,7 @@ import { beforeAll, beforeEach, expect, it } from 'vitest'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
-import { newCart, newFoodOrder } from '#src/domain/cart/cart-state.ts'
+import { type FoodOrderDraft, newCart, newFoodOrder } from '#src/domain/cart/cart-state.ts'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
 import { cartSubtotal } from '#src/domain/cart/totals.ts'
 import { posProductsApi } from '#src/domain/catalogue/pos-catalogue.ts'
@@ -11,7 +11,16 @@ import { heldSalesStore } from '#src/domain/sales/held-sales.ts'
 import { salePostingApi } from '#src/domain/sales/sale-posting.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, type TestProduct } from '#tests/harness/till.ts'
-import { chooseTable, emptyCart, isInKitchen, sendFoodOrder, upsertFoodOrder } from './food-orders.ts'
+import { holdCart } from '../held/hold-cart.ts'
+import { recallHeldSale } from '../held/recall-held.ts'
+import {
+  chooseTable,
+  emptyCart,
+  isInKitchen,
+  leaveOrder,
+  sendFoodOrder,
+  upsertFoodOrder,
+} from './food-orders.ts'
 import { loadFoodTables } from './food-records.ts'
 
 let shop: TestStore
@@ -424,4 +433,106 @@ it('a dish that the manager has made cheaper keeps nobody from ordering one more
     expect(cartStore.getState().items.map((line) => line.unitPrice)).toEqual([6, 10])
     await expect(sendFoodOrder(waiter, false)).resolves.toMatch(/^ORD-/)
   })
+})
+
+const typed = (fields: Partial<FoodOrderDraft>) => cartStore.getState().patchFoodOrder(fields)
+
+async function headerOf(number: string) {
+  const select = 'id,order_type,guests,phone,address,notes,delivery_fee'
+  const [row] = await shop.owner.select('orders', { select, filters: { order_number: `eq.${number}` } })
+  return row as { id: string }
+}
+
+const waiterWrites = async (number: string, header: object) =>
+  shop.owner.rpc('order_change', { p_order_id: (await headerOf(number)).id, p_changes: { header } })
+
+it.each<[string, (api: ApiClient) => Promise<unknown>]>([
+  [
+    'sends one more dish',
+    async (api) => {
+      await add(tea)
+      return sendFoodOrder(api, false)
+    },
+  ],
+  ['takes the money', pay],
+  [
+    'parks the cart, and somebody pays it',
+    async (api) => {
+      await holdCart(api, cartStore.getState().items)
+      emptyCart()
+      await recallHeldSale(api, 0)
+      return pay(api)
+    },
+  ],
+  ['makes room for the next customer', leaveOrder],
+])(
+  'what a waiter has written stays, and what the till has changed holds, when it %s',
+  async (_what, next) => {
+    typed({ orderType: 'delivery', phone: '0500000001', deliveryFee: 10 })
+    await add(soup)
+    const number = await sendFoodOrder(shop.owner, false)
+    await waiterWrites(number, { notes: 'حساسية فول سوداني', address: 'حي الورود' })
+    typed({ phone: '0500000002', deliveryFee: 15 })
+    await next(shop.owner)
+    expect(await headerOf(number)).toMatchObject({
+      notes: 'حساسية فول سوداني',
+      address: 'حي الورود',
+      phone: '0500000002',
+      delivery_fee: 15,
+    })
+  },
+)
+
+it('where a waiter and the till change the same, the till is told, and its second word holds', async () => {
+  await sitAt(shop.owner, '1')
+  await add(soup)
+  const number = await sendFoodOrder(shop.owner, false)
+  await waiterWrites(number, { guests: 4 })
+  typed({ guests: 3 })
+  await expect(leaveOrder(shop.owner)).rejects.toThrow('عدّل شخص آخر')
+  expect(cartStore.getState().foodOrder.guests).toBe(4)
+  typed({ guests: 5 })
+  // Its own first try is nobody else's doing.
+  await expect(leaveOrder(losing())).rejects.toThrow('لم يُحفظ')
+  expect(inCart()).toEqual(['شوربة 1'])
+  typed({ guests: 6 })
+  await leaveOrder(shop.owner)
+  expect(inCart()).toEqual([])
+  expect(await headerOf(number)).toMatchObject({ guests: 6 })
+})
+
+it('guests who join a table bring their note along, and a till that had one of the orders takes neither back', async () => {
+  const [one, other] = [newTill(), newTill()]
+  const seat = (table: string, product: TestProduct) => async (api: ApiClient) => {
+    await sitAt(api, table)
+    await add(product)
+    return sendFoodOrder(api, false)
+  }
+  const source = await one(seat('1', soup))
+  const target = await other(seat('2', tea))
+  await waiterWrites(source, { notes: 'حساسية قمح', guests: 2 })
+  await waiterWrites(target, { notes: 'كرسي طفل', guests: 3 })
+  const [{ id: from }, { id: into }] = [await headerOf(source), await headerOf(target)]
+  await shop.owner.rpc('order_merge', { p_order_id: from, p_into_id: into })
+  await one(async (api) => {
+    await add(cake)
+    await sendFoodOrder(api, false)
+  })
+  await other(leaveOrder)
+  expect(await headerOf(target)).toMatchObject({ notes: 'كرسي طفل — حساسية قمح', guests: 3 })
+})
+
+it('a customer lends an order their name and telephone where a waiter has written none', async () => {
+  const phone = '0500000009'
+  const [row] = (await shop.owner.insert('customers', { name: 'خالد', phone })) as { id: string }[]
+  const customer = { customerId: String(row?.id), customerName: 'خالد', customerPhone: phone }
+  await add(soup)
+  const number = await sendFoodOrder(shop.owner, false)
+  await waiterWrites(number, { customer_name: 'سعد' })
+  const { foodOrder, items } = cartStore.getState()
+  await upsertFoodOrder(shop.owner, { foodOrder, items, ...customer })
+  const select = 'customer_id,customer_name,phone'
+  expect(await shop.owner.select('orders', { select, filters: { order_number: `eq.${number}` } })).toEqual([
+    { customer_id: row?.id, customer_name: 'سعد', phone },
+  ])
 })

@@ -1,10 +1,8 @@
-import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { round4 } from '#src/core/rounding.ts'
-import { rpcObject } from '#src/core/rpc.ts'
 import { dishOfLine } from '#src/domain/cart/adding.ts'
-import type { CartState, FoodOrderDraft } from '#src/domain/cart/cart-state.ts'
+import { type CartState, type FoodOrderDraft, newFoodOrder } from '#src/domain/cart/cart-state.ts'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
 import { type CartLine, newCartLine } from '#src/domain/cart/line.ts'
 import { isBundleProduct } from '#src/domain/catalogue/bundles.ts'
@@ -15,40 +13,21 @@ import {
   type DineOrder,
   type DineOrderItem,
   type DiningTable,
-  orderItem,
+  headerOfOrder,
 } from '#src/domain/orders/records.ts'
 import { openPieces } from '#src/domain/orders/split-bill.ts'
 import { handoffStore } from '#src/domain/sales/cart-handoff.ts'
-import { foodOrderPayload } from '#src/domain/sales/food-order.ts'
+import { foodOrderPayload, headerDraft, withHeader, withTry } from '#src/domain/sales/food-order.ts'
+import { heldSalesStore } from '#src/domain/sales/held-sales.ts'
 import { takeOrderChanges } from '#src/domain/sales/order-changes.ts'
-import { dishChange, type SeenDish, seenDish, withDishChanges } from '#src/domain/sales/seen-dishes.ts'
+import { type SeenDish, withDishChanges } from '#src/domain/sales/seen-dishes.ts'
 import { classifySyncError, isConnectivityError } from '#src/offline/failures.ts'
 import { toast } from '#src/ui/toast.tsx'
 import { linesAddedSince } from '../checkout/sell-cart.ts'
 import { holdCart } from '../held/hold-cart.ts'
-import { openOrder } from './food-records.ts'
-
-const orderType = z.enum(['takeaway', 'dine_in', 'delivery'])
-
-/** Answered with the pieces that are left to pay. */
-const openItem = orderItem.transform((item) => ({ ...item, paid_qty: 0 }))
-
-const upsertReply = z.object({
-  order_id: z.string(),
-  order_number: z.string(),
-  order_type: orderType,
-  status: z.string(),
-  /** Where it is by now: somebody may have moved it, or merged it into another one. */
-  table_id: z.string().nullish(),
-  table_name: z.string().nullish(),
-  items: z.array(seenDish).default([]),
-  /** Paid or taken back on another device. */
-  changes: z.array(dishChange).default([]),
-  /** On the order and not in this till. */
-  others: z.array(openItem).catch([]),
-})
-
-const callUpsert = rpcObject('pos_upsert_food_order', upsertReply)
+import { allOpenOrders, openOrder } from './food-records.ts'
+import { keepTyped } from './keep-typed.ts'
+import { asArguments, callUpsert, orderKind } from './upsert-food-order.ts'
 
 export type FoodOrderUpsert = {
   foodOrder: FoodOrderDraft
@@ -79,11 +58,6 @@ export async function upsertFoodOrder(api: ApiClient, input: FoodOrderUpsert) {
   )
   return { orderId: reply.order_id, orderNumber: reply.order_number, reply }
 }
-
-type Arguments<Fields> = { [Name in keyof Fields & string as `p_${Name}`]: Fields[Name] }
-
-const asArguments = <Fields extends object>(fields: Fields) =>
-  Object.fromEntries(Object.entries(fields).map(([name, value]) => [`p_${name}`, value])) as Arguments<Fields>
 
 const orderPrice = 'سعر الطلب'
 
@@ -135,6 +109,7 @@ export function sendRefusal({ items, foodOrder }: Dishes, hasTables: boolean): s
 /** Sends the cart to the kitchen and answers the order's number. `clear` then makes room for the next customer. */
 export async function sendFoodOrder(api: ApiClient, clear: boolean): Promise<string> {
   const sent = cartStore.getState()
+  sent.patchFoodOrder(withTry(sent.foodOrder))
   const { orderNumber, reply } = await upsertFoodOrder(api, {
     foodOrder: sent.foodOrder,
     items: sent.items,
@@ -148,22 +123,11 @@ export async function sendFoodOrder(api: ApiClient, clear: boolean): Promise<str
   const cart = cartStore.getState()
   // Held, emptied or sold while the answer was on its way: the order is in the kitchen, the till has moved on.
   if (cart.saleId !== sent.saleId) return orderNumber
-  if (clear) {
-    emptyCart(sent.items)
-    return orderNumber
-  }
   const takeChanges = (lines: readonly CartLine[]) => withDishChanges(lines, reply.changes, dishOfLine)
   const ordered = takeChanges(sent.items.map(asOrdered))
-  const present = cart.items.map((line) => (sent.items.includes(line) ? asOrdered(line) : line))
-  cart.replaceItems([...takeChanges(present), ...others.lines])
-  if (reply.changes.length > 0) {
-    cart.select(null)
-    toast.warning(`أصناف من الطلب ${orderNumber} دُفعت أو أُلغيت من جهاز آخر — خرجت من السلة`)
-  } else if (others.lines.length > 0) {
-    toast.info(`في الطلب ${orderNumber} أصناف من جهاز آخر — أُضيفت إلى السلة`)
-  }
   const tableId = reply.table_id ?? null
   cart.patchFoodOrder({
+    ...(reply.header && withHeader(cart.foodOrder, sent.foodOrder, reply.header)),
     orderId: reply.order_id,
     orderNumber,
     orderType: reply.order_type,
@@ -175,8 +139,22 @@ export async function sendFoodOrder(api: ApiClient, clear: boolean): Promise<str
       tableId,
       items: [...reply.items, ...others.seen],
       dishes: dishesOf([...ordered, ...others.lines]),
+      ...(reply.header && { headers: [reply.header] }),
     },
   })
+  if (clear) {
+    // Somebody may have gone on typing.
+    await leaveOrder(api, sent.items)
+    return orderNumber
+  }
+  const present = cart.items.map((line) => (sent.items.includes(line) ? asOrdered(line) : line))
+  cart.replaceItems([...takeChanges(present), ...others.lines])
+  if (reply.changes.length > 0) {
+    cart.select(null)
+    toast.warning(`أصناف من الطلب ${orderNumber} دُفعت أو أُلغيت من جهاز آخر — خرجت من السلة`)
+  } else if (others.lines.length > 0) {
+    toast.info(`في الطلب ${orderNumber} أصناف من جهاز آخر — أُضيفت إلى السلة`)
+  }
   return orderNumber
 }
 
@@ -189,10 +167,34 @@ export function emptyCart(lines: readonly CartLine[] = cartStore.getState().item
   if (added.length > 0) setItems(added)
 }
 
+/** Empties the cart once its order has what was typed for it. Where that can't be written it throws, and the cart stays. */
+export async function leaveOrder(api: ApiClient, lines = cartStore.getState().items): Promise<void> {
+  const { saleId } = cartStore.getState()
+  await keepTyped(api)
+  if (cartStore.getState().saleId === saleId) emptyCart(lines)
+}
+
 /** The page of the orders shows those that have left the till. A bakery has none: only the till itself can bring one back. */
 export function isOnlyInTill({ orderId }: Pick<FoodOrderDraft, 'orderId'>): boolean {
+  return orderId !== null && isWithoutOrdersPage()
+}
+
+function isWithoutOrdersPage(): boolean {
   const { kitchen = false, dine_in: hasPage = false } = useAppStore.getState().profile?.features ?? {}
-  return orderId !== null && kitchen && !hasPage
+  return kitchen && !hasPage
+}
+
+/**
+ * In a shop without a page of orders: the open ones that lie neither in this till nor among the parked carts. Their tab was
+ * closed, or somebody else has signed in, and the kitchen cooks them all the same.
+ */
+export async function lostOrders(api: ApiClient): Promise<DineOrder[]> {
+  if (!isWithoutOrdersPage() || !useAppStore.getState().online) return []
+  const [orders, paid] = await Promise.all([allOpenOrders(api), readPaidHere()])
+  const kept = [cartStore.getState(), ...heldSalesStore.getState().held].map(
+    (cart) => cart.foodOrder?.orderId,
+  )
+  return withPaidHere(orders, paid, Date.now()).filter(({ id }) => !kept.includes(id))
 }
 
 /** Nobody wants the cart any more: where no page would show its order, that ends with it, and the log has what was cooked. */
@@ -205,11 +207,13 @@ export async function giveUpOrder(api: ApiClient, order: FoodOrderDraft | undefi
 }
 
 /** Makes room for another order. What the kitchen has stays on its table; everything else is parked. */
-function leaveCart(api: ApiClient): void {
+async function leaveCart(api: ApiClient): Promise<void> {
   const cart = cartStore.getState()
-  const { orderType, tableId } = cart.foodOrder
+  const { orderId, orderType, tableId } = cart.foodOrder
+  if (cart.items.length === 0 && !orderId) return
   const isOnTable = orderType === 'dine_in' && tableId !== null && isInKitchen(cart)
-  if (!isOnTable) void holdCart(api, cart.items)
+  if (isOnTable || cart.items.length === 0) return leaveOrder(api)
+  void holdCart(api, cart.items)
   emptyCart()
 }
 
@@ -229,8 +233,8 @@ export async function chooseTable(
   const place = { tableId: table?.id ?? null, tableName: table?.name ?? null }
   const [order, ...more] = orders.filter(({ id }) => id !== orderId)
   if (table && order && (items.length === 0 || orderId)) {
-    if (more.length === 0) return recallTableOrder(api, order, table.name)
-    if (items.length > 0) leaveCart(api)
+    if (more.length === 0) return recallOrder(api, order, table.name)
+    await leaveCart(api)
     // Several orders: the cashier says which.
     patchFoodOrder({ ...place, orderType: 'dine_in', orderId: null, orderNumber: null, seen: null })
     return
@@ -256,8 +260,12 @@ async function presentOrder(api: ApiClient, { id, order_number }: DineOrder): Pr
   return order
 }
 
-/** Puts an open order of a table into the till; `listed` is it as the till shows it, without what was paid here. */
-export async function recallTableOrder(api: ApiClient, listed: DineOrder, tableName: string): Promise<void> {
+/** Puts an open order into the till; `listed` is it as the till shows it, without what was paid here. */
+export async function recallOrder(
+  api: ApiClient,
+  listed: DineOrder,
+  tableName: string | null = null,
+): Promise<void> {
   // The list may be some seconds old, and the order paid elsewhere. Without a line the list has to do.
   const order = await presentOrder(api, listed).catch((error) => {
     if (isConnectivityError(error)) return listed
@@ -265,25 +273,26 @@ export async function recallTableOrder(api: ApiClient, listed: DineOrder, tableN
   })
   const { lines, seen } = await linesOf(api, order.order_items)
 
-  if (cartStore.getState().items.length > 0) leaveCart(api)
+  await leaveCart(api)
   const { setItems, patchFoodOrder } = cartStore.getState()
   setItems(lines)
   if (order.customer_id) handoffStore.getState().set({ customerId: order.customer_id })
   const tableId = order.table_id ?? null
+  const orderType = orderKind.parse(order.order_type)
+  const header = headerOfOrder(order)
   patchFoodOrder({
+    ...newFoodOrder(),
+    ...headerDraft(header),
     orderId: order.id,
     orderNumber: order.order_number,
-    orderType: 'dine_in',
+    orderType,
     tableId,
     tableName,
-    guests: order.guests || 1,
-    customerName: order.customer_name ?? '',
-    phone: order.phone ?? '',
-    notes: order.notes ?? '',
     sentToKitchen: order.status === 'preparing' || order.status === 'ready',
-    seen: { orderType: 'dine_in', tableId, items: seen, dishes: dishesOf(lines) },
+    seen: { orderType, tableId, items: seen, dishes: dishesOf(lines), headers: [header] },
   })
-  toast.success(`تم استدعاء طلب ${tableName} (${order.order_number})`)
+  const number = order.order_number
+  toast.success(tableName ? `تم استدعاء طلب ${tableName} (${number})` : `تم استدعاء الطلب ${number}`)
 }
 
 const isCloseTo = (price: number, other: number) => Math.abs(price - other) <= 0.001

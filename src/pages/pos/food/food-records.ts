@@ -38,6 +38,8 @@ export async function loadFoodTables(api: ApiClient): Promise<FoodTables> {
   }
 }
 
+export const allOpenOrders = (api: ApiClient) => openOrders(api, { order_type: 'neq.preorder' })
+
 /** Null when it is open no longer. */
 export const openOrder = async (api: ApiClient, id: string): Promise<DineOrder | null> =>
   (await openOrders(api, { id: `eq.${id}` }))[0] ?? null

@@ -5,7 +5,7 @@ import type { DineOrder, DiningTable } from '#src/domain/orders/records.ts'
 import { Button } from '#src/ui/button.tsx'
 import { QuantityField } from '#src/ui/figure-field.tsx'
 import { useAction } from '#src/ui/use-action.ts'
-import { chooseTable, recallTableOrder } from './food-orders.ts'
+import { chooseTable, recallOrder } from './food-orders.ts'
 import { useOrderFigure } from './use-order-figure.ts'
 
 interface TableRowProps {
@@ -37,7 +37,7 @@ export function TableRow({ tables, ordersOn, sending, onSendAndClear, onKeep }: 
     refresh,
   })
   const recall = useAction({
-    call: (order: DineOrder) => recallTableOrder(api, order, tableName ?? ''),
+    call: (order: DineOrder) => recallOrder(api, order, tableName),
     refresh,
   })
   const others = tableId ? ordersOn(tableId).filter((order) => order.id !== orderId) : []

@@ -15,6 +15,7 @@ import {
   heldSalesStore,
 } from '#src/domain/sales/held-sales.ts'
 import { toast } from '#src/ui/toast.tsx'
+import { keepTyped } from '../food/keep-typed.ts'
 
 /** Only this till has it: the server has not answered yet, or could not be reached. */
 export const isOnlyHere = ({ id }: Pick<HeldSale, 'id'>): boolean => id.startsWith('pending-')
@@ -63,6 +64,8 @@ export function takeFromList(api: ApiClient, sale: HeldSale): void {
  * server has them, so the caller may empty the cart at once.
  */
 export async function holdCart(api: ApiClient, lines: readonly CartLine[]): Promise<string> {
+  // Other tills may be asked for the bill of its order. Without an answer the parked cart has it still, and so has its sale.
+  void keepTyped(api).catch(() => undefined)
   const { held, add, assignId } = heldSalesStore.getState()
   const { saleId, foodOrder, priceCustomerId: customerId } = cartStore.getState()
   const label = `طلب ${held.length + 1}`

@@ -21,6 +21,7 @@ import { EmptyState } from '#src/ui/states.tsx'
 import { TillButton } from '#src/ui/till-button.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { loadHeldSales } from '../held/hold-cart.ts'
+import { LostOrderRow, useLostOrders } from '../held/lost-orders.tsx'
 import { recallHeldSale, removeHeldSale } from '../held/recall-held.ts'
 import { AmountDue } from './amount-due.tsx'
 import { FastPayButtons } from './fast-pay-buttons.tsx'
@@ -178,20 +179,22 @@ function HeldSalesCard({ held, onHold }: { held: readonly HeldSale[]; onHold: ()
   useEffect(() => {
     if (isShown) void loadHeldSales(api)
   }, [api, isShown])
+  const lost = useLostOrders(isShown)
+  const count = held.length + lost.length
   const recallHeldOnPhone = async (index: number) => {
     if (!isBusy() && (await recallHeldSale(api, index))) show('cart')
   }
   return (
     <section className="card shrink-0 px-3 py-2">
       <div className="flex min-h-10 items-center justify-between gap-2">
-        <h2 className="font-bold">{`الطلبات المعلّقة (${held.length})`}</h2>
+        <h2 className="font-bold">{`الطلبات المعلّقة (${count})`}</h2>
         {!isEmpty && (
           <Button size="sm" icon="pause" onClick={onHold}>
             تعليق الطلب الحالي
           </Button>
         )}
       </div>
-      {held.length === 0 && (
+      {count === 0 && (
         <EmptyState title="لا توجد طلبات معلّقة" hint="علّق أي فاتورة جارية لتظهر هنا وتسترجعها بلمسة واحدة" />
       )}
       {held.map(({ id, label, items, heldAt }, index) => (
@@ -226,6 +229,18 @@ function HeldSalesCard({ held, onHold }: { held: readonly HeldSale[]; onHold: ()
           </div>
         </article>
       ))}
+      {lost.length > 0 && (
+        <ol className="divide-y divide-border border-border border-t">
+          {lost.map((order, index) => (
+            <LostOrderRow
+              key={order.id}
+              order={order}
+              position={held.length + index + 1}
+              onRecalled={() => show('cart')}
+            />
+          ))}
+        </ol>
+      )}
     </section>
   )
 }

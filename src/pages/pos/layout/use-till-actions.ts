@@ -3,12 +3,13 @@ import { useHasPermission } from '#src/access/use-access.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { cartStore } from '#src/domain/cart/cart-store.ts'
+import { hasTypedSince } from '#src/domain/sales/food-order.ts'
 import { heldSalesStore } from '#src/domain/sales/held-sales.ts'
 import type { PaymentMethod } from '#src/domain/sales/sale-payload.ts'
 import { useRefreshAfterSale } from '#src/domain/sales/use-refresh-after-sale.ts'
 import { type PosDialogName, posDialogNames } from '#src/extensions/slots.ts'
 import { toast } from '#src/ui/toast.tsx'
-import { emptyCart, giveUpOrder, isOnlyInTill } from '../food/food-orders.ts'
+import { emptyCart, giveUpOrder, isOnlyInTill, leaveOrder, lostOrders } from '../food/food-orders.ts'
 import { isOrderReadable } from '../food/unread-order.ts'
 import { holdCart, loadHeldSales } from '../held/hold-cart.ts'
 import type { CodeEntry } from '../scan/code-entry.ts'
@@ -47,7 +48,8 @@ export function useTillActions(entry: CodeEntry, focusSearch: () => void): TillA
         const isNone = () => heldSalesStore.getState().held.length === 0
         // Another till may have parked one meanwhile.
         if (isNone()) await loadHeldSales(api)
-        if (isNone()) toast.warning('لا توجد طلبات معلقة')
+        const lost = isNone() ? await lostOrders(api).catch(() => []) : []
+        if (isNone() && lost.length === 0) toast.warning('لا توجد طلبات معلقة')
         else if (!isBusy()) open({ dialog: 'recall' })
       },
       enquiry() {
@@ -66,6 +68,7 @@ export function useTillActions(entry: CodeEntry, focusSearch: () => void): TillA
       const { saleId, foodOrder, items } = cartStore.getState()
       const empty = () => cartStore.getState().saleId === saleId && emptyCart(items)
       if (isOnlyInTill(foodOrder)) void giveUpOrder(api, foodOrder).then(empty, toast.error)
+      else if (hasTypedSince(foodOrder)) void leaveOrder(api).catch(toast.error)
       else empty()
     }
 
@@ -99,7 +102,9 @@ export function useTillActions(entry: CodeEntry, focusSearch: () => void): TillA
       clear,
       newInvoice() {
         // The kitchen cooks it, and no other page would find it again.
-        const isKept = hasLines() && isOnlyInTill(cartStore.getState().foodOrder)
+        const { foodOrder } = cartStore.getState()
+        if (foodOrder.orderId && !isOrderReadable()) return
+        const isKept = hasLines() && isOnlyInTill(foodOrder)
         if (isKept && !hold()) return
         if (!isKept) clear()
         entry.reset()
