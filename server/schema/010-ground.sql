@@ -153,7 +153,31 @@ begin
 end
 $$;
 
--- Closes a table to every store but its own, lets both roles work on it, and keeps `updated_at`.
+-- A telephone number as it is kept: in Latin digits, and without the unseen signs that come along when it is copied out of a
+-- chat. Fields of the page do the same (`telephoneSigns`), so that nobody is looked for in vain.
+create function app.telephone(typed text) returns text language sql immutable parallel safe
+  return trim(translate(typed, U&'\0660\0661\0662\0663\0664\0665\0666\0667\0668\0669\06F0\06F1\06F2\06F3\06F4\06F5\06F6\06F7\06F8\06F9\00A0\200E\200F\202A\202B\202C\202D\202E\2066\2067\2068\2069\FEFF',
+                        '01234567890123456789 '));
+
+create function app.clean_phone() returns trigger language plpgsql as $$
+begin
+  return jsonb_populate_record(new, jsonb_build_object(tg_argv[0], app.telephone(to_jsonb(new) ->> tg_argv[0])));
+end
+$$;
+
+create function app.keep_phones_clean(name text) returns void language plpgsql as $$
+declare
+  phone text;
+begin
+  for phone in select column_name from information_schema.columns
+                where table_schema = 'store' and table_name = name and column_name in ('phone', 'customer_phone') loop
+    execute format('create trigger clean_phone before insert or update of %1$I on store.%2$I for each row
+                    when (new.%1$I <> app.telephone(new.%1$I)) execute function app.clean_phone(%1$L)', phone, name);
+  end loop;
+end
+$$;
+
+-- Closes a table to every store but its own, lets both roles work on it, and keeps `updated_at` and telephone numbers.
 -- Who may do what with a table is decided by the server's access list.
 create function app.protect(tables text[]) returns void language plpgsql as $$
 declare
@@ -169,6 +193,7 @@ begin
                where table_schema = 'store' and table_name = name and column_name = 'updated_at') then
       execute format('create trigger touch before update on store.%I for each row execute function app.touch()', name);
     end if;
+    perform app.keep_phones_clean(name);
   end loop;
 end
 $$;

@@ -36,6 +36,10 @@ export function normalizeDigits(text: string): string {
   return text.replace(/[\u0660-\u0669\u06F0-\u06F9]/g, (digit) => String(digit.charCodeAt(0) & 0xf))
 }
 
+/** `500` as `٥٠٠` */
+export const arabicDigits = (text: string): string =>
+  text.replace(/\d/g, (digit) => String.fromCharCode(0x660 + Number(digit)))
+
 /** Digits in which a code that was scanned may come; no amount has so many, and no quantity so many as the shortest. */
 const shortestCode = 8
 const surelyCode = 12

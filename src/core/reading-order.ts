@@ -4,6 +4,8 @@
  * the paper or the screen does.
  */
 
+import { directionMarks } from './telephone.ts'
+
 export type Direction = 'rtl' | 'ltr'
 
 export interface ReadingLine {
@@ -48,7 +50,7 @@ const isolateEnd = '\u2069'
 /** The same with invisible marks, for paper and for what holds no elements, as a `title`. Nothing keeps or sends such a text. */
 export const inReadingOrder = (text: string, page: Direction = 'rtl'): string =>
   text
-    .replace(/[\u200E\u200F\u202A-\u202E\u2066-\u2069]/g, '') // Telephone numbers are often pasted with some.
+    .replace(directionMarks, '')
     .split('\n')
     .map((line) => markedLine(line, page))
     .join('\n')

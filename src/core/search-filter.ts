@@ -1,14 +1,24 @@
 import type { Filters } from './api-client.ts'
+import { arabicDigits, normalizeDigits } from './numbers.ts'
+import { directionMarks } from './telephone.ts'
 
-/** What is looked for: the characters that have a meaning in a filter become blanks. */
-export const searchTerm = (text: string): string => text.replace(/[,()*]/g, ' ').trim()
+/**
+ * What is looked for: the characters that have a meaning in a filter become blanks, and what comes along unseen when a text is
+ * copied goes.
+ */
+export const searchTerm = (text: string): string =>
+  text
+    .replace(directionMarks, '')
+    .replace(/[,()*\u00A0]/g, ' ')
+    .trim()
 
 /** The operator text for columns that hold the term, in which the signs of a pattern mean themselves. */
 export const holdsTerm = (term: string): string => `ilike.*${term.replace(/[\\%_]/g, '\\$&')}*`
 
 /**
- * A filter for rows that contain the text in one of the first columns, or equal it in one of the second; of several texts,
- * any of them. The characters that have a meaning in a filter become blanks; a text without anything else filters nothing.
+ * A filter for rows that contain the text in one of the first columns, or equal it in one of the second, whose codes have
+ * Latin digits; of several texts, any of them. A text without anything but characters that mean something in a filter
+ * filters nothing.
  */
 export function searchFilter(
   text: string | readonly string[],
@@ -19,7 +29,7 @@ export function searchFilter(
     .filter(Boolean)
     .flatMap((term) => [
       ...containing.map((column) => `${column}.${holdsTerm(term)}`),
-      ...equal.map((column) => `${column}.eq.${term}`),
+      ...equal.map((column) => `${column}.eq.${normalizeDigits(term)}`),
     ])
   return conditions.length > 0 ? { or: `(${conditions.join(',')})` } : {}
 }
@@ -30,14 +40,31 @@ const alike = ['اأإآ', 'هة', 'يىئ', 'وؤ']
 // untranslated: tatweel and vowel marks. With a few more of them, words of three letters are too many for the text indexes.
 const marks = '\u0640\u064B-\u0652\u0670'
 
-/** A blank, and what `searchTerm` makes one of. */
-const gap = '[ ,()*]+'
+/**
+ * A blank, what `searchTerm` makes one of, and the tatweel that people write as a dash: «شاي ـ 100 كيس». It holds all the marks,
+ * since the text indexes take ten times as long where two classes share only some of their characters.
+ */
+const gap = `[ \u00A0,()*${marks}]+`
 
 /** Longer texts are found letter for letter: with all their spellings they are slow. */
 const longest = 100
 
 const anyMark = new RegExp(`[${marks}]`, 'g')
 const spellings = alike.map((letters) => [new RegExp(`[${letters}]`, 'g'), `[${letters}]`] as const)
+
+const number = /[\d\u0660-\u0669\u06F0-\u06F9]+/g
+
+/**
+ * A number is found in Latin and in Arabic digits. As a whole: with two ways to write each of its digits, the text indexes
+ * would know nothing of it.
+ */
+function anyDigits(written: string): string {
+  const latin = normalizeDigits(written)
+  return `(?:${[...new Set([latin, arabicDigits(latin), written])].join('|')})`
+}
+
+/** One word in Latin letters and digits: it has one spelling, and hundreds of them in one request must stay quick to find. */
+const isCode = (term: string) => /^[!-~]*$/.test(term)
 
 /** A text of nothing but marks is looked for as it stands. */
 const withoutMarks = (text: string) => text.replace(anyMark, '').trim() || text
@@ -48,14 +75,16 @@ const withoutMarks = (text: string) => text.replace(anyMark, '').trim() || text
  */
 export function partExpression(typed: string): string {
   const term = searchTerm(typed)
-  const isSpelled = term.length <= longest
+  const isSpelled = term.length <= longest && !isCode(term)
   const words = (isSpelled ? withoutMarks(term) : term).split(/ +/)
   const expression = words.map((word) => word.replace(/[\\^$.+?[\]{}|]/g, '\\$&')).join(gap)
   if (!isSpelled) return expression
-  return spellings.reduce(
-    (text, [letter, anySpelling]) => text.replace(letter, anySpelling),
-    expression.replace(/\p{Script=Arabic}(?=.)/gsu, `$&[${marks}]*`),
-  )
+  return spellings
+    .reduce(
+      (text, [letter, anySpelling]) => text.replace(letter, anySpelling),
+      expression.replace(/(?!\p{Nd})\p{Script=Arabic}(?=.)/gsu, `$&[${marks}]*`),
+    )
+    .replace(number, anyDigits)
 }
 
 /**

@@ -1,4 +1,5 @@
-import { searched } from '#src/core/search-filter.ts'
+import { normalizeDigits } from '#src/core/numbers.ts'
+import { searched, searchTerm } from '#src/core/search-filter.ts'
 import type { SnapshotRow } from '#src/core/sync-status.ts'
 
 type Entry = { id: string; row: SnapshotRow; name: string; scientificName: string; barcode: string }
@@ -79,7 +80,7 @@ export class ProductIndex {
   /** By a part of the name or of the scientific name, however it is spelled, or by the whole barcode. */
   search(query: string, limit: number): SnapshotRow[] {
     const isFound = searched(query)
-    const code = query.trim().toLowerCase()
+    const code = normalizeDigits(searchTerm(query)).toLowerCase()
     const found: SnapshotRow[] = []
     for (const { row, name, scientificName, barcode } of this.entries) {
       if (found.length >= limit) break

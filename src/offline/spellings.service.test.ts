@@ -1,6 +1,6 @@
 import { beforeAll, expect, it } from 'vitest'
 import type { ApiClient } from '#src/core/api-client.ts'
-import { cleanCode, posProductsApi } from '#src/domain/catalogue/pos-catalogue.ts'
+import { posProductsApi } from '#src/domain/catalogue/pos-catalogue.ts'
 import { newStore } from '#tests/harness/store.ts'
 import { ProductIndex } from './product-index.ts'
 
@@ -44,6 +44,20 @@ const cases: [typed: string, found: string[]][] = [
   ['ــ', ['قهـــوة تركية']],
   ['ُ', ['أَرُزّ مفلفل']],
   ['١٠٠', ['خصم 100%_']],
+  // A dash may be a tatweel.
+  ['شاي ليبتون ـ 90 كيس', ['شاي ليبتون ـ 90 كيس']],
+  ['ليبتون ٩٠', ['شاي ليبتون ـ 90 كيس']],
+  // Numbers in both kinds of digits, and a code as it is.
+  ['حليب 500', ['حليب 500 مل', 'حليب ٥٠٠ غرام']],
+  ['حليب ٥٠٠', ['حليب 500 مل', 'حليب ٥٠٠ غرام']],
+  ['٥٠٠', ['حليب 500 مل', 'حليب ٥٠٠ غرام', 'Panadol 500']],
+  ['۵۰۰ غرام', ['حليب ٥٠٠ غرام']],
+  ['500', ['حليب 500 مل', 'Panadol 500']],
+  ['panadol ٥٠٠', ['Panadol 500']],
+  ['حليب ٥٠٥', []],
+  // What comes along unseen when a text is copied.
+  ['\u202Aحليب\u00A0500\u202C مل', ['حليب 500 مل']],
+  ['\u2067B-٠\u2069', ['أرز بسمتي']],
   // So long a text is compared letter for letter.
   [note, [note]],
   [note.replace('أشعة', 'اشعه'), []],
@@ -66,6 +80,6 @@ it.each(cases)('%j finds the same on the device and on the server', async (typed
   const wanted = found.toSorted()
   const onServer = await posProductsApi.search(api, typed)
   expect(onServer.map(({ name }) => name).toSorted()).toEqual(wanted)
-  const onDevice = index.search(cleanCode(typed), 50)
+  const onDevice = index.search(typed, 50)
   expect(onDevice.map(({ name }) => String(name)).toSorted()).toEqual(wanted)
 })

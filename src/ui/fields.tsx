@@ -1,5 +1,6 @@
-import { type ComponentProps, type ReactNode, useId } from 'react'
+import { type ChangeEvent, type ComponentProps, type ReactNode, useId } from 'react'
 import type { IconName } from '#src/core/icon-names.ts'
+import { telephoneSigns } from '#src/core/telephone.ts'
 import { classNames } from './class-names.ts'
 import { Icon } from './icon.tsx'
 
@@ -85,12 +86,27 @@ export function TextField({
       <input
         dir={ltr ? 'ltr' : undefined}
         {...rest}
+        {...(rest.type === 'tel' && { onChange: withTelephone(rest.onChange) })}
         {...fieldWiring(id, { ...rest, label, hint, error })}
         className={classNames('field', ltr && 'text-left', inputClassName)}
       />
     </FieldFrame>
   )
 }
+
+/** For fields of `type="tel"`: a telephone number is shown and sent as it is kept. */
+export const withTelephone =
+  (onChange: TextFieldProps['onChange']) => (event: ChangeEvent<HTMLInputElement>) => {
+    const input = event.target
+    const { value, selectionStart } = input
+    const kept = telephoneSigns(value)
+    if (kept !== value) {
+      const place = telephoneSigns(value.slice(0, selectionStart ?? value.length)).length
+      input.value = kept
+      input.setSelectionRange(place, place)
+    }
+    onChange?.(event)
+  }
 
 export interface SelectOption {
   value: string

@@ -143,11 +143,19 @@ function useTaking(work: (file: File) => Promise<unknown>) {
   return { busy, take }
 }
 
+export interface TextFile {
+  text: string
+  /** In a code page that lacks letters: what it could not hold has become `?`. */
+  isLossy: boolean
+}
+
+export const readTextFile = async (file: Blob): Promise<string> => (await readText(file)).text
+
 /**
  * The text of a file. Arabic spreadsheets often save in the old Windows code page, which is not UTF-8, and some banks in
  * UTF-16, which says so at its start. A workbook is no text, whatever its name ends in.
  */
-export async function readTextFile(file: Blob): Promise<string> {
+export async function readText(file: Blob): Promise<TextFile> {
   const bytes = await file.arrayBuffer().catch(() => {
     throw new Error('تعذّر قراءة الملف')
   })
@@ -155,12 +163,16 @@ export async function readTextFile(file: Blob): Promise<string> {
   const start = String.fromCharCode(...new Uint8Array(bytes.slice(0, 4)))
   if (start === 'PK\x03\x04' || start === '\xd0\xcf\x11\xe0') throw new Error(workbook)
   const [first, second] = new Uint8Array(bytes)
-  if (first === 0xff && second === 0xfe) return new TextDecoder('utf-16le').decode(bytes)
-  if (first === 0xfe && second === 0xff) return new TextDecoder('utf-16be').decode(bytes)
+  const whole = (encoding: string) => ({
+    text: new TextDecoder(encoding, { fatal: encoding === 'utf-8' }).decode(bytes),
+    isLossy: false,
+  })
+  if (first === 0xff && second === 0xfe) return whole('utf-16le')
+  if (first === 0xfe && second === 0xff) return whole('utf-16be')
   try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+    return whole('utf-8')
   } catch {
-    return new TextDecoder('windows-1256').decode(bytes)
+    return { text: new TextDecoder('windows-1256').decode(bytes), isLossy: true }
   }
 }
 

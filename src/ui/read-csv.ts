@@ -38,9 +38,6 @@ export function parseCsvText(text: string): string[][] {
   return records
 }
 
-/** What Arabic programs put round dates and amounts, and nobody sees. */
-export const directionMarks = /[\u200e\u200f\u202a-\u202e\u2066-\u2069\ufeff]/g
-
 /** The one that stands most often in the first line, outside quotes. */
 export function separatorOf(text: string): string {
   const head =

@@ -1,3 +1,4 @@
+import { arabicDigits as inArabic } from '#src/core/numbers.ts'
 import type { ProductFeatures } from '#src/domain/catalogue/product-features.ts'
 import { parseCsvText } from '#src/ui/read-csv.ts'
 
@@ -55,8 +56,7 @@ export function savedAgain(text: string, computer: Computer): Blob {
 
 /** It takes for a number or a day whatever looks like one, and saves what it shows. Amounts are shown in groups. */
 function shownCell(cell: string, isAmount: boolean, { monthFirst, arabicDigits }: Settings): string {
-  const inDigits = (text: string) =>
-    arabicDigits ? text.replace(/\d/g, (digit) => String.fromCharCode(0x660 + Number(digit))) : text
+  const inDigits = (text: string) => (arabicDigits ? inArabic(text) : text)
   const formula = /^="(.*)"$/.exec(cell)?.[1]
   if (formula !== undefined) return formula
 
@@ -86,5 +86,7 @@ function encoded(text: string, encoding: Settings['encoding']): Blob {
     return new Blob([Uint16Array.from(`\uFEFF${text}`, (character) => character.charCodeAt(0))])
   }
   const page = new TextDecoder(encoding).decode(Uint8Array.from({ length: 256 }, (_, code) => code))
-  return new Blob([Uint8Array.from(text, (character) => page.indexOf(character))])
+  // What the code page lacks becomes a question mark.
+  const codeOf = (character: string) => (page.includes(character) ? page.indexOf(character) : 63)
+  return new Blob([Uint8Array.from(text, codeOf)])
 }

@@ -19,7 +19,12 @@ test('a customer buys on credit for the first time, pays in two parts, one witho
   await page.keyboard.press('Enter')
   await expect(page.getByText('هذا الحقل مطلوب')).toBeVisible()
   await page.keyboard.type('مطعم البيت')
-  await field(page, 'رقم الهاتف').fill('0551234567')
+  // Copied out of a chat; the digit that is missing is typed where it belongs.
+  await field(page, 'رقم الهاتف').fill('\u202A٠٥٥١٢٣٤٦٧\u202C')
+  await page.keyboard.press('ArrowLeft')
+  await page.keyboard.press('ArrowLeft')
+  await page.keyboard.type('٥')
+  await expect(field(page, 'رقم الهاتف')).toHaveValue('0551234567')
   await field(page, 'سقف الدين (0 = بدون حد)').fill('٢٥٠٫١٢٥')
   await field(page, 'شروط الائتمان — أيام الاستحقاق (فارغ = الافتراضي العام)').fill('15')
   await page.keyboard.press('Enter')

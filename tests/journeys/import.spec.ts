@@ -58,7 +58,7 @@ test('a price list from a spreadsheet changes prices, and neither stock nor the 
   page,
 }) => {
   const store = await newStore({ type: 'pharmacy' })
-  const tea = await newProduct(store, { name: 'شاي', barcode: '000005', stock_qty: 453 })
+  const tea = await newProduct(store, { name: 'شاي', barcode: '000005', sell_price: 11, stock_qty: 453 })
   await page.goto(`${store.address}/${store.slug}pos/products/import`)
   await signIn(page, store)
   const lines = ['الاسم;الباركود;سعر البيع;الكمية;تاريخ الانتهاء', 'شاي;5;6;460;1/5/2027', 'الإجمالي;;;460;']
@@ -67,6 +67,7 @@ test('a price list from a spreadsheet changes prices, and neither stock nor the 
     mimeType: 'text/csv',
     buffer: Buffer.from(`\uFEFF${lines.join('\r\n')}`),
   })
+  await expect(page.getByRole('row', { name: 'شاي' })).toContainText('السعر الآن 11')
   await expect(page.getByRole('row', { name: 'شاي' })).toContainText('الرصيد الآن 453')
   await expect(page.getByText('صف إجمالي، لا يُستورد')).toBeVisible()
   await expect(page.getByText('صفوف تغيّر الرصيد: 1')).toBeVisible()

@@ -2,7 +2,6 @@ import { z } from 'zod'
 import type { ApiClient, Filters } from '#src/core/api-client.ts'
 import { changedFields, changedMeanwhile } from '#src/core/changed-fields.ts'
 import { type DateRange, dateRangeFilter } from '#src/core/date-presets.ts'
-import { normalizeDigits } from '#src/core/numbers.ts'
 import { numberOrZero, optionalText, textOr, wholeListOf } from '#src/core/record-fields.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcObject } from '#src/core/rpc.ts'
@@ -91,11 +90,7 @@ export type DeliveryFilter = { status: 'all' | DeliveryStatus; search: string; d
 const filtersOf = ({ status, search, date }: DeliveryFilter): Filters => ({
   ...(status !== 'all' && { status: `eq.${status}` }),
   ...dateRangeFilter(date),
-  // Numbers have Latin digits, names those that were typed.
-  ...searchFilter(
-    [search, normalizeDigits(search)],
-    ['note_number', 'customer_name', 'driver_name', 'vehicle_no'],
-  ),
+  ...searchFilter(search, ['note_number', 'customer_name', 'driver_name', 'vehicle_no']),
 })
 
 const counts = z.object({

@@ -1,6 +1,5 @@
 import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
-import { normalizeDigits } from '#src/core/numbers.ts'
 import { numberOrZero, optionalText, textOr } from '#src/core/record-fields.ts'
 import { rpcFigures } from '#src/core/rpc.ts'
 import { searchFilter } from '#src/core/search-filter.ts'
@@ -62,7 +61,7 @@ export type DoctorFilter = { search: string; isActive: boolean }
 
 const filtersOf = ({ search, isActive }: DoctorFilter) => ({
   ...(isActive && { is_active: 'is.true' }),
-  ...searchFilter([search, normalizeDigits(search)], ['name', 'specialty', 'phone']),
+  ...searchFilter(search, ['name', 'specialty', 'phone']),
 })
 
 /** What the form has got wrong, or null. */

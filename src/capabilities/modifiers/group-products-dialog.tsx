@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { normalizeDigits } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { searched } from '#src/core/search-filter.ts'
 import type { ModifierGroup } from '#src/domain/catalogue/modifiers.ts'
@@ -95,6 +94,6 @@ export function GroupProductsDialog({ group, onClose }: GroupProductsDialogProps
 }
 
 function matching(products: readonly PickerProduct[], search: string): readonly PickerProduct[] {
-  const isFound = searched([search, normalizeDigits(search)])
+  const isFound = searched(search)
   return products.filter(({ name, barcode }) => isFound(name, barcode))
 }

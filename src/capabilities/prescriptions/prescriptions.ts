@@ -1,7 +1,6 @@
 import { z } from 'zod'
 import type { ApiClient, Filters } from '#src/core/api-client.ts'
 import { type DateRange, dateRangeFilter } from '#src/core/date-presets.ts'
-import { normalizeDigits } from '#src/core/numbers.ts'
 import { queryClient } from '#src/core/query-client.ts'
 import { listOf, numberOrZero, optionalText, textOr } from '#src/core/record-fields.ts'
 import { validateRows } from '#src/core/rows.ts'
@@ -89,11 +88,7 @@ const { table } = prescriptions
 const filtersOf = ({ status, search, date }: PrescriptionFilter): Filters => ({
   ...(status !== 'all' && { status: `eq.${status}` }),
   ...dateRangeFilter(date),
-  // Numbers have Latin digits, names those that were typed.
-  ...searchFilter(
-    [search, normalizeDigits(search)],
-    ['rx_number', 'patient_name', 'doctor_name', 'diagnosis'],
-  ),
+  ...searchFilter(search, ['rx_number', 'patient_name', 'doctor_name', 'diagnosis']),
 })
 
 /** Writes to a prescription that is still in the state which the screen shows. */
@@ -122,20 +117,19 @@ export const prescriptionsService = {
 
   /** Those that can be linked to a sale, by number or patient; without a line, those that the till keeps. */
   async drafts(api: ApiClient, search = ''): Promise<Prescription[]> {
-    const texts = [search, normalizeDigits(search)]
     const gone = await dispensedHere()
     const isThere = ({ id }: Prescription) => !gone.has(id)
     try {
       const found = await prescriptions.list(api, {
         select: tillColumns,
-        filters: { status: 'eq.draft', ...searchFilter(texts, ['rx_number', 'patient_name']) },
+        filters: { status: 'eq.draft', ...searchFilter(search, ['rx_number', 'patient_name']) },
         limit: draftsAtOnce,
       })
       return found.filter(isThere)
     } catch (failure) {
       if (!isConnectivityError(failure)) throw failure
       const kept = queryClient.getQueryData<Prescription[]>(draftsOnDevice.queryKey) ?? []
-      const isFound = searched(texts)
+      const isFound = searched(search)
       return kept
         .filter(isThere)
         .filter(({ rx_number, patient_name }) => isFound(rx_number, patient_name))

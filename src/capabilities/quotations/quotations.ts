@@ -2,7 +2,6 @@ import { z } from 'zod'
 import type { ApiClient, Filters } from '#src/core/api-client.ts'
 import { addDays, type DateRange, dateRangeFilter } from '#src/core/date-presets.ts'
 import { localMidnight, todayIso } from '#src/core/dates.ts'
-import { normalizeDigits } from '#src/core/numbers.ts'
 import { numberOrZero, optionalText, textOr, wholeListOf } from '#src/core/record-fields.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcObject } from '#src/core/rpc.ts'
@@ -136,8 +135,7 @@ export type QuotationFilter = { search: string; date: DateRange }
 
 const filtersOf = ({ search, date }: QuotationFilter): Filters => ({
   ...dateRangeFilter(date),
-  // Numbers have Latin digits, names those that were typed.
-  ...searchFilter([search, normalizeDigits(search)], ['quote_number', 'customer_name']),
+  ...searchFilter(search, ['quote_number', 'customer_name']),
 })
 
 const quotationsReport = z.object({

@@ -1,7 +1,6 @@
 import { z } from 'zod'
 import type { ApiClient, Filters } from '#src/core/api-client.ts'
 import { type DateRange, dateRangeFilter } from '#src/core/date-presets.ts'
-import { normalizeDigits } from '#src/core/numbers.ts'
 import { listOf, numberOrZero, optionalText, textOr } from '#src/core/record-fields.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcObject } from '#src/core/rpc.ts'
@@ -144,11 +143,7 @@ function filtersOf({ status, search, date, customerId }: RepairFilter): Filters 
     ...ofStatus,
     ...(customerId && { customer_id: `eq.${customerId}` }),
     ...dateRangeFilter(date),
-    // Numbers and codes have Latin digits, names those that were typed.
-    ...searchFilter(
-      [search, normalizeDigits(search)],
-      ['ticket_number', 'customer_name', 'customer_phone', 'device', 'serial'],
-    ),
+    ...searchFilter(search, ['ticket_number', 'customer_name', 'customer_phone', 'device', 'serial']),
   }
 }
 

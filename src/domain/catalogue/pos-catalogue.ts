@@ -2,6 +2,7 @@ import type { ApiClient, SelectOptions } from '#src/core/api-client.ts'
 import { normalizeDigits } from '#src/core/numbers.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { holdsTerm, searchFilter } from '#src/core/search-filter.ts'
+import { directionMarks } from '#src/core/telephone.ts'
 import {
   type Category,
   category,
@@ -33,7 +34,7 @@ const products = async (api: ApiClient, options: SelectOptions) =>
   readPosProducts(await api.select('products', options))
 
 /** What people and scanners type as a code. */
-export const cleanCode = (code: string): string => normalizeDigits(code.trim())
+export const cleanCode = (code: string): string => normalizeDigits(code.replace(directionMarks, '').trim())
 
 /** The till's look-ups on the server. `product-lookup.ts` also answers without a connection. */
 export const posProductsApi = {
@@ -44,10 +45,10 @@ export const posProductsApi = {
 
   /** By a part of the name or generic name, the whole barcode, or a part number; every product for an empty text. */
   async search(api: ApiClient, text: string, limit = 50): Promise<PosProduct[]> {
-    const wanted = cleanCode(text)
-    if (wanted === '') return this.active(api)
-    const { or } = searchFilter(wanted, ['name', 'scientific_name'], ['barcode'])
-    const partNumber = wanted.replace(/[,()*%\\]/g, '').trim()
+    const code = cleanCode(text)
+    if (code === '') return this.active(api)
+    const { or } = searchFilter(text, ['name', 'scientific_name'], ['barcode'])
+    const partNumber = code.replace(/[,()*%\\]/g, '').trim()
     const matches = or && partNumber ? `${or.slice(0, -1)},attrs->>oem_numbers.${holdsTerm(partNumber)})` : or
     return products(api, {
       filters: { ...active, ...(matches && { or: matches }) },

@@ -91,7 +91,7 @@ export const posProductLookup = {
     const products = await onlineOrSnapshot(
       () => posProductsApi.search(api, text, limit),
       async (snapshot) => {
-        const stored = readSnapshotProducts(await snapshot.searchProducts(cleanCode(text), limit))
+        const stored = readSnapshotProducts(await snapshot.searchProducts(text, limit))
         return stored.filter(isActive).sort(byArabicName)
       },
     )

@@ -53,7 +53,25 @@ export type ProductInput = {
 /** A product as a file of products may name it. */
 export type KnownProduct = Pick<
   ProductRecord,
-  'id' | 'name' | 'barcode' | 'size' | 'stock_qty' | 'is_service' | 'expiry_date' | 'tax_rate_id'
+  | 'id'
+  | 'name'
+  | 'barcode'
+  | 'category_name'
+  | 'cost_price'
+  | 'sell_price'
+  | 'wholesale_price'
+  | 'stock_qty'
+  | 'min_stock'
+  | 'unit'
+  | 'warranty_months'
+  | 'is_service'
+  | 'expiry_date'
+  | 'tax_rate_id'
+  | 'color'
+  | 'size'
+  | 'scientific_name'
+  | 'description'
+  | 'attrs'
 >
 
 export type StockFilter = 'all' | 'low' | 'out' | 'no_barcode'
@@ -82,14 +100,10 @@ const stockFilters: Record<StockFilter, Filters> = {
   no_barcode: { barcode: 'is.null' },
 }
 
-/** Codes have Latin digits, names those that were typed: a text with Arabic digits is looked for both ways. */
-const found = (text: string, containing: readonly string[], equal?: readonly string[]): Filters =>
-  searchFilter([text.trim(), cleanCode(text)], containing, equal)
-
 const productSearchFilter = ({ stock, search, date }: ProductFilter): Filters => ({
   ...stockFilters[stock],
   ...dateRangeFilter(date),
-  ...found(search, ['name', 'barcode', 'scientific_name']),
+  ...searchFilter(search, ['name', 'barcode', 'scientific_name']),
 })
 
 /** Quoted, since a name may hold a comma or a bracket. */
@@ -152,7 +166,7 @@ export const productsApi = {
   /** By a part of the name or scientific name or the whole barcode; the first by name for an empty text. */
   search: (api: ApiClient, text: string, limit = 50): Promise<ProductRecord[]> =>
     records(api, {
-      filters: { ...active, ...found(text, ['name', 'scientific_name'], ['barcode']) },
+      filters: { ...active, ...searchFilter(text, ['name', 'scientific_name'], ['barcode']) },
       order: 'name.asc',
       limit,
     }),
@@ -209,8 +223,16 @@ export const productsApi = {
 
   /** All products, sold or not, with what a file may name them by and put back. */
   async forImport(api: ApiClient): Promise<KnownProduct[]> {
-    const select = 'id,name,barcode,size,stock_qty,is_service,expiry_date,tax_rate_id'
-    return (await api.select(table, { select })) as KnownProduct[]
+    const select =
+      'id,name,barcode,cost_price,sell_price,wholesale_price,stock_qty,min_stock,unit,warranty_months,' +
+      'is_service,expiry_date,tax_rate_id,color,size,scientific_name,description,attrs,categories(name)'
+    type Row = Omit<KnownProduct, 'category_name'> & { categories: { name: string } | null }
+    const rows = (await api.select(table, { select })) as Row[]
+    return rows.map(({ categories, ...product }) => ({
+      ...product,
+      attrs: product.attrs ?? {},
+      category_name: categories?.name ?? null,
+    }))
   },
 
   async allBarcodes(api: ApiClient): Promise<Set<string>> {

@@ -17,6 +17,12 @@ export function variantBaseName({ name, color, size }: Variant): string {
 export const variantName = (base: string, color: string | null, size: string | null): string =>
   [base, color, size].filter(Boolean).join(' - ')
 
+/** The same for a name that may say already, as a word of its own, which colour or size it is. */
+export function fullVariantName({ name, color, size }: Variant): string {
+  const isSaid = (part: string | null) => part && ` ${name} `.includes(` ${part} `)
+  return variantName(name, isSaid(color) ? null : color, isSaid(size) ? null : size)
+}
+
 export type VariantGrid<Product> = {
   /** In the order in which they first appear. */
   sizes: string[]

@@ -2,7 +2,6 @@ import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { localMidnight } from '#src/core/dates.ts'
-import { normalizeDigits } from '#src/core/numbers.ts'
 import { queryClient } from '#src/core/query-client.ts'
 import { optionalText } from '#src/core/record-fields.ts'
 import { validateRows } from '#src/core/rows.ts'
@@ -39,9 +38,7 @@ const table = 'patients'
 const select = Object.keys(patientFace.shape).join(',')
 const faces = (rows: readonly unknown[]) => validateRows(patientFace, rows)
 
-/** Names as they were typed, codes and phone numbers with Latin digits. */
-export const patientSearchFilter = (text: string) =>
-  searchFilter([text, normalizeDigits(text)], ['name', 'phone', 'code'])
+export const patientSearchFilter = (text: string) => searchFilter(text, ['name', 'phone', 'code'])
 
 /** What a till keeps for the time without a line: the patients that were added or changed last. */
 export const patientsOnDevice = {
@@ -71,7 +68,7 @@ async function orKnown<T>(ask: () => Promise<T>, find: (patients: PatientFace[])
 
 /** Active patients by name; all of them for an empty text, of which the first come. Also without a line. */
 export function searchPatients(api: ApiClient, text: string, limit = 30): Promise<PatientFace[]> {
-  const isFound = searched(normalizeDigits(text))
+  const isFound = searched(text)
   return orKnown(
     async () =>
       faces(
@@ -84,9 +81,7 @@ export function searchPatients(api: ApiClient, text: string, limit = 30): Promis
       ),
     (patients) =>
       patients
-        .filter(({ name, phone, code }) =>
-          isFound(...[name, phone, code].map((part) => normalizeDigits(part ?? ''))),
-        )
+        .filter(({ name, phone, code }) => isFound(name, phone, code))
         .sort((one, other) => one.name.localeCompare(other.name, 'ar'))
         .slice(0, limit),
   )

@@ -1,5 +1,6 @@
 import { beforeAll, expect, it } from 'vitest'
 import { allDatesRange } from '#src/core/date-presets.ts'
+import { searchFilter } from '#src/core/search-filter.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell } from '#tests/harness/till.ts'
 import { customerPaymentsApi, fetchCustomerStatement } from './customer-payments.ts'
@@ -22,6 +23,28 @@ const input = (name: string, fields: Partial<CustomerInput> = {}): CustomerInput
   customer_type: 'retail',
   price_list_id: null,
   ...fields,
+})
+
+it('whoever has a telephone is found by it, however its number was copied or typed', async () => {
+  const { owner } = await newStore()
+  const copied = '\u202A+٩٦٦\u00A0٥٠ ۱۲۳ 4567\u202C'
+  for (const table of ['customers', 'suppliers', 'leads', 'branches', 'doctors', 'patients']) {
+    await owner.insert(table, [{ name: 'رقم منسوخ', phone: copied }])
+    for (const typed of [copied, '٥٠ ١٢٣', '+966 50 123']) {
+      const filters = searchFilter(typed, ['phone'])
+      const found = await owner.select(table, { select: 'phone', filters })
+      expect(found, `${typed} in ${table}`).toEqual([{ phone: '+966 50 123 4567' }])
+    }
+  }
+  const ticket = {
+    ticket_number: 'T-1',
+    customer_name: 'سالم',
+    customer_phone: copied,
+    device: 'هاتف',
+    problem: 'شاشة',
+  }
+  const [repair] = await owner.insert('repair_orders', [ticket])
+  expect(repair).toMatchObject({ customer_phone: '+966 50 123 4567' })
 })
 
 it('customers are found, changed, filtered by debt and removed', async () => {

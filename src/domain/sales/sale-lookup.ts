@@ -1,6 +1,6 @@
 import type { ApiClient, Filters } from '#src/core/api-client.ts'
-import { normalizeDigits } from '#src/core/numbers.ts'
 import { validateRows } from '#src/core/rows.ts'
+import { cleanCode } from '../catalogue/pos-catalogue.ts'
 import { type SaleItemLight, type SaleLookupRow, saleItemLight, saleLookupRow } from './sale-records.ts'
 
 const find = async (api: ApiClient, filters: Filters, limit = 1, order?: string): Promise<SaleLookupRow[]> =>
@@ -20,9 +20,7 @@ export const saleLookupApi = {
    * scans has the receipt in hand: another sale would be the wrong one.
    */
   async findByInvoice(api: ApiClient, typed: string, isScanned = false): Promise<SaleLookupRow | null> {
-    const text = normalizeDigits(typed)
-      .trim()
-      .replace(/[,()*]/g, '')
+    const text = cleanCode(typed).replace(/[,()*]/g, '')
     if (text === '') return null
     const exact = await this.byInvoice(api, text)
     if (exact) return exact

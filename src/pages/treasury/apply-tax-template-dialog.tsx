@@ -1,6 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
-import { normalizeDigits } from '#src/core/numbers.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { searched } from '#src/core/search-filter.ts'
@@ -136,7 +135,7 @@ export function ApplyTaxTemplateDialog({ template, onClose }: { template: TaxRat
 }
 
 function matching(products: readonly TaxedProduct[], search: string, category: string): TaxedProduct[] {
-  const isFound = searched([search, normalizeDigits(search)])
+  const isFound = searched(search)
   return products.filter(
     ({ category_id, name, barcode }) => (!category || category_id === category) && isFound(name, barcode),
   )

@@ -266,6 +266,15 @@ export const texts: Record<string, string> = {
   'أول تاريخ انتهاء في الملف ({}) هو:': 'The first expiry date in the file ({}) is:',
   'صف إجمالي، لا يُستورد': 'A row of totals, not imported',
   'الرصيد الآن {}': 'In stock now: {}',
+  'السعر الآن {}': 'Price now: {}',
+  'سعر الشراء': 'Cost',
+  'سعر الشراء الآن {}': 'Cost now: {}',
+  'سعر الجملة الآن {}': 'Wholesale price now: {}',
+  'في المتجر منتج بهذا الاسم، باركوده {}': 'The store has a product of this name, with the barcode {}',
+  'ضاعت حروف من هذا الصف وصارت «?» — احفظ الملف بصيغة CSV UTF-8':
+    'Letters of this row were lost and became “?” — save the file as CSV UTF-8',
+  'حوّل Excel المقاس إلى تاريخ — اجعل عموده نصاً ثم أعد كتابته':
+    'Excel has made a date of the size — format its column as text and enter it again',
   'استيراد المنتجات': 'Import products',
   'ترك الاستيراد قبل نهايته؟': 'Leave the import unfinished?',
   'كُتب {} من {} صف، ولن يُكتب الباقي.': '{} of {} {2:row|rows} are written, and the rest will not be.',

@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { useMoney } from '#src/core/app-store.ts'
 import { formatDate, todayIso } from '#src/core/dates.ts'
-import { normalizeDigits } from '#src/core/numbers.ts'
 import { searched } from '#src/core/search-filter.ts'
 import type { Customer } from '#src/domain/customers/records.ts'
 import { usePosCustomers } from '#src/domain/customers/use-pos-customers.ts'
@@ -92,7 +91,7 @@ function CustomerSearch({ isCredit, onPick }: { isCredit: boolean; onPick: (cust
 }
 
 function matching(customers: readonly Customer[], text: string): Customer[] {
-  const isFound = searched([text, normalizeDigits(text)])
+  const isFound = searched(text)
   return customers.filter(({ name, phone }) => isFound(name, phone)).slice(0, mostShown)
 }
 

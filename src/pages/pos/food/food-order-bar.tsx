@@ -11,6 +11,7 @@ import { dishesInLine } from '#src/domain/orders/sold-dishes.ts'
 import { handoffStore } from '#src/domain/sales/cart-handoff.ts'
 import { Button, IconButton } from '#src/ui/button.tsx'
 import { classNames } from '#src/ui/class-names.ts'
+import { withTelephone } from '#src/ui/fields.tsx'
 import { AmountField } from '#src/ui/figure-field.tsx'
 import { Icon } from '#src/ui/icon.tsx'
 import { Badge } from '#src/ui/notice.tsx'
@@ -216,7 +217,7 @@ function DeliveryRow() {
         aria-label="جوال العميل للتوصيل"
         placeholder="جوال العميل"
         value={phone}
-        onChange={(event) => patch({ phone: event.target.value })}
+        onChange={withTelephone((event) => patch({ phone: event.target.value }))}
         className={classNames(field, 'w-28 flex-none sm:w-40')}
       />
       <input

@@ -8,7 +8,7 @@ import { searchStore } from './search-store.ts'
 export type ScanOutcome = 'done' | 'keep'
 
 export type CodeEntryTill = {
-  resolve: (code: string) => Promise<ScanOutcome>
+  resolve: (text: string) => Promise<ScanOutcome>
   /** Whether a code of digits alone can be sold without a look at the matches. */
   isKnown: (code: string) => Promise<boolean>
   focusInput: () => void
@@ -35,18 +35,18 @@ export function createCodeEntry({ resolve, isKnown, focusInput }: CodeEntryTill)
   const { getState, setState } = searchStore
   // One after the other, so that the cart shows the goods in the order in which they passed the scanner.
   // What waits behind a question is none of the next person's.
-  const inTurn = serial(async (code: string, person: string | undefined) =>
-    person === presentPerson() ? resolve(code) : 'done',
+  const inTurn = serial(async (text: string, person: string | undefined) =>
+    person === presentPerson() ? resolve(text) : 'done',
   )
   let running = 0
   let timer: ReturnType<typeof setTimeout> | undefined
 
   async function typingHasRested(text: string): Promise<void> {
     if (getState().text !== text) return
-    const term = cleanCode(text)
-    setState({ term })
-    if (!/^\d{6,}$/.test(term) || !(await isKnown(term).catch(() => false))) return
-    if (cleanCode(getState().text) === term) submit(term)
+    setState({ term: text.trim() })
+    const code = cleanCode(text)
+    if (!/^\d{6,}$/.test(code) || !(await isKnown(code).catch(() => false))) return
+    if (cleanCode(getState().text) === code) submit(code)
   }
 
   function submit(text: string): void {
@@ -60,13 +60,13 @@ export function createCodeEntry({ resolve, isKnown, focusInput }: CodeEntryTill)
     focusInput()
     running += 1
     const patience = setTimeout(() => setState({ isWaiting: true }), answersAtOnce)
-    void inTurn(code, presentPerson()).then((outcome) => {
+    void inTurn(text.trim(), presentPerson()).then((outcome) => {
       clearTimeout(patience)
       running -= 1
       if (running === 0 && getState().isWaiting) setState({ isWaiting: false })
       const { text: now } = getState()
       if (now !== (isTaken ? '' : text)) return
-      if (outcome === 'keep') setState({ text, term: code })
+      if (outcome === 'keep') setState({ text, term: text.trim() })
       else if (!isTaken) reset()
     })
   }

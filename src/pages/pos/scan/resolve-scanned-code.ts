@@ -40,7 +40,7 @@ export async function resolveScannedCode(text: string, till: ScanTill): Promise<
     }
     const piece = till.features.serials && !isOffline() ? await pieceWithSerial(till.api, code) : undefined
     if (piece?.status === 'in_stock' && (await sellPiece(piece, till))) return 'done'
-    return await sellOnlyMatch(code, till, piece)
+    return await sellOnlyMatch(text, till, piece)
   } catch (error) {
     toast.error(error)
     return 'keep'
@@ -109,11 +109,11 @@ async function sellPiece(piece: Piece, { api, addProduct }: ScanTill): Promise<b
 
 /** What is left is a name, or a part of one. */
 async function sellOnlyMatch(
-  code: string,
+  text: string,
   { api, addProduct, canDefine }: ScanTill,
   piece: Piece | undefined,
 ): Promise<ScanOutcome> {
-  const [match, another] = await posProductLookup.search(api, code)
+  const [match, another] = await posProductLookup.search(api, text)
   if (another) return 'keep'
   if (match) {
     searchStore.setState({ missingBarcode: null })
@@ -130,6 +130,7 @@ async function sellOnlyMatch(
     )
     return 'done'
   }
+  const code = cleanCode(text)
   toast.error(`لا يوجد منتج بهذا الباركود: ${code}`)
   if (canDefine && isScannable(code)) searchStore.setState({ missingBarcode: code })
   return 'done'

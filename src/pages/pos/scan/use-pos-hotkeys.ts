@@ -1,5 +1,4 @@
 import { type RefObject, useEffect, useEffectEvent, useRef } from 'react'
-import { cleanCode } from '#src/domain/catalogue/pos-catalogue.ts'
 import { takeScans } from '#src/ui/scan-guard.ts'
 import { isTyped, keyRunOf, scannedPart, scannerKeyPattern } from '#src/ui/scan-watch.ts'
 import type { TillActions } from '../layout/use-till-actions.ts'
@@ -45,7 +44,7 @@ export function usePosHotkeys({ inputRef, entry, actions }: Hotkeys): void {
   /** From a text into its matches. */
   const toMatches = () => {
     const { text } = searchStore.getState()
-    const term = cleanCode(text)
+    const term = text.trim()
     if (document.activeElement !== inputRef.current || term === '') return undefined
     return () => {
       entered.current = text

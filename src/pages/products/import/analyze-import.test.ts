@@ -5,20 +5,32 @@ import { productRecord } from '#src/domain/catalogue/records.ts'
 import { toCsv } from '#src/ui/csv.ts'
 import { everyColumn } from '#tests/harness/spreadsheet.ts'
 import { productsFile } from '../list/product-export.ts'
-import { analyzeProductImport, parseImportDate } from './analyze-import.ts'
+import { analyzeProductImport, type FileReading } from './analyze-import.ts'
 import { mapImportHeaders } from './import-headers.ts'
 import { buildProductTemplate } from './product-columns.ts'
+import { parseImportDate } from './read-row.ts'
 import { changesStock } from './run-import.ts'
 
 const product = (known: Partial<KnownProduct>): KnownProduct => ({
   id: known.name ?? '',
   name: '',
   barcode: null,
-  size: null,
+  category_name: null,
+  cost_price: 0,
+  sell_price: 0,
+  wholesale_price: null,
   stock_qty: 0,
+  min_stock: 0,
+  warranty_months: 0,
+  unit: 'قطعة',
   is_service: false,
   expiry_date: null,
   tax_rate_id: null,
+  color: null,
+  size: null,
+  scientific_name: null,
+  description: null,
+  attrs: {},
   ...known,
 })
 
@@ -26,11 +38,11 @@ const analyze = (
   lines: readonly string[],
   products: readonly Partial<KnownProduct>[] = [],
   categories: string[] = [],
-  monthFirst?: boolean,
+  reading: FileReading = {},
 ) => {
   const taxRate = (id: string | null) => (id === 'free' ? 0 : 15)
   const store = { products: products.map(product), categories, taxRate }
-  return analyzeProductImport(lines.join('\n'), store, monthFirst)
+  return analyzeProductImport(lines.join('\n'), store, reading)
 }
 
 it('knows columns by what people call them; of two that fit, the first counts', () => {
@@ -137,6 +149,101 @@ it('knows a product without a barcode by its name, once', () => {
   ])
 })
 
+it('takes «كود الصنف» for the barcode where no other column is, and says who has the name of a new product', () => {
+  const store = [{ name: 'شاي', barcode: 'S-1' }, { name: 'سكر', barcode: '5' }, { name: 'ملح' }]
+  const read = (...lines: string[]) =>
+    analyze(lines, store).rows.map(({ id, action, errors, warnings }) => [
+      action === 'update' ? id : action,
+      ...errors,
+      ...warnings,
+    ])
+  expect(read('كود الصنف,الصنف', 'S-1,شاي أخضر', 'S-9,سكر')).toEqual([
+    ['شاي'],
+    ['create', 'في المتجر منتج بهذا الاسم، باركوده 5'],
+  ])
+  expect(read('الباركود,كود المنتج,الصنف', ',S-1,ملح')).toEqual([['ملح']])
+  expect(read('الصنف,السعر', 'شاي,5', 'ملح,2', 'أرز,3')).toEqual([
+    ['error', 'في المتجر منتج بهذا الاسم، باركوده S-1'],
+    ['ملح'],
+    ['create'],
+  ])
+})
+
+it('names new colours and sizes as the product form does, and finds them again', () => {
+  const shirt = { name: 'قميص قطن - أبيض - L', color: 'أبيض', size: 'L' }
+  const old = { name: 'حذاء', size: '42.50' }
+  const store = [shirt, old, { ...shirt, name: 'معطف - أبيض - L', barcode: '7' }]
+  const { rows } = analyze(
+    [
+      'الاسم,الباركود,اللون,المقاس',
+      'قميص قطن,,أبيض,L',
+      'قميص قطن,,أبيض,XL',
+      'قميص قطن أسود,,أسود,M',
+      // As it was exported, and as its supplier calls it.
+      'حذاء,,,42.5',
+      'معطف,7,أبيض,L',
+      'عباءة,,,4-Dec',
+    ],
+    store,
+  )
+  expect(rows.map(({ id, action, fields }) => [action === 'update' ? id : action, fields.name])).toEqual([
+    [shirt.name, shirt.name],
+    ['create', 'قميص قطن - أبيض - XL'],
+    ['create', 'قميص قطن أسود - M'],
+    ['حذاء', 'حذاء'],
+    ['معطف - أبيض - L', 'معطف - أبيض - L'],
+    ['error', 'عباءة'],
+  ])
+  const renamed = analyze(['الاسم,الباركود', 'معطف صوف,7'], store).rows[0]
+  expect(renamed?.fields.name).toBe('معطف صوف - أبيض - L')
+})
+
+it('writes no price that the product has, also where a spreadsheet has rounded it', () => {
+  const tea = { name: 'شاي', sell_price: 2.1739, cost_price: 11, wholesale_price: null }
+  const { rows } = analyze(
+    ['الاسم,السعر,التكلفة,سعر الجملة', 'شاي,2.17,10,', 'أرز,2.2,,1'],
+    [tea, { ...tea, name: 'أرز' }],
+  )
+  expect(rows.map(({ fields }) => fields)).toEqual([
+    { name: 'شاي', cost_price: 10 },
+    { name: 'أرز', sell_price: 2.2, wholesale_price: 1 },
+  ])
+  expect(rows[0]?.pricesNow).toMatchObject({ cost_price: 11 })
+  expect(analyze(['الاسم,السعر (شامل الضريبة)', 'شاي,2.5'], [tea]).rows[0]?.fields).toEqual({ name: 'شاي' })
+})
+
+it('takes nothing of what an old code page has made question marks of', () => {
+  const juice = { name: 'عصير ٥٠٠ مل', sell_price: 4.5, color: 'أحمر', category_name: 'قسم ١' }
+  const store = [
+    juice,
+    { name: 'ماء ٣٣٠', barcode: '1' },
+    { name: 'ماء ٥٠٠', barcode: '2' },
+    ...['زيت ١', 'زيت ٢'].map((name) => ({ name })),
+  ]
+  const lines = [
+    'الاسم,الباركود,السعر,القسم',
+    'عصير ??? مل,,4?5,قسم ?',
+    'ماء ???,2,6,مشروبات ?',
+    'ماء ???,1,6?5,',
+    'زيت ?,,5,',
+    'خل ??,,5,',
+    'كم؟,,5,',
+  ]
+  const { rows, newCategories } = analyze(lines, store, ['قسم ١', 'قسم ٢', 'مشروبات ٣'], { isLossy: true })
+  const lost = 'ضاعت حروف من هذا الصف وصارت «?» — احفظ الملف بصيغة CSV UTF-8'
+  expect(rows.map(({ action, fields, errors }) => [action, fields.name, ...errors])).toEqual([
+    ['update', juice.name],
+    ['update', 'ماء ٥٠٠'],
+    ['error', 'ماء ٣٣٠', lost],
+    ['error', 'زيت ?', lost],
+    ['error', 'خل ??', lost],
+    ['create', 'كم؟'],
+  ])
+  expect(rows[0]).toMatchObject({ category: undefined, fields: { barcode: null } })
+  expect([rows[1]?.category, newCategories]).toEqual(['مشروبات ٣', []])
+  expect(analyze(lines, store).rows[0]?.action).toBe('error')
+})
+
 it('reads back what the catalogue was exported as', () => {
   const values = {
     name: 'قميص، "صيفي"',
@@ -178,7 +285,7 @@ it('reads lines that a spreadsheet has kept in one cell each, since it parts cel
   const saved = text
     .split('\r\n')
     .map((line) => (line.includes('"') ? `"${line.replaceAll('"', '""')}"` : line))
-  expect(analyze(saved, [tea]).rows).toMatchObject([
+  expect(analyze(saved, [{ ...tea, sell_price: 4 }]).rows).toMatchObject([
     { id: 'tea', fields: { name: 'شاي', barcode: '000005', sell_price: 5 } },
   ])
 })
@@ -194,7 +301,7 @@ it('leaves out the template’s example, unless somebody has made a product of i
 
 describe('a list that was saved in a spreadsheet', () => {
   const day = (lines: readonly string[], known: readonly Partial<KnownProduct>[] = [], turned?: boolean) => {
-    const { rows, dayOrder } = analyze(['الاسم,الانتهاء', ...lines], known, [], turned)
+    const { rows, dayOrder } = analyze(['الاسم,الانتهاء', ...lines], known, [], { monthFirst: turned })
     return { days: rows.map(({ fields }) => fields.expiry_date), dayOrder }
   }
 
@@ -298,7 +405,10 @@ describe('a list that was saved in a spreadsheet', () => {
       '12 صنف,الإجمالي,,,460',
       'المجموع الفرعي,,,,3',
       'إجمالي الكميات,,,,460',
+      'صافي القيمة,,,2990,',
+      'ضريبة القيمة المضافة (15%),,,448.5,',
       'مجموع أعشاب,,,5,2',
+      'صافي لبن,,,5,2',
     ])
     expect(rows.map(({ action, stock }) => [action, stock])).toEqual([
       ['create', null],
@@ -307,10 +417,13 @@ describe('a list that was saved in a spreadsheet', () => {
       ['total', 460],
       ['total', 3],
       ['total', 460],
+      ['total', null],
+      ['total', null],
+      ['create', 2],
       ['create', 2],
     ])
     expect(rows[0]?.fields).toMatchObject({ barcode: null, sell_price: 5 })
-    expect([newCategories, counts.validCount, counts.errorCount]).toEqual([[], 3, 0])
+    expect([newCategories, counts.validCount, counts.errorCount]).toEqual([[], 4, 0])
   })
 
   it('reads a second table by its own head, and drops one that stands on each page', () => {
@@ -375,6 +488,10 @@ describe('a list that was saved in a spreadsheet', () => {
     ['سعر البيع شامل ضريبة القيمة المضافة', [60, 4.3478, 5]],
     ['السعر (بعد الضريبة)', [60, 4.3478, 5]],
     ['سعر البيع يشمل الضريبة', [60, 4.3478, 5]],
+    ['السعر (Incl. VAT)', [60, 4.3478, 5]],
+    ['سعر البيع including tax', [60, 4.3478, 5]],
+    ['السعر (Excl. VAT)', [69, 5, 5]],
+    ['السعر before tax', [69, 5, 5]],
     ['السعر (غير شامل الضريبة)', [69, 5, 5]],
     ['السعر لا يشمل الضريبة', [69, 5, 5]],
     ['السعر قبل الضريبة', [69, 5, 5]],

@@ -1,42 +1,23 @@
-import { parseImportNumber, writesDecimalCommas } from '#src/core/import-numbers.ts'
-import { newId } from '#src/core/new-id.ts'
-import { round4 } from '#src/core/rounding.ts'
-import { type ImportedFields, importedFields, importedStock } from '#src/domain/catalogue/imported-product.ts'
-import { cleanCode } from '#src/domain/catalogue/pos-catalogue.ts'
+import { writesDecimalCommas } from '#src/core/import-numbers.ts'
 import type { KnownProduct } from '#src/domain/catalogue/products.ts'
 import { plainCsvCell } from '#src/ui/csv.ts'
-import { directionMarks, parseCsvText, separatorOf } from '#src/ui/read-csv.ts'
-import { readDateCell, writesMonthFirst } from '#src/ui/read-date.ts'
-import { becameDay } from './became-day.ts'
-import { type FoundProduct, findProducts } from './find-products.ts'
-import {
-  type ImportField,
-  isTotal,
-  mapImportHeaders,
-  normalizeArabicHeader,
-  pricesWithTax,
-} from './import-headers.ts'
+import { parseCsvText, separatorOf } from '#src/ui/read-csv.ts'
+import { writesMonthFirst } from '#src/ui/read-date.ts'
+import { findProducts } from './find-products.ts'
+import { type ImportField, mapImportHeaders, normalizeArabicHeader, pricesWithTax } from './import-headers.ts'
 import { exampleProduct } from './product-columns.ts'
-
-/** What one row of a file would do. */
-export interface ProductImportRow {
-  /** Of the product that it changes or makes. Made here, so that the row can be sent again and makes no second one. */
-  id: string
-  /** The head of the file is row 1. */
-  rowNumber: number
-  /** Totals below the list are told and left out. */
-  action: 'create' | 'update' | 'error' | 'total'
-  /** Only what the file says. The category is still a name. */
-  fields: Omit<ImportedFields, 'category_id'>
-  /** Undefined where the file has no such column. */
-  category?: string | null
-  /** Null where the file says nothing: then the stock stays. */
-  stock: number | null
-  /** What the store has now of goods that are updated. */
-  stockNow: number | null
-  errors: string[]
-  warnings: string[]
-}
+import {
+  type Cells,
+  codeIn,
+  figureIn,
+  type Line,
+  numberFields,
+  type ProductImportRow,
+  parseImportDate,
+  type ReadingRules,
+  readRow,
+  sizeIn,
+} from './read-row.ts'
 
 export interface ProductImportAnalysis {
   rows: ProductImportRow[]
@@ -75,52 +56,30 @@ const unreadable = (fatalError: string): ProductImportAnalysis => ({
   fatalError,
 })
 
-/**
- * `2027/12/31` or `31-12-2027`, with anything behind it, as `YYYY-MM-DD`; null for what is no day. Saudi computers may
- * write the years of the Hijra, in which nothing expires.
- */
-export function parseImportDate(text: string, monthFirst = false): string | null {
-  const day = readDateCell(text, monthFirst)
-  return day && day > '1900' ? day : null
-}
-
-const numberFields = [
-  'cost_price',
-  'sell_price',
-  'wholesale_price',
-  'stock_qty',
-  'min_stock',
-  'warranty_months',
-] as const
-
 /** What the store has, and what it knows about prices. */
 export interface ImportingStore {
   products: readonly KnownProduct[]
   categories: readonly string[]
-  /** In percent, by the product's own tax template. */
-  taxRate: (taxRateId: string | null) => number
+  taxRate: ReadingRules['taxRate']
 }
-
-/** The text of a field in one row; undefined where the file has no such column. */
-type Cells = (field: ImportField) => string | undefined
 
 interface Head {
   columns: ReadonlyMap<ImportField, number>
   withTax: ReadonlySet<ImportField>
 }
 
-interface Line {
-  rowNumber: number
-  record: readonly string[]
-  cell: Cells
-  withTax: Head['withTax']
+export interface FileReading {
+  /** How days that can be read in two ways are meant. */
+  monthFirst?: boolean
+  /** The file was saved in a code page that lacks letters: `?` stands for them. */
+  isLossy?: boolean
 }
 
 /** Says of each row of a file what it would do, and what is wrong with it. */
 export function analyzeProductImport(
   text: string,
   { products, categories, taxRate }: ImportingStore,
-  monthFirst?: boolean,
+  { monthFirst, isLossy = false }: FileReading = {},
 ): ProductImportAnalysis {
   const [header = [], ...records] = parseCsvText(text)
   if (records.length === 0) return unreadable(emptyFile)
@@ -139,8 +98,14 @@ export function analyzeProductImport(
   const decimalCommas = separator !== ',' && writesDecimalCommas(numbers)
 
   const found = findProducts(
-    cells.map((cell) => ({ name: cell('name') ?? '', barcode: codeIn(cell) || null })),
+    cells.map((cell) => ({
+      name: cell('name') ?? '',
+      barcode: codeIn(cell) || null,
+      color: cell('color') || null,
+      size: sizeIn(cell) || null,
+    })),
     products,
+    isLossy,
   )
   const days = cells.map((cell) => figureIn(cell, 'expiry_date') ?? '')
   const ownDays = found.map(({ product }) => product?.expiry_date?.slice(0, 10))
@@ -149,6 +114,7 @@ export function analyzeProductImport(
     decimalCommas,
     monthFirst: dayOrder?.monthFirst ?? writesMonthFirst(days),
     taxRate,
+    lostFrom: isLossy ? categories : null,
   }
 
   const seen = new Set<string>()
@@ -156,7 +122,7 @@ export function analyzeProductImport(
   const newCategories = new Set<string>()
   const rows = lines.flatMap((line, index) => {
     const row = readRow(line, found[index] ?? {}, rules)
-    if (isExample(row)) return []
+    if (isExample(row, line)) return []
     const holdsRows = line.record.some((text) => hasRecords(text, separator, header.length))
     if (holdsRows) row.errors.push('علامة " في هذا الصف لم تُغلق، فابتلعت الصفوف التي بعده')
     return row
@@ -222,8 +188,8 @@ const cellsOf =
   }
 
 /** Left in the template as it came. A spreadsheet may have written its barcode and its date in another way. */
-const isExample = ({ fields, stock }: ProductImportRow): boolean =>
-  fields.name === exampleProduct.name &&
+const isExample = ({ fields, stock }: ProductImportRow, { cell }: Line): boolean =>
+  cell('name') === exampleProduct.name &&
   fields.cost_price === exampleProduct.cost &&
   fields.sell_price === exampleProduct.sell &&
   stock === exampleProduct.stock
@@ -261,104 +227,3 @@ function openDayOrder(
     ],
   }
 }
-
-/** The text of a code, a number or a day, round which Arabic programs write marks of the direction. */
-const figureIn = (cell: Cells, field: ImportField) => cell(field)?.replace(directionMarks, '')
-
-const codeIn = (cell: Cells) => {
-  const written = figureIn(cell, 'barcode')
-  return (
-    written && cleanCode(written).replace(codeAsNumber, (_whole, code: string) => code.replace(/\D/g, ''))
-  )
-}
-
-/** `6281000123456.00` and `6,281,000,123,456`: so it stands where somebody had the column shown as numbers to see it whole. */
-const codeAsNumber = /^(\d{1,3}(?:[,٬]\d{3})+|\d+)(?:[.,٫]0+)?$/
-
-interface ReadingRules {
-  decimalCommas: boolean
-  monthFirst: boolean
-  taxRate: ImportingStore['taxRate']
-}
-
-function readRow(
-  { cell, rowNumber, withTax }: Line,
-  { product, warning, error }: FoundProduct,
-  { decimalCommas, monthFirst, taxRate }: ReadingRules,
-): ProductImportRow {
-  const text = (field: ImportField) => (cell(field) === undefined ? undefined : cell(field) || null)
-  // An empty cell says nothing, so that an update keeps what the product has. What is no number stays wrong: never 0.
-  const number = (field: ImportField) => {
-    const written = figureIn(cell, field)
-    return written ? (parseImportNumber(written, decimalCommas) ?? Number.NaN) : undefined
-  }
-  const price = (field: ImportField) => {
-    const written = number(field)
-    const tax = withTax.has(field) ? taxRate(product?.tax_rate_id ?? null) : 0
-    return written && tax ? round4(written / (1 + tax / 100)) : written
-  }
-
-  const name = cell('name') ?? ''
-  const code = codeIn(cell)
-  // Who has the codes in the first column writes it there.
-  const isSum = isTotal(code || name)
-  const expiry = figureIn(cell, 'expiry_date')
-  const expiryDate = expiry ? parseImportDate(expiry, monthFirst) : null
-  const size = figureIn(cell, 'size')
-  const isSizeSpoilt = Boolean(size && (parseImportDate(size, monthFirst) || becameDay(size)))
-  // 7.50 has become 7.5, and 012 has become 12.
-  const figure = parseImportNumber(size ?? '')
-  const isOwnSize = figure !== null && figure === parseImportNumber(product?.size ?? '')
-  const season = cell('season')
-  const brand = cell('brand')
-  const fields = withoutGaps({
-    name,
-    // A product keeps the zeros that a spreadsheet has dropped.
-    barcode: code === undefined ? undefined : product?.barcode || code || null,
-    cost_price: price('cost_price'),
-    sell_price: price('sell_price'),
-    wholesale_price: cell('wholesale_price') === undefined ? undefined : (price('wholesale_price') ?? null),
-    min_stock: number('min_stock'),
-    unit: cell('unit') || undefined,
-    expiry_date: expiry === undefined || (expiry && !expiryDate) ? undefined : expiryDate,
-    scientific_name: text('scientific_name'),
-    warranty_months: number('warranty_months'),
-    color: text('color'),
-    size: isSizeSpoilt || isOwnSize ? undefined : text('size'),
-    description: text('description'),
-    attrs:
-      season || brand ? withoutGaps({ season: season || undefined, brand: brand || undefined }) : undefined,
-  })
-  const stock = number('stock_qty') ?? null
-  const errors = [importedFields.safeParse(fields), importedStock.safeParse(stock)].flatMap(
-    (read) => read.error?.issues.map(({ message }) => message) ?? [],
-  )
-  // A spreadsheet that takes a code for a figure cuts its last digits off for good.
-  if (/^\d(?:[.,٫]\d+)?E\+\d+$/i.test(code ?? '')) {
-    errors.push('قصّ Excel الباركود — اجعل عموده نصاً ثم أعد كتابته')
-  }
-  if (code && becameDay(code) && code !== product?.barcode) {
-    errors.push('حوّل Excel الباركود إلى تاريخ — اجعل عموده نصاً ثم أعد كتابته')
-  }
-  if (error) errors.push(error)
-  const warnings = [
-    expiry && !expiryDate && 'تاريخ الانتهاء غير مقروء',
-    isSizeSpoilt && 'حوّل Excel المقاس إلى تاريخ، فلم يُؤخذ',
-    warning,
-  ]
-  return {
-    id: product?.id ?? newId(),
-    rowNumber,
-    action: isSum ? 'total' : product ? 'update' : 'create',
-    fields,
-    category: isSum ? undefined : text('category'),
-    stock,
-    stockNow: product && !product.is_service ? product.stock_qty : null,
-    errors: isSum ? [] : errors,
-    warnings: isSum ? [] : warnings.flatMap((each) => each || []),
-  }
-}
-
-/** Without the keys that have no value: a row writes only what it names. */
-const withoutGaps = <Fields extends object>(fields: Fields): Fields =>
-  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Fields

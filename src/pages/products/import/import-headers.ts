@@ -21,6 +21,9 @@ export const productCsvHeaderAliases = {
   description: ['الوصف', 'ملاحظات', 'تفاصيل', 'وصف'],
 } as const
 
+/** The codes of a list that has no column for barcodes. Beside one they are the supplier's own. */
+const codeHeads = ['كود الصنف', 'كود المنتج']
+
 export type ImportField = keyof typeof productCsvHeaderAliases
 
 const sameLetters: Record<string, string> = { إ: 'ا', أ: 'ا', آ: 'ا', ى: 'ي', ة: 'ه', ؤ: 'و', ئ: 'ي' }
@@ -41,9 +44,15 @@ const fields = (Object.keys(productCsvHeaderAliases) as ImportField[]).map((fiel
   heads: new Set(productCsvHeaderAliases[field].map(normalizeArabicHeader)),
 }))
 
+const tax = String.raw`(?:(?:ال)?ضريبه|vat\b|tax\b)`
+const including = String.raw`inc(?:l\w*)?\b`
+const excluding = String.raw`ex(?:c|cl\w*)?\b`
+
 /** What the head of a price may say behind its name, also without brackets. */
-const aboutTax =
-  / (?:(?:غير )?شامله?(?: .*)?|(?:لا )?[يت]شمل (?:ال)?ضريبه.*|(?:قبل|بدون|بعد|مع) (?:ال)?ضريبه.*)$/
+const aboutTax = new RegExp(
+  ` (?:(?:غير )?شامله?(?: .*)?|(?:لا )?[يت]شمل ${tax}.*|(?:قبل|بدون|بعد|مع|with|without|before|after) ${tax}.*|` +
+    `بالضريبه|(?:${including}|${excluding}).*)$`,
+)
 
 /** In which column each field stands; of two that fit, the leftmost. */
 export function mapImportHeaders(header: readonly string[]): Map<ImportField, number> {
@@ -53,6 +62,8 @@ export function mapImportHeaders(header: readonly string[]): Map<ImportField, nu
     const free = fields.find(({ field, heads }) => heads.has(head) && !columns.has(field))
     if (free) columns.set(free.field, index)
   }
+  const code = header.findIndex((cell) => codeHeads.includes(normalizeArabicHeader(cell)))
+  if (code >= 0 && !columns.has('barcode')) columns.set('barcode', code)
   return columns
 }
 
@@ -60,8 +71,10 @@ const prices: readonly ImportField[] = ['cost_price', 'sell_price', 'wholesale_p
 
 const saysWithTax = (head: string): boolean => {
   const words = normalizeArabicHeader(head.replace(/[()]/g, ' '))
-  return /شامل|[يت]شمل|(?:بعد|مع) (?:ال)?ضريبه|بالضريبه/.test(words) && !/غير|لا [يت]شمل/.test(words)
+  return withTax.test(words) && !withoutTax.test(words)
 }
+const withTax = new RegExp(`شامل|[يت]شمل|بالضريبه|(?:بعد|مع|with|after) ${tax}|\\b${including}`)
+const withoutTax = new RegExp(`غير|لا [يت]شمل|\\bnot\\b|\\b${excluding}`)
 
 /** The prices whose heads say that the tax is in them. */
 export const pricesWithTax = (
@@ -70,8 +83,20 @@ export const pricesWithTax = (
 ): ReadonlySet<ImportField> =>
   new Set(prices.filter((field) => saysWithTax(header[columns.get(field) ?? -1] ?? '')))
 
-/** What stands below a list of goods or a part of it, beside its sums: `الإجمالي`, `إجمالي المشروبات`, `المجموع الفرعي`. */
-export const isTotal = (text: string): boolean =>
-  /^(?:(?:ال)?اجمالي(?:[ :].*)?|(?:ال)?مجموع(?: (?:ال.*|عام|كلي))?|(?:grand |sub[- ]?)?total) ?:?$/.test(
-    normalizeArabicHeader(text),
-  )
+/**
+ * What stands below a list of goods or a part of it, beside its sums: `الإجمالي`, `إجمالي المشروبات`, `المجموع الفرعي`,
+ * `صافي القيمة`, `ضريبة القيمة المضافة 15%`.
+ */
+export const isTotal = (text: string): boolean => totals.test(normalizeArabicHeader(text))
+
+const totals = new RegExp(
+  `^(?:${[
+    '(?:ال)?اجمالي(?:[ :].*)?',
+    '(?:ال)?مجموع(?: (?:ال.*|عام|كلي))?',
+    '(?:ال)?صافي (?:ال)?(?:قيمه|مبلغ|فاتوره)(?: .*)?',
+    '(?:ال)?(?:قيمه|مبلغ) .*ضريبه.*',
+    '(?:ال)?ضريبه(?: (?:ال)?قيمه (?:ال)?مضافه)?',
+    '(?:grand |sub[- ]?|net )?total',
+    'vat|tax',
+  ].join('|')})(?: [\\d٠-٩.٫]+ ?[%٪])? ?:?$`,
+)

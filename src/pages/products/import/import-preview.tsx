@@ -1,9 +1,10 @@
-import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { Fragment, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { ApiError } from '#src/core/api-error.ts'
 import { useOnline } from '#src/core/app-store.ts'
 import { localMidnight } from '#src/core/dates.ts'
 import { getLanguage, withEnglish } from '#src/core/language/language.ts'
 import { formatQtyCompact } from '#src/core/numbers.ts'
+import { round4 } from '#src/core/rounding.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { type ImportProgress, importStart } from '#src/domain/catalogue/product-import.ts'
 import { productQueries } from '#src/domain/catalogue/refresh-products.ts'
@@ -22,8 +23,10 @@ import { Badge, type BadgeProps, Notice, StatPill } from '#src/ui/notice.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { useUnsaved } from '#src/ui/unsaved.ts'
 import { useAction } from '#src/ui/use-action.ts'
-import type { ProductImportAnalysis, ProductImportRow } from './analyze-import.ts'
+import type { ProductImportAnalysis } from './analyze-import.ts'
+import type { ProductImportRow } from './read-row.ts'
 import {
+  changesPrice,
   changesStock,
   type ProductImportResult,
   runProductImport,
@@ -305,11 +308,11 @@ function PreviewRows({ rows }: { rows: readonly ProductImportRow[] }) {
 }
 
 function ImportPreviewRow({ row }: { row: ProductImportRow }) {
-  const { fields, stock, stockNow, warnings, errors, action } = row
+  const { fields, stock, stockNow, pricesNow, warnings, errors, action } = row
   const { name, barcode, sell_price } = fields
   if (action === 'total') return <span className="text-secondary">صف إجمالي، لا يُستورد</span>
-  // An update without a price leaves the product's own.
-  const price = sell_price ?? (action === 'update' ? undefined : 0)
+  const price = sell_price ?? pricesNow?.sell_price ?? 0
+  const changed = prices.filter(({ field }) => changesPrice(row, field))
   return (
     <div className="flex min-w-0 flex-col py-0.5">
       <span className="font-semibold">
@@ -317,13 +320,17 @@ function ImportPreviewRow({ row }: { row: ProductImportRow }) {
       </span>
       <span className="flex flex-wrap gap-x-4 text-secondary text-xs">
         {barcode && <Detail label="باركود" value={barcode} />}
-        {price !== undefined && !Number.isNaN(price) && (
-          <Detail label={withEnglish('بيع', 'Price')} value={formatQtyCompact(price)} />
+        {!changesPrice(row, 'sell_price') && !Number.isNaN(price) && (
+          <Detail label={sellingPrice()} value={formatQtyCompact(price)} />
         )}
+        {changed.map(({ field, label, now }) => (
+          <Fragment key={field}>
+            <Detail label={label()} value={priceText(fields[field])} />
+            <Now>{now(priceText(pricesNow?.[field]))}</Now>
+          </Fragment>
+        ))}
         {stock !== null && !Number.isNaN(stock) && <Detail label="كمية" value={formatQtyCompact(stock)} />}
-        {changesStock(row, 'set') && (
-          <span className="font-semibold text-ink">{`الرصيد الآن ${formatQtyCompact(stockNow)}`}</span>
-        )}
+        {changesStock(row, 'set') && <Now>{`الرصيد الآن ${formatQtyCompact(stockNow)}`}</Now>}
         {warnings.map((warning) => (
           <span key={warning}>⚠ {warning}</span>
         ))}
@@ -332,6 +339,20 @@ function ImportPreviewRow({ row }: { row: ProductImportRow }) {
     </div>
   )
 }
+
+const sellingPrice = () => withEnglish('بيع', 'Price')
+
+const prices = [
+  { field: 'sell_price', label: sellingPrice, now: (price: string) => `السعر الآن ${price}` },
+  { field: 'cost_price', label: () => 'سعر الشراء', now: (price: string) => `سعر الشراء الآن ${price}` },
+  { field: 'wholesale_price', label: () => 'سعر الجملة', now: (price: string) => `سعر الجملة الآن ${price}` },
+] as const
+
+/** Whole: of two prices that differ in the third decimal both must be seen. */
+const priceText = (price: number | null | undefined) => (price == null ? '—' : String(round4(price)))
+
+/** What the store has, beside what the file would make of it. */
+const Now = ({ children }: { children: string }) => <span className="font-semibold text-ink">{children}</span>
 
 /** Why a row is not written. */
 export const Reasons = ({ texts }: { texts: readonly string[] }) => (

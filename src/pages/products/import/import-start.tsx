@@ -10,7 +10,7 @@ import { usePosTaxSettings } from '#src/domain/settings/pos-settings.ts'
 import { Button } from '#src/ui/button.tsx'
 import { Card } from '#src/ui/card.tsx'
 import { downloadBlob, toCsv } from '#src/ui/csv.ts'
-import { FileField, readTextFile } from '#src/ui/file-field.tsx'
+import { FileField, readText } from '#src/ui/file-field.tsx'
 import { Icon } from '#src/ui/icon.tsx'
 import { LoadingBlock } from '#src/ui/states.tsx'
 import { toast } from '#src/ui/toast.tsx'
@@ -27,8 +27,8 @@ export function ImportStart({ onFile }: { onFile: (file: AnalyzedFile) => void }
   const { variantColors } = useProductFormOptions()
   const analyze = useAction({
     async call(file: File): Promise<AnalyzedFile> {
-      const [text, products, categories, rates] = await Promise.all([
-        readTextFile(file),
+      const [{ text, isLossy }, products, categories, rates] = await Promise.all([
+        readText(file),
         productsApi.forImport(api),
         categoriesApi.list(api),
         posTaxRatesApi.all(api),
@@ -38,7 +38,7 @@ export function ImportStart({ onFile }: { onFile: (file: AnalyzedFile) => void }
         categories: categories.map(({ name }) => name),
         taxRate: (taxRateId: string | null) => resolveTaxRate(rates, taxRateId, taxRate),
       }
-      const analyzed = (monthFirst?: boolean) => analyzeProductImport(text, store, monthFirst)
+      const analyzed = (monthFirst?: boolean) => analyzeProductImport(text, store, { monthFirst, isLossy })
       return { name: file.name, analysis: analyzed(), analyzed }
     },
     onDone: onFile,

@@ -4,8 +4,9 @@ import { round4 } from '#src/core/rounding.ts'
 import { categoriesApi } from '#src/domain/catalogue/categories.ts'
 import type { ImportedRow, ImportStockMode } from '#src/domain/catalogue/imported-product.ts'
 import { type ImportProgress, importProducts } from '#src/domain/catalogue/product-import.ts'
-import type { ProductImportAnalysis, ProductImportRow } from './analyze-import.ts'
+import type { ProductImportAnalysis } from './analyze-import.ts'
 import { normalizeArabicHeader } from './import-headers.ts'
+import type { PriceField, ProductImportRow } from './read-row.ts'
 
 /** What becomes of the stock of known products; `keep` leaves it alone. */
 export type StockChoice = ImportStockMode | 'keep'
@@ -14,6 +15,11 @@ export type StockChoice = ImportStockMode | 'keep'
 export function changesStock({ action, stock, stockNow }: ProductImportRow, choice: StockChoice): boolean {
   if (action !== 'update' || stock === null || stockNow === null || choice === 'keep') return false
   return round4(choice === 'set' ? stock - stockNow : stock) !== 0
+}
+
+/** Whether a row gives a known product another price than it has. */
+export function changesPrice({ action, fields, pricesNow }: ProductImportRow, field: PriceField): boolean {
+  return action === 'update' && pricesNow !== null && fields[field] !== undefined
 }
 
 /** An import once it has begun. It is kept until it has ended, so that it can go on after the line broke. */

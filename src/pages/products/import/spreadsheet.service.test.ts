@@ -3,7 +3,7 @@ import { categoriesApi } from '#src/domain/catalogue/categories.ts'
 import { importStart } from '#src/domain/catalogue/product-import.ts'
 import { productsApi } from '#src/domain/catalogue/products.ts'
 import { toCsv } from '#src/ui/csv.ts'
-import { readTextFile } from '#src/ui/file-field.tsx'
+import { readText } from '#src/ui/file-field.tsx'
 import { allComputers, everyColumn, savedAgain } from '#tests/harness/spreadsheet.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct } from '#tests/harness/till.ts'
@@ -21,13 +21,15 @@ const goods = [
   { name: 'قميص', barcode: '0012-4', size: '1/2', description: 'سطر\nآخر' },
   { name: 'حذاء', barcode: '0062810', size: '012', warranty_months: 12 },
   { name: '=1+1', barcode: null, stock_qty: 3 },
+  { name: 'عصير ٥٠٠ مل', barcode: null, sell_price: 2.5, description: 'عبوة ٥٠٠ مل' },
+  { name: 'قميص قطن - أبيض - L', barcode: null, color: 'أبيض', size: 'L' },
   { name: 'توصيل', barcode: null, is_service: true, stock_qty: 0 },
 ]
 
 let shop: TestStore
 beforeAll(async () => {
   shop = await newStore()
-  const category = await categoriesApi.createMany(shop.owner, ['أغذية'])
+  const category = await categoriesApi.createMany(shop.owner, ['أغذية ١'])
   for (const product of goods) await newProduct(shop, { ...product, category_id: category[0]?.id })
 })
 
@@ -36,31 +38,39 @@ const stored = async () =>
     .map(({ updated_at: _, label_changed_at: __, ...product }) => product)
     .toSorted((one, other) => one.id.localeCompare(other.id))
 
-const analyze = async ({ owner }: TestStore, text: string) =>
-  analyzeProductImport(text, {
+async function analyze({ owner }: TestStore, file: Blob) {
+  const { text, isLossy } = await readText(file)
+  const store = {
     products: await productsApi.forImport(owner),
-    categories: ['أغذية'],
+    categories: ['أغذية ١'],
     taxRate: () => 15,
-  })
+  }
+  return analyzeProductImport(text, store, { isLossy })
+}
 
 async function write({ owner }: TestStore, analysis: ProductImportAnalysis) {
   const started = await startImport(owner, analysis, 'set')
   return runProductImport(owner, analysis, started, importStart(), () => undefined)
 }
 
-const importFile = async (text: string) => write(shop, await analyze(shop, text))
+const importFile = async (file: Blob) => write(shop, await analyze(shop, file))
 
 it.each(allComputers)('a catalogue comes back whole from a spreadsheet: %s', async (computer) => {
   const before = await stored()
   const exported = toCsv(productsFile(await productsApi.all(shop.owner), everyColumn))
-  const text = await readTextFile(savedAgain(exported, computer))
-  expect(await importFile(text)).toMatchObject({ created: 0, updated: goods.length, failed: [] })
+  const saved = savedAgain(exported, computer)
+  expect(await importFile(saved)).toMatchObject({ created: 0, updated: goods.length, failed: [] })
   expect(await stored()).toEqual(before)
 
   // Opened and saved once more, codes are lost that no one can restore: their rows are refused, and nothing is changed.
-  const { created, failed } = await importFile(await readTextFile(savedAgain(text, computer)))
+  const { created, failed } = await importFile(savedAgain((await readText(saved)).text, computer))
   expect(created).toBe(0)
-  expect(failed.map(({ name }) => name).toSorted()).toEqual(['زيت، "بكر"', 'سكر', 'شاي', 'قميص'])
+  expect(failed.map(({ name }) => name.split(' - ')[0]).toSorted()).toEqual([
+    'زيت، "بكر"',
+    'سكر',
+    'شاي',
+    'قميص',
+  ])
   expect(await stored()).toEqual(before)
   expect(await shop.owner.count('stock_adjustments')).toBe(0)
 })
@@ -69,8 +79,8 @@ it('leaves sold what is sold after the preview, and makes a list that two people
   const store = await newStore()
   const tea = await newProduct(store, { name: 'شاي', barcode: '1', stock_qty: 9 })
   const added = Array.from({ length: 300 }, (_, index) => `منتج ${index},${1000 + index},1`)
-  const text = ['الاسم,الباركود,الكمية', 'شاي,1,9', ...added].join('\n')
-  const previews = [await analyze(store, text), await analyze(store, text)]
+  const file = new Blob([['الاسم,الباركود,الكمية', 'شاي,1,9', ...added].join('\n')])
+  const previews = [await analyze(store, file), await analyze(store, file)]
   const sold = { product_id: tea.id, type: 'remove', quantity: 2, reason: null } as const
   await store.owner.rpc('post_stock_adjustment', { p_adj: sold })
 
@@ -79,4 +89,35 @@ it('leaves sold what is sold after the preview, and makes a list that two people
   expect(await store.owner.count('products')).toBe(301)
   const [kept] = await store.owner.select('products', { filters: { id: `eq.${tea.id}` } })
   expect(kept).toMatchObject({ stock_qty: 7 })
+})
+
+it('a supplier’s list that comes again makes nothing twice, and changes no name', async () => {
+  const store = await newStore()
+  const list = [
+    'كود الصنف,الصنف,اللون,المقاس,الكمية,السعر (Incl. VAT)',
+    'S-1,قميص قطن,أبيض,L,5,11.50',
+    'S-2,قميص قطن,أبيض,XL,6,11.50',
+    ',صافي القيمة,,,11,110',
+    ',ضريبة القيمة المضافة,,,,16.5',
+  ]
+  for (const first of [0, 1]) {
+    const lines = list.map((line) => line.split(',').slice(first).join(','))
+    const name = (line: string) => (first ? line.replace('قميص', 'معطف') : line)
+    const file = new Blob([lines.map(name).join('\n')])
+    expect(await write(store, await analyze(store, file))).toMatchObject({ created: 2, failed: [] })
+    const made = await productsApi.all(store.owner)
+    expect(await write(store, await analyze(store, file))).toMatchObject({ created: 0, updated: 2 })
+    const names = (products: typeof made) => products.map((one) => [one.name, one.sell_price, one.stock_qty])
+    expect(names(await productsApi.all(store.owner))).toEqual(names(made))
+  }
+  const products = await store.owner.select('products', {
+    select: 'name,barcode,sell_price',
+    order: 'name.asc',
+  })
+  expect(products).toEqual([
+    { name: 'قميص قطن - أبيض - L', barcode: 'S-1', sell_price: 10 },
+    { name: 'قميص قطن - أبيض - XL', barcode: 'S-2', sell_price: 10 },
+    { name: 'معطف قطن - أبيض - L', barcode: null, sell_price: 10 },
+    { name: 'معطف قطن - أبيض - XL', barcode: null, sell_price: 10 },
+  ])
 })

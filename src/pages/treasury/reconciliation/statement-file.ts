@@ -1,6 +1,7 @@
 import { parseImportNumber, writesDecimalCommas } from '#src/core/import-numbers.ts'
 import { roundMoney } from '#src/core/rounding.ts'
-import { directionMarks, parseCsvText } from '#src/ui/read-csv.ts'
+import { directionMarks } from '#src/core/telephone.ts'
+import { parseCsvText } from '#src/ui/read-csv.ts'
 import { readDateCell, writesMonthFirst } from '#src/ui/read-date.ts'
 
 export interface ParsedStatementLine {
