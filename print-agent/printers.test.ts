@@ -47,6 +47,14 @@ it.skipIf(!hasOwnNetwork)('prints on a network printer (needs Linux with unshare
   await post(join(folder, 'agent'), '/kick', { pin: 0, printerHost: '192.168.1.200' })
   expect(readFileSync(join(folder, 'paper')).toString('hex')).toBe('1b700019fa')
 
+  // The till goes on at once, and what the printer reports meanwhile is listened to until it has the last line.
+  const long = receipt.subarray(0, 300_000)
+  const slow = { ...target, printerPort: 9102, dataBase64: long.toString('base64') }
+  expect(await post(join(folder, 'agent'), '/print', slow)).toMatchObject({ ok: true })
+  expect(existsSync(join(folder, 'slow-paper'))).toBe(false)
+  await vi.waitFor(() => expect(existsSync(join(folder, 'slow-paper'))).toBe(true), 10_000)
+  expect(readFileSync(join(folder, 'slow-paper')).equals(long)).toBe(true)
+
   expect(await post(join(folder, 'agent'), '/print', { ...target, printerPort: 9101 })).toMatchObject({
     ok: false,
     error: expect.stringContaining('ECONNREFUSED'),

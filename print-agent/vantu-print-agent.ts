@@ -349,25 +349,29 @@ export async function sendTcpRaw(host: string, port: number, bytes: Buffer, time
   }
 }
 
+/** A long receipt in several copies takes about so long on a slow printer. In milliseconds. */
+const slowestPrint = 60_000
+
+/** Answers a second after the last byte has left, or as soon as the printer closes its side: many never do. */
 function sendOnce(host: string, port: number, bytes: Buffer, timeoutMs: number): Promise<void> {
   return new Promise((resolve, reject) => {
     const socket = connect({ host, port, lookup: lookUpPrinter, timeout: timeoutMs })
-    let closing: NodeJS.Timeout | undefined
-    const finish = (error?: Error) => {
-      clearTimeout(closing)
-      socket.destroy()
-      if (error) reject(error)
-      else resolve()
-    }
-    socket.on('timeout', () => finish(new Error(`انتهت مهلة الاتصال بالطابعة ${host}:${port}`)))
-    socket.on('error', finish)
-    socket.on('close', () => finish(socket.writableFinished ? undefined : new Error('فشل الاتصال بالطابعة')))
-    // Printers send their state back. Left unread, it would break the connection under a receipt still on its way.
-    socket.resume()
-    socket.end(bytes, () => {
-      // Many printers never close their side.
-      closing = setTimeout(finish, 1000)
+    const timers: NodeJS.Timeout[] = []
+    socket.on('timeout', () => socket.destroy(new Error(`انتهت مهلة الاتصال بالطابعة ${host}:${port}`)))
+    socket.on('error', reject)
+    socket.on('close', () => {
+      for (const timer of timers) clearTimeout(timer)
+      if (socket.writableFinished) resolve()
+      else reject(new Error('فشل الاتصال بالطابعة'))
     })
+    socket.on('finish', () => {
+      socket.setTimeout(0)
+      timers.push(setTimeout(resolve, 1000))
+      // The receipt may still be on its way. Printers report their state, and what nobody listens to breaks the connection.
+      timers.push(setTimeout(() => socket.destroy(), slowestPrint))
+    })
+    socket.resume()
+    socket.end(bytes)
   })
 }
 

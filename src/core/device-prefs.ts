@@ -16,7 +16,7 @@ export type DevicePrefs = {
   densityTouched: boolean
   autoPrint: boolean
   printTransport: PrintTransport
-  /** 58 or 80. */
+  /** 58 or 80, or the number that stands for printers with other dots. */
   paperWidthMm: number
   openCashDrawer: boolean
   printBridgeUrl: string

@@ -21,9 +21,12 @@ const startsInArabic = new RegExp(String.raw`^\P{L}*${arabicLetter}`, 'u')
 
 /** `011 - 4657788` is one number. */
 const hyphen = String.raw`(?<!(?<!\S|\d\s)\(?[+0]\d{1,4}\)?(?: - \d{1,3})?) - | - (?!\d[\d -]{3})`
+const clock = String.raw`\d{1,2}:\d\d(?: ?[AaPp][Mm])?`
+/** `9:00 - 22:00` is one value, unless a day or another time stands beside it. */
+const notInHours = String.raw`(?!(?<=(?<!\d|/\d{1,4} |[–-] ?)${clock}) - ${clock}(?! ?[–-]))`
 const joints: Record<Direction, RegExp> = {
-  rtl: new RegExp(`( [—·|←] |:? / |${hyphen}|[:،؛] )`),
-  ltr: new RegExp(`( [—·|→] |:? / |${hyphen}|[:،؛,] )`),
+  rtl: new RegExp(`(${notInHours}(?: [—·|←] |:? / |${hyphen}|[:،؛] ))`),
+  ltr: new RegExp(`(${notInHours}(?: [—·|→] |:? / |${hyphen}|[:،؛,] ))`),
 }
 /** One whose other half stands in another value, as in `Cheese (5 ← 7)`. */
 const halfBracket = /( ?\((?=[^()]*$)|(?<=^[^()]*)\)$)/
@@ -80,14 +83,16 @@ const sign = String.raw`(?:(?<!\S)[+−] ?|(?<![^\s(])[+-])`
 const currency = String.raw`(?:[\u20C1$]|${arabicLetter}\.${arabicLetter}(?!\p{L}))`
 const dayWithTime = String.raw`\d+/\d+/\d+ \d{1,2}:\d\d`
 const telephone = String.raw`\(?\d+\)?(?:[ -]\d{2,})+(?<=(?:\d[ ()-]*){7})`
-const span = String.raw`\d[\d.,:/]*(?:[-–—]| – )\d[\d.,:/]*`
+const span = String.raw`${clock} - ${clock}|\d[\d.,:/]*(?:[-–—]| – )\d[\d.,:/]*`
 const percentage = `${number} ?[%٪]`
-const withUnit = String.raw`${number} ?\p{Script=Latin}+`
+const withUnit = String.raw`${number} ?(?:(?:° ?)?\p{Script=Latin}+|°)`
+/** `1 1/2` as well. */
+const length = String.raw`(?:\d+[ -](?=\d+/|\p{No}))?(?:\d+/\d+|${number})`
 
 const figures = new RegExp(
   String.raw`(?<![\p{Script=Latin}\d\p{No}.,:/-])(?:` +
     `(?<amount>${sign}?${number} ?${currency})|` +
-    `(?<inches>(?<!["”″])${number}["”″])|` +
+    `(?<inches>(?<!["”″])${length}["”″])|` +
     `${sign}?(?:${dayWithTime}|${telephone}|${span}|${percentage}|${withUnit})|${sign}${number}` +
     `)(?=(?<next> ${number} ?${arabicLetter})|)`,
   'gu',
@@ -98,7 +103,7 @@ const withFigures = (value: string): string =>
   value.replace(figures, (found, amount?: string, inches?: string, next?: string) =>
     amount
       ? isolates.ltr + amount + isolateEnd
-      : `\u200E${found}${inches ? '\u200E' : ''}${next ? '\u200F' : ''}`,
+      : `\u200E${unbroken(found)}${inches ? '\u200E' : ''}${next ? '\u200F' : ''}`,
   )
 
 /** Lines that a marked text was broken into: each runs as the whole does, whatever it begins with. */
@@ -119,3 +124,7 @@ function stillOpen(text: string): string {
   if (!letter) return open
   return open + (letter === '\u200F' || hasArabic.test(letter) ? '\u200F' : '\u200E')
 }
+
+/** Hours would lose their order at the end of a line. */
+const unbroken = (figure: string): string =>
+  figure.includes(' - ') ? figure.replaceAll(' ', '\u00A0') : figure

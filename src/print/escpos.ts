@@ -28,8 +28,14 @@ export const drawerKickBytes = Uint8Array.of(esc, 0x70, 0, 25, 250)
 export const escPosCutBytes = Uint8Array.of(gsByte, 0x56, 0)
 export const escPosFeedBytes = (lines: number): Uint8Array => Uint8Array.of(esc, 0x64, lines)
 
-/** At 8 dots a millimetre, less the edges that no print head reaches. */
-export const printerDotsForPaper = (paperWidthMm: number): number => (paperWidthMm <= 58 ? 384 : 576)
+/** Stands for paper of 80 mm in printers with 180 dots an inch. */
+export const coarsePaperWidth = 72
+
+/** At 203 dots an inch otherwise, less the edges that no print head reaches. */
+export function printerDotsForPaper(paperWidthMm: number): number {
+  if (paperWidthMm === coarsePaperWidth) return 512
+  return paperWidthMm <= 58 ? 384 : 576
+}
 
 /** A whole job from a picture. */
 export function rgbaToEscPos(

@@ -7,6 +7,7 @@ import { createPrintAgentServer } from '../../print-agent/vantu-print-agent.ts'
 import { kickDrawerByTransport, printSale, printTestReceipt } from './print-sale.ts'
 import type { PrintSaleOptions, ReceiptModel } from './receipt-model.ts'
 import { printRawViaBridge } from './transports/print-agent.ts'
+import { pairedUsbPrinterName } from './transports/usb-printer.ts'
 
 /** Node can't draw: the job says by itself what it would do. */
 vi.mock('./receipt-raster.ts', () => ({
@@ -189,6 +190,14 @@ it('prints over USB through the first bulk way out', async () => {
   await printSale(...sale())
   expect(steps).toEqual(['open', 'claim 1', 'select 1 1', 'out 3', 'release 1', 'close'])
   expect(printed).toEqual(['INV-1'])
+})
+
+it('says who has a USB printer that the browser may not open, and calls it no ready one', async () => {
+  const open = () => Promise.reject(new DOMException('Access denied.', 'SecurityError'))
+  withDevice('usb', { getDevices: async () => [{ productName: 'XP-80', open }] })
+  useDevicePrefs.setState({ printTransport: 'usb' })
+  await expect(printSale(...sale())).rejects.toThrow('«وكيل الطباعة الصامتة»')
+  expect(await pairedUsbPrinterName()).toBeNull()
 })
 
 it.each([

@@ -171,7 +171,6 @@ const papers: Record<PaperSize, Paper> = {
 const fontSizeOf = ({ paperSize, templateOptions }: ReceiptContext) =>
   9 * papers[paperSize].fontScale * (templateOptions?.fontScale ?? 1)
 
-/** Every rule but the page's begins at the receipt: on phones it shares a page with the application. */
 export function receiptCss(context: ReceiptContext): string {
   const { paperSize, template } = context
   const paper = papers[paperSize]

@@ -84,7 +84,9 @@ async function layOutReceipt(
   await loadReceiptFonts()
   const width = printerDotsForPaper(paperWidthMm)
   const layout = new ReceiptLayout(width, receiptDirection(context.lang))
-  const large = Math.round((width > 384 ? 22 : 19) * (context.templateOptions?.fontScale ?? 1))
+  // As large on paper whatever the printer's dots are; a narrow roll has somewhat smaller letters.
+  const size = width > 384 ? Math.round((22 / 576) * width) : 19
+  const large = Math.round(size * (context.templateOptions?.fontScale ?? 1))
   const sizes = { large, small: Math.round(large * 0.85) }
   for (const block of blocks) place(layout, block, sizes)
   layout.y += 6

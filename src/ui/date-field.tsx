@@ -5,7 +5,6 @@ import { classNames } from './class-names.ts'
 import { FieldFrame, fieldWiring } from './fields.tsx'
 import { Icon } from './icon.tsx'
 import { readDate } from './read-date.ts'
-import { watchForScans } from './scan-guard.ts'
 
 export interface DateFieldProps {
   label?: ReactNode
@@ -67,10 +66,7 @@ export function DateField({ label, value, onChange, error, hint, className, ...r
           placeholder="____/__/__"
           value={typed ?? (value ? formatDate(value) : '')}
           onChange={(event) => type(event.target.value)}
-          onFocus={(event) => {
-            watchForScans()
-            event.target.select()
-          }}
+          onFocus={(event) => event.target.select()}
           onBlur={() => {
             if (unread) setLeft(true)
             else setTyped(null)

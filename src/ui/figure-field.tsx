@@ -3,7 +3,6 @@ import { useMoney } from '#src/core/app-store.ts'
 import { classNames } from './class-names.ts'
 import { FieldFrame, fieldWiring } from './fields.tsx'
 import { type FigureKind, figureAtRest, figureFault } from './figure-at-rest.ts'
-import { watchForScans } from './scan-guard.ts'
 
 export interface FigureInputProps extends Omit<ComponentProps<'input'>, 'value' | 'ref'> {
   /** The text as typed, for `parseNumber`. */
@@ -83,7 +82,6 @@ export function FigureBox({
         onChange?.(event)
       }}
       onFocus={(event) => {
-        watchForScans()
         setWriting(true)
         onFocus?.(event)
       }}

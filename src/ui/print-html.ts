@@ -96,22 +96,24 @@ function printInFrame(html: string, timeoutMs: number): Promise<void> {
 const mountId = '__vantu_print_mount__'
 const printingClass = 'is-printing-doc'
 
-/** Phones print hidden frames badly, so the document takes the page's place while the page is printed. */
+/**
+ * Phones print hidden frames badly, so the document takes the page's place while the page is printed. It stands in a shadow
+ * tree, since neither's styles are meant for the other.
+ */
 export function printViaMount(html: string, timeoutMs: number): Promise<void> {
   document.getElementById(mountId)?.remove()
-  const { styles, bodyHtml, dir } = splitPrintDocument(html)
+  const { pageStyles, styles, bodyHtml, dir } = splitPrintDocument(html)
   const mount = document.createElement('div')
   mount.id = mountId
-  mount.dir = dir
   mount.ariaHidden = 'true'
   const style = document.createElement('style')
   style.textContent = `@media screen { #${mountId} { display: none } }
 @media print { body.${printingClass} > :not(#${mountId}) { display: none !important } }
-${styles}`
-  const inner = document.createElement('div')
-  inner.className = '__vantu_print_inner__'
-  inner.innerHTML = bodyHtml
-  mount.append(style, inner)
+${pageStyles}`
+  mount.append(style)
+  const inside = mount.attachShadow({ mode: 'open' })
+  inside.innerHTML = `<style>:host { all: initial; display: block }
+${styles}</style><div id="${mountId}" dir="${dir}">${bodyHtml}</div>`
   document.body.append(mount)
   document.body.classList.add(printingClass)
 
@@ -144,16 +146,18 @@ ${styles}`
 }
 
 /** A document's parts, with what it says of its body said of the mount. */
-export function splitPrintDocument(html: string): { styles: string; bodyHtml: string; dir: 'rtl' | 'ltr' } {
-  const styles = [...html.matchAll(/<style[^>]*>([\s\S]*?)<\/style>/gi)].map(([, rules = '']) =>
-    rules.replace(/(^|[\s{};])(?:html\s*,?\s*)?body(?=\s*\{)/gi, `$1#${mountId}`),
-  )
+export function splitPrintDocument(html: string) {
+  const all = [...html.matchAll(/<style[^>]*>([\s\S]*?)<\/style>/gi)].map(([, rules]) => rules).join('\n')
   const body = /<body[^>]*>([\s\S]*)<\/body>/i.exec(html)?.[1] ?? html
   return {
-    styles: styles.join('\n'),
+    /** What browsers read only beside the page's own: fonts, and the size of the paper. */
+    pageStyles: (all.match(ofPage) ?? []).join('\n'),
+    styles: all.replace(ofPage, '').replace(/(^|[\s{};])(?:html\s*,?\s*)?body(?=\s*\{)/gi, `$1#${mountId}`),
     bodyHtml: body.replace(/<script[\s\S]*?<\/script>/gi, ''),
     dir: /<html[^>]*\bdir=["']?ltr/i.test(html) ? 'ltr' : 'rtl',
   }
 }
+
+const ofPage = /@(?:font-face|page)\b[^{]*\{[^{}]*\}/gi
 
 const rest = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))

@@ -89,7 +89,7 @@ export function ProductSearchPicker<Product extends PickerProduct, Unit = unknow
       {({ product }) => (
         <>
           <span className="flex min-w-0 flex-col sm:flex-row sm:items-center sm:gap-3">
-            <Name>{product.name}</Name>
+            <Name className="name-lines">{product.name}</Name>
             {product.barcode && (
               <span className="num w-fit font-mono text-2xs text-secondary">{product.barcode}</span>
             )}
@@ -168,7 +168,7 @@ function PickList<Product extends PickerProduct>({
       className="flex min-h-12 w-full items-center gap-3 rounded-lg px-2 py-1.5 text-start text-sm -outline-offset-2 hover:bg-surface-variant"
     >
       <span className="min-w-0 flex-1">
-        <Name className="block font-bold">{product.name}</Name>
+        <Name className="name-lines block font-bold">{product.name}</Name>
         {product.barcode && (
           <span className="num block w-fit text-2xs text-secondary">{product.barcode}</span>
         )}

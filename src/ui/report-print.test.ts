@@ -38,9 +38,10 @@ it('says whose report it is, of when and how long', () => {
 })
 
 it('takes a document apart for printing inside the page', () => {
-  const { styles, bodyHtml, dir } = splitPrintDocument(
-    '<html dir="ltr"><head><style>html, body { margin: 0 } .body { color: red }</style></head><body class="a">x<script>alert(1)</script></body></html>',
+  const { pageStyles, styles, bodyHtml, dir } = splitPrintDocument(
+    '<html dir="ltr"><head><style>@page { margin: 0 }html, body { margin: 0 } .body { color: red }</style></head><body class="a">x<script>alert(1)</script></body></html>',
   )
+  expect(pageStyles).toBe('@page { margin: 0 }')
   expect(styles).toBe('#__vantu_print_mount__ { margin: 0 } .body { color: red }')
   expect(bodyHtml).toBe('x')
   expect(dir).toBe('ltr')

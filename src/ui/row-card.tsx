@@ -13,7 +13,7 @@ export interface RowCardProps {
 export const RowCard = ({ title, notes, end, actions }: RowCardProps) => (
   <div className="flex items-center gap-3">
     <div className="min-w-0 flex-1">
-      <div className="flex min-w-0 font-semibold">{title}</div>
+      <div className="name-lines flex min-w-0 font-semibold">{title}</div>
       <div className="flex flex-wrap items-center gap-x-2 text-secondary text-xs">{notes}</div>
     </div>
     {end && <div className="shrink-0">{end}</div>}

@@ -1,5 +1,6 @@
 import { expect, test } from '@playwright/test'
 import { keptOnDevice } from '#tests/harness/device.ts'
+import { asOnOlderTablets } from '#tests/harness/older-browser.ts'
 import { routeFromNow } from '#tests/harness/route.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
 import { newStore } from '#tests/harness/store.ts'
@@ -21,6 +22,7 @@ test('bad rows are mended in the file, and the import goes on where the line bro
       buffer: Buffer.from(`\uFEFF${[head, ...rows, ...many].join('\r\n')}`),
     })
 
+  await asOnOlderTablets(page)
   await page.goto(`${store.address}/${store.slug}pos/products`)
   await signIn(page, store)
   await keptOnDevice(page)

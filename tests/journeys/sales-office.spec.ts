@@ -1,5 +1,6 @@
 import { expect, type Page } from '@playwright/test'
 import { faultsInBooks } from '#tests/harness/books.ts'
+import { asOnOlderTablets } from '#tests/harness/older-browser.ts'
 import { printedText } from '#tests/harness/printed-text.ts'
 import { signIn } from '#tests/harness/sign-in.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
@@ -7,6 +8,7 @@ import { newProduct, saleOf, sell } from '#tests/harness/till.ts'
 import { sell as sellAtTill, test } from './till/shop.ts'
 
 async function openPage(page: Page, store: TestStore, path: string): Promise<void> {
+  await asOnOlderTablets(page)
   await page.goto(`${store.address}/${store.slug}pos${path}`)
   await signIn(page, store)
 }

@@ -13,7 +13,7 @@ test.describe('lines of a document', () => {
   test('an entry is written without a mouse, and Enter never posts it', async ({ page }) => {
     await open(page, 'show=entry')
     await field(page, 'الحساب 3').focus()
-    await page.keyboard.type('1103')
+    await page.keyboard.type('1103', { delay: 60 }) // Not a scanner.
     await page.keyboard.press('Enter') // Picks the account and goes on.
     await expect(field(page, 'مدين 3')).toBeFocused()
     await page.keyboard.type('٢٥٠٠٫٥')

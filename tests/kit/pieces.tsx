@@ -31,6 +31,7 @@ import { QueryBody } from '#src/ui/query-body.tsx'
 import { QueryCard } from '#src/ui/query-card.tsx'
 import type { QueryState } from '#src/ui/query-state.tsx'
 import { printedText } from '#src/ui/report-print.ts'
+import { watchForScans } from '#src/ui/scan-guard.ts'
 import { SegmentedControl, Tabs } from '#src/ui/segmented.tsx'
 import { Stepper } from '#src/ui/stepper.tsx'
 import { CompactTable, DialogSums, SectionTitle, ShownOfTotal, SummaryRow } from '#src/ui/summary.tsx'
@@ -833,6 +834,7 @@ function PiecesKit() {
   )
 }
 
+watchForScans()
 const root = document.getElementById('root')
 if (root) {
   createRoot(root).render(

@@ -48,6 +48,11 @@ test('finds the agent of this computer, prints a test on a printer of its list a
   expect(jobs[0]?.bytes.subarray(0, 8).toString('hex')).toBe('1b401d7630004800')
   expect(jobs[1]?.bytes.toString('hex')).toBe('1b700019fa')
 
+  // At 180 dots an inch the same paper has 512.
+  await page.getByLabel('عرض الورق الحراري').selectOption({ label: '80 مم — 512 نقطة' })
+  await page.getByRole('button', { name: 'اختبار الطباعة' }).click()
+  await expect.poll(() => jobs[2]?.bytes.subarray(0, 8).toString('hex')).toBe('1b401d7630004000')
+
   // What was chosen holds without saving.
   await page.reload()
   await expect(page.getByLabel('الطابعة المختارة للطباعة التلقائية الصامتة')).toHaveValue('XP-80C')

@@ -69,7 +69,7 @@ function tornApart(texts: readonly string[], width: number): string[] {
     const ordered = inReadingOrder(text, page)
     main.style.cssText += `; width: ${width}px; white-space: pre-wrap`
     main.textContent = ordered
-    const lines = Object.values(Object.groupBy(lettersOf(main), ({ y }) => y)) as Place[][]
+    const lines = [...Map.groupBy(lettersOf(main), ({ y }) => y).values()]
     let rest = ordered
     const broken = lines.map((line) => {
       let end = 0

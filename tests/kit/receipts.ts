@@ -11,7 +11,7 @@ import { receiptSamples, sampleOptions } from './receipt-samples.ts'
 /**
  * One receipt as a page and as a thermal printer prints it, beside each other. `?sample=grocery|pharmacy|dear|long`; every
  * other word of the address is a setting of the store: `?paper_size=58&receipt_lang=both`. `?font=1.4` is the
- * template's, `?signed=…` the code of a signed invoice, and `?bars` prints its number as a barcode.
+ * template's, `?width=72` the printer's, `?signed=…` the code of a signed invoice, and `?bars` prints its number as a barcode.
  */
 const address = new URLSearchParams(location.search)
 const receipt = receiptSamples[address.get('sample') ?? 'grocery']
@@ -37,7 +37,8 @@ frame.onload = () => {
   frame.style.height = `${frame.contentDocument?.documentElement.scrollHeight}px`
 }
 
-const job = await receiptToEscPos(receipt, context, context.paperSize === '58' ? 58 : 80)
+const paperWidth = Number(address.get('width') ?? (context.paperSize === '58' ? 58 : 80))
+const job = await receiptToEscPos(receipt, context, paperWidth)
 const { width, height, dots } = printOnThermal(job)
 const paper = document.createElement('canvas')
 Object.assign(paper, { width, height })

@@ -4,7 +4,7 @@ import { byCourse, type DineOrderItem, orderTypes, shownTable } from '#src/domai
 import { Button, IconButton } from '#src/ui/button.tsx'
 import { classNames } from '#src/ui/class-names.ts'
 import { Icon } from '#src/ui/icon.tsx'
-import { Name } from '#src/ui/name.tsx'
+import { InOrder, Name } from '#src/ui/name.tsx'
 import { Badge } from '#src/ui/notice.tsx'
 import type { QueuedOrder } from './kitchen-queue.ts'
 import {
@@ -100,8 +100,8 @@ export function KitchenOrderCard(props: KitchenOrderCardProps) {
           </section>
         ))}
         {order.notes && (
-          <p className="rounded-lg bg-warning-light px-3 py-1.5 font-bold text-base text-warning-ink">
-            <Name joined>{order.notes}</Name>
+          <p className="whitespace-pre-line rounded-lg bg-warning-light px-3 py-1.5 font-bold text-base text-warning-ink">
+            <InOrder>{order.notes}</InOrder>
           </p>
         )}
       </div>
@@ -138,25 +138,25 @@ function Dish({ item, busy, onMark }: DishProps) {
   return (
     <li className="flex items-center gap-2 px-1 py-1.5">
       <b className="num min-w-10 font-black text-2xl 2xl:text-3xl">×{formatQty(item.quantity)}</b>
-      <span className="flex min-w-0 flex-1 flex-col items-start">
-        <Name
-          joined
+      {/* Whole, however long: nobody in the kitchen can point at what is cut. */}
+      <span className="flex min-w-0 flex-1 flex-col whitespace-pre-line break-words">
+        <span
           className={classNames(
             'text-xl leading-tight 2xl:text-2xl',
             isCooking ? 'font-extrabold' : 'text-secondary',
           )}
         >
-          {item.product_name}
-        </Name>
+          <InOrder>{item.product_name}</InOrder>
+        </span>
         {options.length > 0 && (
-          <Name joined className="font-semibold text-base">
-            {options.join('، ')}
-          </Name>
+          <span className="font-semibold text-base">
+            <InOrder>{options.join('، ')}</InOrder>
+          </span>
         )}
         {item.notes && (
-          <Name joined className="font-bold text-base text-danger">
-            {item.notes}
-          </Name>
+          <span className="font-bold text-base text-danger">
+            <InOrder>{item.notes}</InOrder>
+          </span>
         )}
       </span>
       <Button disabled={busy} onClick={() => onMark(isCooking ? 'ready' : 'preparing')} className="min-h-11">

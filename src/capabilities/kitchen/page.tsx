@@ -12,7 +12,7 @@ import { Button } from '#src/ui/button.tsx'
 import { Card, Page, PageHeader } from '#src/ui/card.tsx'
 import { FilterChip, ScrollRow } from '#src/ui/chips.tsx'
 import { Icon } from '#src/ui/icon.tsx'
-import { Name } from '#src/ui/name.tsx'
+import { InOrder, Name } from '#src/ui/name.tsx'
 import { Badge, Notice } from '#src/ui/notice.tsx'
 import { QueryBody } from '#src/ui/query-body.tsx'
 import { RefreshButton } from '#src/ui/refresh-button.tsx'
@@ -175,11 +175,13 @@ function PreordersDue() {
             <b className="num">{order.order_number}</b>
             <Name>{order.customer_name || '—'}</Name>
             <b className="num text-lg">{formatTime(order.due_at)}</b>
-            <Name joined className="min-w-0 flex-1 font-semibold">
-              {order.order_items
-                .map((item) => `${formatQty(item.quantity)}× ${item.product_name}`)
-                .join('، ')}
-            </Name>
+            <span className="min-w-60 flex-1 font-semibold">
+              <InOrder>
+                {order.order_items
+                  .map((item) => `${formatQty(item.quantity)}× ${item.product_name}`)
+                  .join('، ')}
+              </InOrder>
+            </span>
             {order.status === 'ready' ? (
               <Badge tone="success">جاهز</Badge>
             ) : order.status === 'in_production' ? (

@@ -15,7 +15,10 @@ export const deviceSettingsTable = {
   print_transport: { ...words('طريقة الطباعة'), usual: () => device().printTransport },
   paper_width_mm: {
     ...words('عرض الورق الحراري'),
-    usual: (stored) => (storeSetting('paper_size', stored) === '58' ? '58' : '80'),
+    usual: (stored) => {
+      const { paperWidthMm } = device()
+      return paperWidthMm === 80 && storeSetting('paper_size', stored) === '58' ? '58' : String(paperWidthMm)
+    },
   },
   serial_baud_rate: { ...words('سرعة المنفذ (بود)'), usual: () => String(device().serialBaudRate) },
   open_cash_drawer: { ...flag('فتح درج النقدية تلقائياً'), usual: () => asFlag(device().openCashDrawer) },

@@ -27,7 +27,6 @@ import { useForm } from '#src/ui/form-dialog.tsx'
 import { Name, shippedName } from '#src/ui/name.tsx'
 import { NoticeBox } from '#src/ui/notice.tsx'
 import { QueryBody } from '#src/ui/query-body.tsx'
-import { watchForScans } from '#src/ui/scan-guard.ts'
 import { SegmentedControl } from '#src/ui/segmented.tsx'
 import { CompactTable, SectionTitle } from '#src/ui/summary.tsx'
 import { CheckRow } from '#src/ui/tick-rows.tsx'
@@ -238,7 +237,6 @@ function SettingsForm({ loaded }: { loaded: AcctSettings }) {
                 ltr
                 inputMode="numeric"
                 data-figure="amount"
-                onFocus={watchForScans}
                 label="أيام الاستحقاق الافتراضية للبيع الآجل"
                 {...form.field('dueDays')}
                 error={daysFault ?? undefined}

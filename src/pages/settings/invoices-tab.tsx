@@ -11,7 +11,6 @@ import { SectionCard } from '#src/ui/card.tsx'
 import { SelectField, TextAreaField, TextField, ToggleSwitch } from '#src/ui/fields.tsx'
 import { AmountField, QuantityField } from '#src/ui/figure-field.tsx'
 import { NoticeBox } from '#src/ui/notice.tsx'
-import { watchForScans } from '#src/ui/scan-guard.ts'
 import { RadioRows } from '#src/ui/tick-rows.tsx'
 import { controlsOf, currencyOptions, RecordRows, type SettingsFields } from './settings-fields.tsx'
 import { barcodeNumberExample, invoiceNumberExample } from './settings-form.ts'
@@ -25,7 +24,7 @@ const receiptDesigns: Readonly<Record<string, { icon: IconName; hint: string }>>
   detailed: { icon: 'checklist', hint: 'كل التفاصيل' },
 }
 
-const numeric = { ltr: true, inputMode: 'numeric', 'data-figure': 'amount', onFocus: watchForScans } as const
+const numeric = { ltr: true, inputMode: 'numeric', 'data-figure': 'amount' } as const
 
 export function InvoicesTab(fields: SettingsFields) {
   const { form, set } = fields

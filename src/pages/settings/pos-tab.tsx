@@ -7,7 +7,6 @@ import { maxQuickKeys, parseQuickKeys, quickKeysKey } from '#src/domain/catalogu
 import { SectionCard } from '#src/ui/card.tsx'
 import { SelectField, TextField, ToggleSwitch } from '#src/ui/fields.tsx'
 import { NoticeBox } from '#src/ui/notice.tsx'
-import { watchForScans } from '#src/ui/scan-guard.ts'
 import { controlsOf, type SettingsFields } from './settings-fields.tsx'
 import { weightFormatFromForm } from './settings-form.ts'
 import { weightBarcodePreview } from './weight-barcode-preview.ts'
@@ -41,12 +40,7 @@ function WeightBarcodeSection(fields: SettingsFields) {
   const { field, toggle } = controlsOf(fields)
   const { subunitAr } = useCountry()
   const preview = weightBarcodePreview(weightFormatFromForm(fields.form))
-  const numeric = {
-    ltr: true,
-    inputMode: 'numeric',
-    'data-figure': 'amount',
-    onFocus: watchForScans,
-  } as const
+  const numeric = { ltr: true, inputMode: 'numeric', 'data-figure': 'amount' } as const
   const isWeight = fields.form.weight_value_kind === 'weight'
   return (
     <SectionCard icon="balance" tone="warning" title="باركود الوزن / السعر المدمج">

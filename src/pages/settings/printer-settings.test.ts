@@ -11,13 +11,13 @@ beforeEach(() => {
 
 it('keeps how the device prints when one setting is changed', () => {
   // As the desktop shell begins, or as a recovery copy left it: nothing was ever set here.
-  useDevicePrefs.setState({ printTransport: 'bridge', printerName: '__default__', printerIp: '10.0.0.9' })
+  const kept = { printerName: '__default__', printerIp: '10.0.0.9', paperWidthMm: 72 }
+  useDevicePrefs.setState({ printTransport: 'bridge', ...kept })
   applyDevicePrintSettings({ ...settingsFormFromStore({}), auto_print: true })
   expect(useDevicePrefs.getState()).toMatchObject({
     autoPrint: true,
     printTransport: 'bridge',
-    printerName: '__default__',
-    printerIp: '10.0.0.9',
+    ...kept,
   })
   expect(settingsFormFromStore({})).toMatchObject({ auto_print: true, print_transport: 'bridge' })
 })

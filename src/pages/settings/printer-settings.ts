@@ -3,6 +3,7 @@ import { type PrintTransport, useDevicePrefs } from '#src/core/device-prefs.ts'
 import { deviceSettingsTable } from '#src/core/settings/device-settings-table.ts'
 import { intOrDefault } from '#src/core/settings/setting-kinds.ts'
 import { deviceSettingKey } from '#src/domain/settings/store-settings.ts'
+import { coarsePaperWidth } from '#src/print/escpos.ts'
 import type { SettingsForm } from './settings-form.ts'
 
 type DeviceKey = keyof typeof deviceSettingsTable
@@ -31,7 +32,7 @@ export function applyDevicePrintSettings(form: PrinterForm): void {
   const { printer_ip, printer_port } = deviceSettingsTable
   device.setAutoPrint(form.auto_print)
   device.setPrintTransport(printTransports.find((known) => known === form.print_transport) ?? 'browser')
-  device.setPaperWidth(form.paper_width_mm === '58' ? 58 : 80)
+  device.setPaperWidth([58, coarsePaperWidth].find((width) => String(width) === form.paper_width_mm) ?? 80)
   device.setOpenCashDrawer(form.open_cash_drawer)
   device.setPrintBridgeUrl(form.print_bridge_url)
   device.setPrinterName(form.printer_name)

@@ -5,6 +5,7 @@ import type { IconName } from '#src/core/icon-names.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { storeSettingsTable } from '#src/core/settings/store-settings-table.ts'
 import { recordDrawer, recordPrintedDrawer } from '#src/print/drawer-log.ts'
+import { coarsePaperWidth } from '#src/print/escpos.ts'
 import { kickDrawerByTransport, printTestReceipt } from '#src/print/print-sale.ts'
 import { hasWebBluetooth } from '#src/print/transports/bluetooth.ts'
 import { hasNativeHardware } from '#src/print/transports/native-hardware.ts'
@@ -96,6 +97,7 @@ const printTransportOptions = (): readonly PrintTransportOption[] => [
 const paperWidthOptions = [
   { value: '58', label: '58 مم — 384 نقطة' },
   { value: '80', label: '80 مم — 576 نقطة' },
+  { value: String(coarsePaperWidth), label: '80 مم — 512 نقطة' },
 ]
 
 const serialBaudRates = ['9600', '19200', '38400', '57600', '115200']

@@ -46,18 +46,24 @@ export async function printRawViaUsb(
   const devices = assertUsb()
   const [granted] = promptNew ? [] : await devices.getDevices()
   const device = granted ?? (await devices.requestDevice({ filters: [{ classCode: printerClass }] }))
-  await device.open()
+  await withWayOut(device, async (endpoint) => {
+    for (let at = 0; at < bytes.length; at += 4096) {
+      const { status } = await device.transferOut(endpoint, bytes.slice(at, at + 4096))
+      if (status !== 'ok') throw new Error('انقطع إرسال الإيصال إلى طابعة USB')
+    }
+  })
+}
+
+async function withWayOut(device: UsbDevice, use: (endpoint: number) => Promise<void>): Promise<void> {
+  await device.open().catch(sayWhoHasIt)
   try {
     if (!device.configuration) await device.selectConfiguration(1)
     const channel = channelOf(device)
     if (!channel) throw new Error('لم يُعثر على منفذ إرسال USB للطابعة الحرارية')
-    await device.claimInterface(channel.interfaceNumber)
+    await device.claimInterface(channel.interfaceNumber).catch(sayWhoHasIt)
     try {
       if (channel.alternate) await device.selectAlternateInterface(channel.interfaceNumber, channel.alternate)
-      for (let at = 0; at < bytes.length; at += 4096) {
-        const { status } = await device.transferOut(channel.endpoint, bytes.slice(at, at + 4096))
-        if (status !== 'ok') throw new Error('انقطع إرسال الإيصال إلى طابعة USB')
-      }
+      await use(channel.endpoint)
     } finally {
       await device.releaseInterface(channel.interfaceNumber).catch(() => undefined)
     }
@@ -65,6 +71,15 @@ export async function printRawViaUsb(
     // A printer that was unplugged is closed.
     await device.close().catch(() => undefined)
   }
+}
+
+/** Where a printer is installed, its driver has it. The browser only says `Access denied`, or that it can't claim it. */
+function sayWhoHasIt(failure: Error): never {
+  if (!['SecurityError', 'NetworkError'].includes(failure.name)) throw failure
+  throw new Error(
+    'الطابعة مثبّتة على هذا الجهاز، فلا يستطيع المتصفح فتحها مباشرة — اختر «وكيل الطباعة الصامتة» ثم اسم الطابعة',
+    { cause: failure },
+  )
 }
 
 /** The first way out for long jobs. */
@@ -86,16 +101,22 @@ function usbDeviceLabel({ manufacturerName, productName, vendorId, productId }: 
   return `طابعة USB (${code(vendorId)}:${code(productId)})`
 }
 
-/** The printer that this browser may use already. */
+/** The printer that this browser may use already, and can. */
 export async function pairedUsbPrinterName(): Promise<string | null> {
-  const devices = await usbDevices()
-    ?.getDevices()
-    .catch(() => [])
-  return devices?.[0] ? usbDeviceLabel(devices[0]) : null
+  try {
+    const [device] = (await usbDevices()?.getDevices()) ?? []
+    if (!device) return null
+    await withWayOut(device, async () => undefined)
+    return usbDeviceLabel(device)
+  } catch {
+    // Printing on it says why.
+    return null
+  }
 }
 
 /** Cheap printers don't say that they are printers, so every device may be chosen. The browser remembers the choice. */
 export async function pickUsbPrinter(): Promise<string> {
   const device = await assertUsb().requestDevice({ filters: [{ classCode: printerClass }, {}] })
+  await withWayOut(device, async () => undefined)
   return usbDeviceLabel(device)
 }

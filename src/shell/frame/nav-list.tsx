@@ -60,7 +60,10 @@ export function NavList({ sections, activeKey, groups, onFollow, roomy = false }
             <li key={node.id}>
               <GroupRow group={node} {...{ activeKey, groups, height }} />
               {groups.isOpen(node) && (
-                <ul className="my-1 ms-[18px] flex flex-col gap-px border-border-strong/30 border-s ps-2">
+                <ul
+                  ref={showGroup}
+                  className="my-1 ms-[18px] flex flex-col gap-px border-border-strong/30 border-s ps-2"
+                >
                   {node.items.map((item) => (
                     <li key={item.path}>
                       <NavLink item={item} {...{ activeKey, onFollow, height }} nested />
@@ -74,6 +77,11 @@ export function NavList({ sections, activeKey, groups, onFollow, roomy = false }
       </ul>
     </div>
   ))
+}
+
+/** A group at the lower edge of the menu would open out of sight. */
+function showGroup(list: HTMLElement | null): void {
+  list?.parentElement?.scrollIntoView({ block: 'nearest' })
 }
 
 interface NavLinkProps {

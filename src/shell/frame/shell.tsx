@@ -116,6 +116,8 @@ export function AppShell({ children }: { children: ReactNode }) {
             ref={mainRef}
             className={classNames(
               'relative flex min-h-0 flex-1 flex-col overflow-y-auto bg-background print:block print:overflow-visible',
+              // As high as the bars that pages keep at their edges: the field with the cursor must not lie below one.
+              'scroll-pt-14 scroll-pb-18 max-sm:scroll-pb-28',
               wide &&
                 (isTop
                   ? 'rounded-b-xl border-border border-x border-b'

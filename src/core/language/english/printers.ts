@@ -41,6 +41,7 @@ export const texts: Record<string, string> = {
   'عرض الورق الحراري': 'Thermal paper width',
   '58 مم — 384 نقطة': '58 mm — 384 dots',
   '80 مم — 576 نقطة': '80 mm — 576 dots',
+  '80 مم — 512 نقطة': '80 mm — 512 dots',
   'سرعة المنفذ (بود)': 'Port speed (baud)',
   'اختبار الطباعة': 'Print a test',
   'تم إرسال إيصال الاختبار بنجاح': 'Test receipt sent',
@@ -120,6 +121,8 @@ export const texts: Record<string, string> = {
   'متصفحك لا يدعم WebUSB — استخدم Chrome أو Edge أو وكيل الطباعة المحلي':
     'This browser can’t use a USB printer — use Chrome, Edge or the print agent',
   'لم يُعثر على منفذ إرسال USB للطابعة الحرارية': 'This USB device takes nothing that can be printed',
+  'الطابعة مثبّتة على هذا الجهاز، فلا يستطيع المتصفح فتحها مباشرة — اختر «وكيل الطباعة الصامتة» ثم اسم الطابعة':
+    'The printer is installed on this computer, so the browser can’t open it directly — choose “Silent print agent”, then the printer’s name',
   'انقطع إرسال الإيصال إلى طابعة USB': 'The receipt did not reach the USB printer completely',
   'طابعة USB مرتبطة': 'Linked USB printer',
   'طابعة USB ({}:{})': 'USB printer ({}:{})',

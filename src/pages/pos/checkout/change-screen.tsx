@@ -5,6 +5,7 @@ import { roundMoney } from '#src/core/rounding.ts'
 import { Icon } from '#src/ui/icon.tsx'
 import { Modal } from '#src/ui/modal.tsx'
 import { Notice } from '#src/ui/notice.tsx'
+import { writtenBy } from '#src/ui/scan-watch.ts'
 import { SummaryRow } from '#src/ui/summary.tsx'
 import { TillButton } from '#src/ui/till-button.tsx'
 import { shareLabel } from './checkout-summary.tsx'
@@ -35,14 +36,15 @@ export function ChangeScreen({ sold, onClose }: { sold: SoldCheckout; onClose: (
   const onKey = useEffectEvent((event: KeyboardEvent) => {
     // The press that paid may still be held down.
     if (event.repeat) event.preventDefault()
-    if (event.repeat || event.key.length !== 1 || event.key === ' ') return
+    if (event.repeat || writtenBy(event).trim() === '') return
     if (event.ctrlKey || event.altKey || event.metaKey || event.isComposing) return
     flushSync(onClose)
     // The key is typed into whatever has the focus by now. Where nothing takes it, the page gets it as a scanner's.
     if (document.activeElement?.matches('input, textarea')) return
     event.preventDefault()
-    const { key, code } = event
-    document.body.dispatchEvent(new KeyboardEvent('keydown', { key, code, bubbles: true, cancelable: true }))
+    const { key, code, shiftKey } = event
+    const again = { key, code, shiftKey, bubbles: true, cancelable: true }
+    document.body.dispatchEvent(new KeyboardEvent('keydown', again))
   })
   useEffect(() => {
     const listener = (event: KeyboardEvent) => onKey(event)

@@ -287,6 +287,17 @@ it.each([
   expect(times.map((at) => watch(at, '1')).at(-1)?.isScan).toBe(isScanner)
 })
 
+it.each([
+  ['a scanned code is what the scanner sent', '،400', 'K400', [0, 9, 18, 27, 36], 'K400'],
+  ['a word stays a word', 'شاي', 'ahd', [0, 9, 18, 27], 'شاي'],
+  ['quick fingers write what they write', 'شاي500', 'ahd500', [0, 45, 90, 135, 190, 235, 280], 'شاي500'],
+  ['so do those that reach for Enter', 'شاي500', 'ahd500', [0, 9, 18, 27, 36, 45, 140], 'شاي500'],
+])('while the computer writes Arabic, %s', (_rule, written, sent, times, text) => {
+  const watch = createScanWatch()
+  const runs = times.map((at, place) => watch(at, written[place] ?? 'Enter', sent[place]))
+  expect(runs.at(-1)?.text).toBe(text)
+})
+
 it('counts the second Enter of a scanner to its code, and the next one to whoever presses it', () => {
   const watch = createScanWatch()
   const scan = [...'628100', 'Enter', 'Enter'].map((key, place) => watch(place * 8, key))

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent, useRef } from 'react'
 import { takeScans } from '#src/ui/scan-guard.ts'
-import { isTyped, keyRunOf, scannedPart, scannerKeyPattern } from '#src/ui/scan-watch.ts'
+import { isTyped, keyRunOf, scannedPart, scannerKeyPattern, writtenBy } from '#src/ui/scan-watch.ts'
 import type { TillActions } from '../layout/use-till-actions.ts'
 import type { CodeEntry } from './code-entry.ts'
 import { searchStore } from './search-store.ts'
@@ -20,18 +20,22 @@ export function usePosHotkeys({ inputRef, entry, actions }: Hotkeys): void {
     if (event.ctrlKey || event.altKey || event.metaKey || event.isComposing) return
     const target = event.target as Element
     if (document.activeElement === inputRef.current || target.matches('input, textarea, select')) return
+    const written = writtenBy(event)
+    const isLetter = /^\p{L}/u.test(written)
     // From a match the next name goes on in the search box, whatever its letters.
-    if (target.matches('[data-entry]') && /^\p{L}$/u.test(event.key)) return inputRef.current?.focus()
+    if (target.matches('[data-entry]') && isLetter) return inputRef.current?.focus()
     const { text, isUsed } = searchStore.getState()
     const isEnd = event.key === 'Enter' && text.trim() !== ''
     // On a match that the arrows have come to, Enter adds it, unless something was typed or scanned since.
     if (isEnd && text === entered.current && target.matches('[data-entry]')) return
-    if ((!isEnd && !scannerKeyPattern.test(event.key)) || isDialogOpen()) return
+    // Where the computer writes Arabic, a code's letters may become any sign: without them another code would be left.
+    const isTaken = isLetter || scannerKeyPattern.test(written) || (written !== '' && /^Key/.test(event.code))
+    if ((!isEnd && !isTaken) || isDialogOpen()) return
     // Nor may the key press the button or the line that has the focus.
     event.preventDefault()
     event.stopPropagation()
     if (isEnd) entry.submit(scannedPart(text))
-    else entry.type(isUsed ? event.key : text + event.key)
+    else entry.type(isUsed ? written : text + written)
   })
 
   const onFunctionKey = useEffectEvent((event: KeyboardEvent) => {
@@ -67,7 +71,6 @@ export function usePosHotkeys({ inputRef, entry, actions }: Hotkeys): void {
     },
   }
 
-  // Before the keys of the till, so that a code in front of a field is known first.
   useEffect(() => takeScans({ type: entry.type, submit: entry.submit }), [entry])
   useEffect(() => {
     const scannerKey = (event: KeyboardEvent) => onScannerKey(event)

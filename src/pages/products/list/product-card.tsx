@@ -14,7 +14,7 @@ export function ProductCard({ product, actions }: { product: ProductRecord; acti
     <div className="flex items-center gap-3">
       <ProductPicture product={product} className="size-11 rounded-lg" />
       <div className="min-w-0 flex-1">
-        <Name className="font-semibold">{name}</Name>
+        <Name className="name-lines font-semibold">{name}</Name>
         <div className="flex flex-wrap items-center gap-x-2.5 text-secondary text-xs">
           {barcode && <span className="num">{barcode}</span>}
           {category_name && <Name>{category_name}</Name>}
