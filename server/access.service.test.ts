@@ -1,4 +1,5 @@
 import { beforeAll, describe, expect, it } from 'vitest'
+import { permissionKeys } from '#src/access/permissions.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { database, newStore, type TestStore } from '#tests/harness/store.ts'
 import { tableAccess } from './access.ts'
@@ -196,6 +197,25 @@ it('holds a right by its own key, whatever the role', async () => {
   await expect(taxes.update('products', { sell_price: 1 }, { name: 'eq.شاي' })).rejects.toMatchObject({
     status: 403,
   })
+})
+
+it('lets whoever holds no right ask for goods and keep settings, and write nothing else', async () => {
+  const none = Object.fromEntries(permissionKeys.map((key) => [key, false]))
+  const nobody = await store.as('manager', none)
+  const catalogue = await catalogueOf(database())
+  const isForbidden = (attempt: Promise<unknown>) =>
+    attempt.then(
+      () => false,
+      ({ status }) => status === 403,
+    )
+  const written: string[] = []
+  for (const table of Object.keys(tableAccess)) {
+    // Nothing is written: the right is asked for before the rows.
+    const noRow = { [catalogue.get(table)?.key ?? 'id']: 'is.null' }
+    const attempts = [nobody.insert(table, []), nobody.update(table, {}, noRow), nobody.delete(table, noRow)]
+    if ((await Promise.all(attempts.map(isForbidden))).includes(false)) written.push(table)
+  }
+  expect(written).toEqual(['item_enquiries', 'settings'])
 })
 
 it.each([

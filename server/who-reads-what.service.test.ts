@@ -37,6 +37,8 @@ const planted: Readonly<Record<string, { text: string; for: readonly string[] }>
   allergies: { text: 'حساسية-سر', for: treating },
   'a diagnosis': { text: 'تشخيص-سر', for: ['prescriptions', 'M:prescriptions'] },
   'a dose': { text: 'جرعة-سر', for: ['prescriptions', 'M:prescriptions'] },
+  // Who sees all sales has to sell or report as well, and nobody here holds two rights.
+  'a dose that was sold': { text: 'جرعة-مباعة', for: [] },
   'a policy': { text: 'بوليصة-سر', for: clinic },
   'a doctor’s telephone': { text: 'هاتف-سر', for: ['M:customers'] },
   // As no time has it in its seconds.
@@ -90,7 +92,8 @@ async function plant({ owner, ...shop }: TestStore): Promise<typeof known> {
   await add('prescriptions', { patient_name: name, diagnosis: text('a diagnosis'), items })
   const claim = { insurer_id: insurer, insurer_name: 'شركة', share: 9.2, copay: 2.3, copay_pct: 20 }
   const header = { customer_id: customer, credit_party_id: insurer, credit_party_amount: 9.2, paid: 2.3 }
-  const lines = [{ product: await newProduct(store), quantity: 1 }]
+  const sold = { meta: { dosage: text('a dose that was sold') } }
+  const lines = [{ product: await newProduct(store), quantity: 1, extra: sold }]
   // As a till without a line knows it: the posting adds the numbers.
   await sell(owner, saleOf(lines, { ...header, meta: { patient_name: name, claim } }))
   return { insurer, customer, clerk }

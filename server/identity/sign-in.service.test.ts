@@ -1,5 +1,6 @@
 import { generateKeyPairSync, randomBytes, randomUUID } from 'node:crypto'
 import { beforeAll, describe, expect, it, vi } from 'vitest'
+import { waitingFor } from '#tests/harness/meeting.ts'
 import { database, newStore, type TestStore } from '#tests/harness/store.ts'
 import {
   newShop,
@@ -399,10 +400,7 @@ it.each<[string, string, string, (store: TestStore) => object]>([
         () => 'in',
         () => 'out',
       )
-      const isWaiting = () =>
-        db.value<boolean>`
-        select exists (select from pg_locks where not granted and pg_backend_pid() = any(pg_blocking_pids(pid)))`
-      await vi.waitUntil(isWaiting, { timeout: 30_000 })
+      await vi.waitUntil(async () => (await waitingFor(db)) > 0, { timeout: 30_000 })
       return { outcome }
     })
     expect(await outcome).toBe('out')
@@ -420,16 +418,9 @@ it('a finger that is just being added goes with the old password', async () => {
     await db.rows`
       insert into platform.passkeys (account_id, kind, credential_id, public_key) values (${p_user_id}, 'biometric', ${credential_id}, '')`
     const adding = manager.auth('/biometric/register', { credential_id, public_key_spki: newKey('base64') })
-    const isWaiting = () =>
-      db.value<boolean>`
-        select exists (select from pg_locks where not granted and pg_backend_pid() = any(pg_blocking_pids(pid)))`
-    await vi.waitUntil(isWaiting, { timeout: 30_000 })
+    await vi.waitUntil(async () => (await waitingFor(db)) > 0, { timeout: 30_000 })
     const giving = store.owner.rpc('update_staff_member', { p_user_id, p_password: 'from-the-owner' })
-    const isBehindIt = () =>
-      db.value<boolean>`
-        select exists (select from pg_locks l cross join unnest(pg_blocking_pids(l.pid)) ahead
-                        where not granted and pg_backend_pid() = any(pg_blocking_pids(ahead)))`
-    await vi.waitUntil(isBehindIt, { timeout: 30_000 })
+    await vi.waitUntil(async () => (await waitingFor(db)) > 1, { timeout: 30_000 })
     both = Promise.all([adding, giving])
     throw new Error('rolled back')
   })

@@ -57,6 +57,11 @@ it('gives no new debt to a customer on hold, however the sale is paid', async ()
   await cashier.rpc('post_customer_payment', { p_payment })
   expect(await status()).toMatchObject({ open_total: 230, overdue_total: 0, on_hold: false })
   await buy(onCredit)
+  // What was paid ahead is no debt, however old.
+  const { id: customer_id } = await newCustomer(shop)
+  const ahead = { id: randomUUID(), customer_id, amount: 50, payment_date: daysAgo(40) }
+  await cashier.rpc('post_customer_payment', { p_payment: ahead })
+  await buy({ ...onCredit, customer_id })
   await expect(cashier.rpc('customer_credit_status', {})).rejects.toMatchObject({ status: 403 })
   const all = (await shop.owner.rpc('customer_credit_status', {})) as Row[]
   expect(all.map((row) => row.customer_id)).toContain(saad.id)

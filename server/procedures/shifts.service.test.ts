@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { beforeAll, expect, it } from 'vitest'
-import type { Db } from '#server/database/connection.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { faultsInBooks, lockUntil } from '#tests/harness/books.ts'
+import { waitingFor } from '#tests/harness/meeting.ts'
 import { database, newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
 
@@ -195,23 +195,17 @@ it('is closed with the sale that is just being posted', async () => {
         from store.sales s where id = ${cart?.id}`
     await db.rows`delete from store.sales where id = ${posted.p_sale.id}`
     const sale = sell(cashier, posted)
-    while (!(await waitsForUs(db, 1)));
+    while ((await waitingFor(db)) < 1);
     let isClosed = false
     const closing = close(cashier, id, 11.5).finally(() => {
       isClosed = true
     })
-    while (!isClosed && !(await waitsForUs(db, 2)));
+    while (!isClosed && (await waitingFor(db)) < 2);
     return { sale, closing }
   })
   await Promise.all([work.sale, work.closing])
   expect(await list(cashier)).toMatchObject([{ id, expected_balance: 11.5, difference: 0 }])
 })
-
-/** Whether somebody waits for this transaction; two steps away, for somebody who waits for it. */
-const waitsForUs = (db: Db, steps: 1 | 2) => db.value<boolean>`
-  with waiting as (select pid, pg_blocking_pids(pid) as blockers from pg_locks where not granted)
-  select exists (select from waiting w where pg_backend_pid() = any (w.blockers)
-                    and (${steps} = 1 or exists (select from waiting x where w.pid = any (x.blockers))))`
 
 it('ends also when today is locked already, and so does a sale that still corrects it', async () => {
   const locked = await newStore()

@@ -10,8 +10,8 @@ import {
 import { isOfflineDbAvailable, isOfflineDbMade, openDurableDb, openOfflineDb } from '#src/offline/database.ts'
 import { withinTime } from '#src/offline/failures.ts'
 import { browserHost } from '#src/offline/host.ts'
-import { sortFormerCopies } from '#src/offline/query-persistence.ts'
 import { leaveListsTo } from '#src/offline/query-store.ts'
+import { sortFormerCopies } from '#src/offline/till-lists.ts'
 import { rememberSignOut, sessionIdOf } from './late-sign-outs.ts'
 
 /** Windows hear of each other's changes to this key. */

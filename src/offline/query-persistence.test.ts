@@ -3,13 +3,13 @@ import { type PersistedClient, persistQueryClientRestore } from '@tanstack/react
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import {
   createQueryPersister,
-  isTillList,
   mergePersistedQueries,
   purgeRestrictedQueries,
   queryPersistOptions,
   shouldPersistQuery,
 } from './query-persistence.ts'
 import type { QueryStore } from './query-store.ts'
+import { isTillList } from './till-lists.ts'
 
 const now = Date.parse('2026-03-01T10:00:00Z')
 beforeEach(() => {

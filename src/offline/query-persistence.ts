@@ -8,9 +8,23 @@ import type { PermissionKey } from '#src/access/permissions.ts'
 import { type AccessUser, hasPermission, managerRoles, normalizeRole } from '#src/access/roles.ts'
 import { newId } from '#src/core/new-id.ts'
 import { serial } from '#src/core/single-flight.ts'
-import { isOfflineDbAvailable, type OfflineDb } from './database.ts'
+import { isOfflineDbAvailable } from './database.ts'
 import { type DataSlice, joinSlices, sliceData } from './query-slices.ts'
 import { deviceQueryStore, type QueryStore } from './query-store.ts'
+import {
+  asCopy,
+  type CacheState,
+  type DehydratedQuery,
+  hourly,
+  ignoreLostCopy,
+  isMap,
+  isTillList,
+  markOf,
+  type SliceRef,
+  type StoredCopy,
+  type StoredQuery,
+  sliceKeys,
+} from './till-lists.ts'
 
 const oneDay = 86_400_000
 const maxQueries = 400
@@ -67,49 +81,6 @@ const permissionsFor: Readonly<Record<string, readonly PermissionKey[]>> = {
   sales: ['pos', 'sales', 'reports'],
 }
 
-/** What changes by the hour is kept for a day, and for as long as the release is the same. */
-const hourly = 0
-
-/**
- * What the server answers alike to every member of staff, and a till sells by: each list by its name and what was asked
- * for. The device keeps these for whoever comes next. All others belong to the person who has read them.
- *
- * Those with a mark say what can be sold, and how. A till without a line needs them however old they are, and after an
- * update too: only a release that changes what such a list looks like raises its mark, and the list is read anew.
- */
-const tillLists = new Map([
-  ['settings expense_categories', 1],
-  ['branches activeOnly', 1],
-  ['print_templates default-receipt', 1],
-  ['price_lists', 1],
-  ['price_lists active', 1],
-  // They run for days: what is left of them without a line says `running-promotions.ts`.
-  ['promotions active tenantId', hourly],
-  ['product_batches productId available', hourly],
-  ['serial_numbers productId search', hourly],
-  ['pos-dish-modifier-links', 1],
-  ['modifier_groups', 1],
-  ['product_components parent', 1],
-  ['dining_tables', 1],
-  ['dining_tables sessions', 1],
-  ['table_sessions active', hourly],
-  ['pos-food-tables tables', 1],
-  // With what is ordered on them.
-  ['pos-food-tables', hourly],
-  ['orders open', hourly],
-  ['orders kitchen', hourly],
-  ['doctors picker', 1],
-])
-
-function nameOf([name, asked]: QueryKey): string {
-  const what = isMap(asked) ? Object.keys(asked) : typeof asked === 'string' ? [asked] : []
-  return [name, ...what].join(' ')
-}
-
-export const isTillList = (queryKey: QueryKey): boolean => tillLists.has(nameOf(queryKey))
-
-const markOf = (queryKey: QueryKey): number => tillLists.get(nameOf(queryKey)) ?? hourly
-
 /** What the query cache's own persistence needs to know; `isKept` says which of the lists this copy holds. */
 export function queryPersistOptions(
   persister: Persister,
@@ -164,9 +135,6 @@ const holdsSearch = (params: Record<string, unknown>) =>
     return typeof value === 'string' && value.trim() !== ''
   })
 
-const isMap = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
 /** Takes from the cache what this person may not see; the copy on the device may be another user's. */
 export function purgeRestrictedQueries(
   client: QueryClient,
@@ -193,7 +161,6 @@ export function purgeRestrictedQueries(
   })
 }
 
-type CacheState<Q> = { mutations: never[]; queries: Q[] }
 type Dated = { queryHash: string; queryKey?: QueryKey; mark?: number; state: { dataUpdatedAt: number } }
 
 /**
@@ -232,13 +199,6 @@ export function mergePersistedQueries<Q extends Dated>(
   return { mutations: [], queries: queries.filter(hasRoom) }
 }
 
-type DehydratedQuery = PersistedClient['clientState']['queries'][number]
-
-/** A query as it stands in the stored list: its data lies beside it, in records of its own. */
-type StoredQuery = DehydratedQuery & { slices?: SliceRef; mark?: number }
-type SliceRef = { id: string; count: number }
-type StoredCopy = Omit<PersistedClient, 'clientState'> & { clientState: CacheState<StoredQuery> }
-
 /** What this page last put on the device, or tried to, for one query. */
 type Kept = { data: unknown; updatedAt: number; slices: SliceRef | null }
 
@@ -251,9 +211,6 @@ export type QueryPersister = {
 }
 
 type PersisterHost = { now(): number; idle(wake: () => void): void; store: QueryStore | null }
-
-const sliceKeys = (listKey: string, slices?: SliceRef | null): string[] =>
-  slices ? Array.from({ length: slices.count }, (_, index) => `${listKey}:${slices.id}:${index}`) : []
 
 const browserHost = (): PersisterHost => ({
   now: () => Date.now(),
@@ -438,22 +395,8 @@ export function createQueryPersister(
   }
 }
 
-/** The copy is a convenience: whatever happens to it, the page reads from the server. */
-const ignoreLostCopy = () => undefined
-
 function withoutData({ state, ...query }: DehydratedQuery): DehydratedQuery {
   return { ...query, state: { ...state, data: undefined, fetchFailureReason: null, fetchMeta: null } }
-}
-
-function asCopy(value: unknown): StoredCopy | null {
-  const copy = value as StoredCopy | null | undefined
-  if (!Array.isArray(copy?.clientState?.queries)) return null
-  // Copies from before there were marks hold the lists as the first mark has them.
-  const queries = copy.clientState.queries.map((query) => ({
-    ...query,
-    mark: query.mark ?? Math.min(1, markOf(query.queryKey)),
-  }))
-  return { ...copy, clientState: { mutations: [], queries } }
 }
 
 // Held weakly: the page may let go of data that lies on the device.
@@ -470,33 +413,5 @@ export function flushPersisterOnHide(persister: QueryPersister): () => void {
   return () => {
     document.removeEventListener('visibilitychange', onHide)
     window.removeEventListener('pagehide', onHide)
-  }
-}
-
-/**
- * Pages before this version kept everybody's lists in one place. The first start after them moves those with a mark to
- * where a till's lie now, so that it sells by them without a line too. All others go. Never fails: a full disk keeps none.
- */
-export async function sortFormerCopies(db: OfflineDb): Promise<void> {
-  const former = () => db.kv.where('key').startsWith('rq_cache:')
-  await db
-    .transaction('rw', db.kv, async () => {
-      await moveTillLists(db.kv, await former().primaryKeys())
-      await former().delete()
-    })
-    .catch(() => former().delete())
-    .catch(ignoreLostCopy)
-}
-
-async function moveTillLists(kv: OfflineDb['kv'], keys: string[]): Promise<void> {
-  const present = (key: string) => key.replace('rq_cache:', 'till_lists:')
-  for (const listKey of keys.filter((key) => key.split(':').length === 2)) {
-    const copy = asCopy((await kv.get(listKey))?.value)
-    const queries = copy?.clientState.queries.filter(({ mark }) => mark) ?? []
-    if (queries.length === 0 || (await kv.get(present(listKey)))) continue
-    const slices = await kv.bulkGet(queries.flatMap((query) => sliceKeys(listKey, query.slices)))
-    const value = { ...copy, clientState: { mutations: [], queries } }
-    const kept = [{ key: listKey, value }, ...slices.filter((slice) => slice !== undefined)]
-    await kv.bulkPut(kept.map((entry) => ({ ...entry, key: present(entry.key) })))
   }
 }

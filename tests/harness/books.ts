@@ -100,6 +100,12 @@ export async function faultsInBooks(storeId: string, from = database()) {
        where tenant_id = ${storeId} and balance <> (select coalesce(sum(amount_residual * sign(credit - debit)), 0)
          from store.journal_entry_lines l where l.tenant_id = s.tenant_id and l.party_id = s.id and account_code = '2101')
       union all
+      -- What is paid pays what is owed. Only who takes a payment off its bill by hand leaves both open.
+      select 'a supplier has open amounts on both sides', s.name
+        from store.journal_entry_lines l join store.suppliers s on s.tenant_id = l.tenant_id and s.id = l.party_id
+       where l.tenant_id = ${storeId} and account_code = '2101' and amount_residual > 0
+       group by s.id, s.name having min(sign(debit - credit)) <> max(sign(debit - credit))
+      union all
       select 'an open amount is not what settlements left', l.id::text from store.journal_entry_lines l
        where tenant_id = ${storeId} and account_code in ('1103', '2101') and amount_residual <> debit + credit - (
          select coalesce(sum(amount), 0) from store.settlements s where s.tenant_id = l.tenant_id and l.id in (debit_line_id, credit_line_id))

@@ -41,6 +41,16 @@ it.each([
   expect(await faultsInBooks(shop.id)).toEqual([])
 })
 
+it('an expense that somebody else deletes comes back into the drawer that paid it, while that is open', async () => {
+  const shop = await newStore()
+  const manager = await shop.as('manager')
+  const [payer, other] = [await drawer(manager, 1000), await drawer(shop.owner, 500)]
+  const id = await pay(manager, 120)
+  expect(await payer.expected()).toBe(880)
+  await shop.owner.rpc('delete_expense', { p_expense_id: id })
+  expect([await payer.expected(), await other.expected()]).toEqual([1000, 500])
+})
+
 it('a salary that is paid anew costs nobody anything, whoever has a drawer open', async () => {
   const shop = await newStore()
   await shop.owner.rpc('set_hr_auto_deduct_shortage', { p_enabled: true })

@@ -102,11 +102,12 @@ describe('an order lends its prices', () => {
 })
 
 describe('the options of a dish', () => {
-  it('cost what they do, whatever a document lends; what the till takes off an order’s goes', async () => {
+  it('cost what they do, whatever a document lends; an order’s keep their price, and go when the till takes them off', async () => {
     const burger = await newProduct(shop, { sell_price: 20 })
     const double = await newOption(shop, burger, { price_delta: 7 })
-    const [plain, rich] = [dish(burger), dish(burger, 1, { meta: { modifiers: [double] } })]
-    const source = document('order', await order(plain, rich))
+    const withDouble = () => dish(burger, 1, { meta: { modifiers: [double] } })
+    const [plain, rich, kept] = [dish(burger), withDouble(), withDouble()]
+    const source = document('order', await order(plain, rich, kept))
     const ticket = await add(cashier, 'repair_orders', { ticket_number: 'RPR-Y', device: 'شواية' })
     const line = { repair_id: ticket.id, product_id: burger.id, product_name: 'برجر', unit_price: 20 }
     await add(cashier, 'repair_order_items', line)
@@ -120,6 +121,7 @@ describe('the options of a dish', () => {
       await sold(27, header, plain.id, double)
     }
     await sold(20, source, rich.id)
+    await sold(27, source, kept.id, double)
   })
 
   it('change the bill that lies in a till; one that was cooked and goes is on record', async () => {

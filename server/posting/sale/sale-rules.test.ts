@@ -60,6 +60,7 @@ it.each([
   ['a hundred packs by the piece', { quantity: 2400, unit_price: 2.0833, total: 5000 }, {}, {}, /^$/],
   ['gold by the gram', { quantity: 1.2346, unit_price: 5000, total: 6172.8 }, {}, {}, /^$/],
   ['a line that is not its price', { quantity: 2, total: 19 }, {}, {}, /لا تتطابق/],
+  ['a line without a piece', { quantity: 0, total: 0 }, {}, {}, /لا تتطابق/],
   ['a discount beyond the price', { discount: 60, total: 0 }, {}, { isAdmin: true }, /لا تتطابق/],
   ['a share that nobody has taken over', {}, { credit_party_amount: 5 }, {}, /لا تتطابق/],
   ['a share above the total', {}, { credit_party_id: id, credit_party_amount: 11 }, {}, /لا تتطابق/],

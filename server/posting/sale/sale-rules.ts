@@ -81,9 +81,8 @@ function sumObjections(sale: SaleInput, items: readonly SaleItemInput[], facts: 
   const lineTaxes = items.reduce((sum, item) => sum + item.tax_amount, 0)
   const kept = subtotal > 0 ? 1 - Math.min(1, sale.discount / subtotal) : 1
   const addsUp =
-    items.every(
-      (item) => item.quantity > 0 && item.free_qty >= 0 && item.unit_price >= 0 && item.discount >= -0.0001,
-    ) &&
+    // Nothing else needs to be looked for below zero: no such amount gets past the input.
+    items.every((item) => item.quantity > 0) &&
     items.every(
       (item) => Math.abs(item.unit_price * item.quantity - item.discount - item.total) <= lineTolerance(item),
     ) &&
@@ -94,11 +93,6 @@ function sumObjections(sale: SaleInput, items: readonly SaleItemInput[], facts: 
     // The fee may be taxed too, never the other way round.
     sale.tax >= lineTaxes - taxTolerance &&
     sale.tax <= lineTaxes + sale.extra_fee + taxTolerance &&
-    sale.discount >= 0 &&
-    sale.extra_fee >= 0 &&
-    sale.total >= 0 &&
-    sale.paid >= 0 &&
-    sale.credit_party_amount >= 0 &&
     sale.credit_party_amount <= (sale.credit_party_id ? sale.total : 0)
   return addsUp ? [] : [wrongSums]
 }

@@ -8,12 +8,12 @@ import { isOfflineDbAvailable } from '#src/offline/database.ts'
 import {
   createQueryPersister,
   flushPersisterOnHide,
-  isTillList,
   purgeRestrictedQueries,
   type QueryPersister,
   queryPersistOptions,
 } from '#src/offline/query-persistence.ts'
 import { ownLists, queryStoreOf } from '#src/offline/query-store.ts'
+import { isTillList } from '#src/offline/till-lists.ts'
 import { useBootState } from './boot-state.ts'
 import { onUserChange } from './user-change.ts'
 
