@@ -53,6 +53,8 @@ export async function givePassword(
   const apps = await db.rows<{ isInUse: boolean }>`
     delete from platform.totp_factors where account_id = ${accountId} returning verified_at is not null as "isInUse"`
   const keys = await db.rows`delete from platform.passkeys where account_id = ${accountId} returning id`
+  // Whoever still has the account's address at Google or Microsoft is known again at the next sign-in.
+  await db.rows`delete from platform.provider_identities where account_id = ${accountId}`
   await forgetPasswordTries(db, accountId)
   await forgetTries(db, `code:${accountId}`)
   return { apps: apps.filter(({ isInUse }) => isInUse).length, keys: keys.length }

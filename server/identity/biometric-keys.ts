@@ -102,9 +102,7 @@ export function biometricRoutes(identity: Identity): Hono {
         await database.platform(
           (db) => db.rows`update platform.passkeys set last_used_at = ${visit.now} where id = ${known.id}`,
         )
-        return c.json(
-          await openSession(database, member, body, visit, 'بالبصمة', { passwordHash: known.passwordHash }),
-        )
+        return c.json(await openSession(database, member, body, visit, 'بالبصمة', known))
       })
   )
 }

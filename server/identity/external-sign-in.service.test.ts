@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import { database } from '#tests/harness/store.ts'
 import { type IdentityProvider, startIdentityProvider } from '#tests/identity-provider.ts'
 import { newShop, type Shop, type SignInService, signInService, type Till } from '#tests/sign-in-service.ts'
+import { resetPassword } from './accounts.ts'
 
 let provider: IdentityProvider
 let service: SignInService
@@ -62,6 +63,9 @@ it('comes back to the till with a ticket that opens it once', async () => {
   // Known from now on by the provider's own name for the person, whatever becomes of the address.
   provider.person = { sub: provider.person.sub, email: 'new@elsewhere.test' }
   expect(landing(await walk(toPage()))).toContain('#oauth_ticket=')
+  // The next person has the address, and a password from the owner.
+  await resetPassword(database(), person.email, 'for-the-next-person')
+  expect(landing(await walk(toPage()))).toContain('#oauth_error=signup_disabled')
 })
 
 it('opens each of the accounts that stores have given the same address', async () => {

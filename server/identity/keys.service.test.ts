@@ -94,7 +94,10 @@ it.each(['der', 'ieee-p1363'] as const)(
       (db) => db.rows`update platform.accounts set password_given_by = null where id = ${person.id}`,
     )
     const [next, hers] = [newFinger(dsaEncoding), newFinger(dsaEncoding)]
-    await next.enrol((await finger.touch()).body.access_token)
+    const byFinger = (await finger.touch()).body.access_token
+    // The first of them leaves no trace.
+    await till.auth(`/passkeys/${registered.body.id}`, {}, byFinger, 'DELETE')
+    await next.enrol(byFinger)
     const there = service.till(sharing)
     expect((await next.touch(there)).body.code, 'made with that key').toBe('login_scope_denied')
     await hers.enrol(await tokenOf(person.email, there), there)

@@ -209,11 +209,7 @@ export function passkeyRoutes(identity: Identity): Hono {
            where id = ${passkey.id}`,
       )
       const member = await admit(identity, { proofs: [passkey], store, deviceKey: body.device_key }, visit)
-      return c.json(
-        await openSession(database, member, body, visit, 'بمفتاح مرور', {
-          passwordHash: passkey.passwordHash,
-        }),
-      )
+      return c.json(await openSession(database, member, body, visit, 'بمفتاح مرور', passkey))
     })
 }
 

@@ -40,7 +40,8 @@ export function tokenRoutes(identity: Identity): Hono {
     const proofs = await checkPassword(identity, body, store, caller, visit)
     const member = await admit(identity, { proofs, store, deviceKey: body.device_key }, visit)
     if (body.verify_only) {
-      if (caller?.userId === member.accountId)
+      // What another store gave them proves nothing here.
+      if (caller?.userId === member.accountId && caller.storeId === member.storeId)
         await database.platform((db) => markProven(db, caller, visit.now))
       return c.json({ verified: true })
     }

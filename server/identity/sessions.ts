@@ -81,7 +81,7 @@ export const callerFor = (member: Member, address: string | null): Caller => ({
 /**
  * The end of every successful sign-in. `method` is what the activity log says of it, `passwordHash` what the account had as
  * its password when the person's proof was checked: with a new one that counts no more. Who comes by a link or an outside
- * account has none.
+ * account has none. `givenBy` is the store that may have made the key, where one opened it.
  */
 export async function openSession(
   database: Database,
@@ -89,7 +89,11 @@ export async function openSession(
   from: Envelope,
   visit: Visit,
   method: string,
-  { byLink = false, passwordHash }: { byLink?: boolean; passwordHash?: string | null | undefined } = {},
+  {
+    byLink = false,
+    passwordHash,
+    givenBy = null,
+  }: { byLink?: boolean; passwordHash?: string | null | undefined; givenBy?: string | null } = {},
 ): Promise<TokenAnswer> {
   const sessionId = randomUUID()
   const refreshToken = randomText()
@@ -104,10 +108,10 @@ export async function openSession(
       returning true`
     if (!isCurrent) throw sessionEnded()
     await db.rows`
-      insert into platform.sessions (id, tenant_id, account_id, device_id, refresh_hash, by_link, created_at, last_used_at,
-                                     expires_at)
+      insert into platform.sessions (id, tenant_id, account_id, device_id, refresh_hash, by_link, by_given_key, created_at,
+                                     last_used_at, expires_at)
       values (${sessionId}, ${member.storeId}, ${member.accountId}, ${deviceId}, ${sha256(refreshToken)}, ${byLink},
-              ${visit.now}, ${visit.now}, ${visit.now}::timestamptz + ${sessionDays} * interval '1 day')`
+              ${givenBy !== null}, ${visit.now}, ${visit.now}, ${visit.now}::timestamptz + ${sessionDays} * interval '1 day')`
     await recordActivity(db, {
       action: 'login',
       entityType: 'user',
@@ -262,13 +266,13 @@ export async function holdSession(db: Db, { sessionId }: Caller): Promise<void> 
 
 /**
  * Of a key that is made in this session: its store, where an admin may sit there as this person. They gave the password, or
- * may have made a key while it held.
+ * made the key that has opened the session while it held.
  */
-export const giverOfKey = (db: Db, { storeId, userId }: Caller) =>
+export const giverOfKey = (db: Db, { storeId, userId, sessionId }: Caller) =>
   db.value<string>`
     select ${storeId}::uuid
      where exists (select from platform.accounts where id = ${userId} and password_given_by = ${storeId})
-        or exists (select from platform.passkeys where account_id = ${userId} and given_by = ${storeId})`
+        or exists (select from platform.sessions where id = ${sessionId} and by_given_key)`
 
 export async function markProven(db: Db, { sessionId }: Caller, now: Date): Promise<void> {
   await db.rows`update platform.sessions set proved_at = ${now} where id = ${sessionId}`

@@ -189,6 +189,8 @@ it('what one of two stores has given opens no other, whoever chooses the next pa
   expect(late.user.has_password).toBe(false)
   service.pass(301)
   const own = { password: 'known-to-her-alone' }
+  // Whoever finds her session here, and knows what the first store gave, types that there.
+  await till.prove(email, late.access_token, 'chosen-once-more')
   expect((await there.auth('/user', own, late.access_token, 'PUT')).body.code).toBe('sign_in_needed')
   expect((await there.auth('/user', own, (await byGoogle()).access_token, 'PUT')).body.has_password).toBe(
     true,

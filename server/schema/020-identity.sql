@@ -64,6 +64,8 @@ create table sessions (
   last_used_at timestamptz not null default now(),
   -- A link opened it, and its person proved nothing here.
   by_link boolean not null default false,
+  -- Opened by a key that the store's admin may have made: so may be each key that is made in it.
+  by_given_key boolean not null default false,
   -- When its person last typed the account's password into it.
   proved_at timestamptz,
   expires_at timestamptz not null,

@@ -14,7 +14,8 @@ import { openStaffVaultForUser } from './staff-vault.ts'
 /** What a touch opens when the service can't be reached: the session of the vault, and a key that the touch has signed. */
 export type OpenedByTouch = { offline: Session; key: PostingKey | null }
 
-export type BiometricOutcome = { answer: unknown } | OpenedByTouch
+/** The key comes along with an answer too: the line may go before the service has heard of one. */
+export type BiometricOutcome = { answer: unknown; key: PostingKey | null } | OpenedByTouch
 
 const loginOptions = z.object({ challenge: z.string().min(1), challenge_id: z.string().min(1) })
 
@@ -39,14 +40,15 @@ export async function biometricSignIn(
 
   const { challenge, challenge_id } = options
   const signature = await sign(card, challenge)
+  const key = newKey?.touched({ credential_id, challenge, signature }) ?? null
   try {
     const body = { challenge_id, credential_id, signature }
-    return { answer: await call('/biometric/login/verify', body, { withDevice: true }) }
+    return { answer: await call('/biometric/login/verify', body, { withDevice: true }), key }
   } catch (failure) {
     // The person has touched the sensor already: the line's loss in between should not ask for it again.
     if (!isUnreachable(failure) || !isOfflineBiometricOn()) throw failure
     if (!known || !(await hasSigned(card, challenge, signature))) throw failure
-    return { offline: known, key: newKey?.touched({ credential_id, challenge, signature }) ?? null }
+    return { offline: known, key }
   }
 }
 

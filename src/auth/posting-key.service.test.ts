@@ -38,7 +38,8 @@ type Shift = { id: string; user_id: string; opening_balance: number }
 /** A till on which a cashier has opened a shift without a connection and gone home, and another one has signed in. */
 async function afterChangeOfCashier({
   signedInOffline = false,
-  byTouch = false as boolean | 'as the line goes',
+  /** With a line, the last thing that the service still answers. */
+  byTouch = false as boolean | '/biometric/login/options' | '/biometric/login/verify',
   lostLineBehindSignIn = false,
   sells = false,
   spends = false,
@@ -76,8 +77,12 @@ async function afterChangeOfCashier({
   if (card) {
     await auth.signOut()
     const lost = globalThis.fetch
-    const isAsked = (input: string) => byTouch !== true && input.includes('/biometric/login/options')
-    vi.stubGlobal('fetch', (input: string, init: RequestInit) => (isAsked(input) ? fetch : lost)(input, init))
+    let hasLine = byTouch !== true
+    vi.stubGlobal('fetch', (input: string, init: RequestInit) => {
+      const answer = (hasLine ? fetch : lost)(input, init)
+      if (input.endsWith(`${byTouch}`)) hasLine = false
+      return answer
+    })
     await auth.signInWithBiometricStaff(card)
   }
   const payload = { opening_balance: 70 }
@@ -131,7 +136,8 @@ it.each([
   {},
   { signedInOffline: true },
   { byTouch: true },
-  { byTouch: 'as the line goes' as const },
+  { byTouch: '/biometric/login/options' as const },
+  { byTouch: '/biometric/login/verify' as const },
   { lostLineBehindSignIn: true },
 ])('posts the last cashier’s shift under their name: %j', async (signIn) => {
   const { store, api, first } = await afterChangeOfCashier(signIn)

@@ -46,8 +46,8 @@ let inUse: PostingKey | null = null
 const inTurn = serial((work: () => Promise<unknown>) => work())
 
 /**
- * After a sign-in, a new key. Without the service it is the one of the last sign-in, which the password opens again and the
- * service knows already, or the one that the touch has signed.
+ * After a sign-in, a new key: after a touch the one that it has signed. Without the service a password opens that of the last
+ * sign-in again, which the service knows already.
  */
 export const beginPostingKey = (
   session: Session,
@@ -56,7 +56,9 @@ export const beginPostingKey = (
 ): Promise<void> =>
   change(async () => {
     inUse = null
-    const known = isConfirmed(session) ? null : (touched ?? (await openSealedKey(session, password)))
+    // The vault may have held another store's session.
+    const isTheirs = touched?.userId === session.user.id && touched.storeId === sessionTenantId(session)
+    const known = isTheirs ? touched : isConfirmed(session) ? null : await openSealedKey(session, password)
     // The session is saved once its key is.
     await use(known ?? (await newKey(session, password)), isRememberMeOn() ? 'local' : 'session')
   })

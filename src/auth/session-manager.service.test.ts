@@ -63,6 +63,9 @@ it('signs in by password, then by the fingerprint that was linked with it', asyn
     if (!card) throw new Error('The card is missing')
     expect((await auth.signInWithBiometricStaff(card)).user.email).toBe(email)
     expect(auth.offlineGrace).toBe(false)
+    // Somebody else has told the service that this key is theirs.
+    const taken = auth.signInWithBiometricStaff({ ...card, userId: 'a colleague' })
+    await expect(taken).rejects.toMatchObject({ code: 'biometric_invalid' })
   } finally {
     leaveShell()
   }

@@ -273,7 +273,7 @@ class DeviceSessionManager implements SessionManager {
     assertNoSecondStep(answer, 'هذا الحساب محمي بالتحقق الثنائي — سجّل الدخول من منطقة الإدارة أولاً')
     const session = parseTokenResponse(answer)
     unhideBiometricStaffOfUser(session.user.id, slug)
-    return this.accept(session, typed, password)
+    return this.accept(session, { email: typed, password })
   }
 
   /** The session that this device keeps of the e-mail's owner, if the password is theirs. */
@@ -289,7 +289,7 @@ class DeviceSessionManager implements SessionManager {
     const digits = otpDigits(code)
     const answer = await this.call('/mfa/verify', { mfa_token: mfaToken, code: digits }, { withDevice: true })
     const password = this.firstStep?.mfaToken === mfaToken ? this.firstStep.password : undefined
-    return this.accept(parseTokenResponse(answer), email, password)
+    return this.accept(parseTokenResponse(answer), { email, password })
   }
 
   async exchangeOAuthTicket(ticket: string): Promise<Session> {
@@ -315,9 +315,13 @@ class DeviceSessionManager implements SessionManager {
       throw failure
     })
     touchBiometricStaff(card.credentialId)
-    return 'offline' in outcome
-      ? this.resume(outcome.offline, { key: outcome.key })
-      : this.accept(parseTokenResponse(outcome.answer))
+    if ('offline' in outcome) return this.resume(outcome.offline, { key: outcome.key })
+    const session = parseTokenResponse(outcome.answer)
+    // The key had gone with an old password, and a colleague has added it as their own.
+    if (session.user.id !== card.userId) {
+      throw new ApiError('فشل التحقق من البصمة — ادخل بكلمة المرور', 401, 'biometric_invalid')
+    }
+    return this.accept(session, { key: outcome.key })
   }
 
   async signInWithBiometricStaffOffline(card: BiometricStaffRecord): Promise<Session> {
@@ -404,11 +408,11 @@ class DeviceSessionManager implements SessionManager {
   }
 
   /** A session that the service has just given. */
-  private accept(session: Session, email?: string, password?: string): Promise<Session> {
+  private accept(session: Session, proof: Proof = {}): Promise<Session> {
     this.offlineGrace = false
     useLockStore.setState({ renewalDue: false })
-    if (password) void saveOfflineVerifier(session.user.id, password)
-    return this.begin(session, { email, password })
+    if (proof.password) void saveOfflineVerifier(session.user.id, proof.password)
+    return this.begin(session, proof)
   }
 
   /** A session of the vault, whose owner this device has recognised by itself. */
