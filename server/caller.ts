@@ -13,6 +13,8 @@ export interface Caller {
   /** A support preview: it may look at everything that its role may see and change nothing. */
   readOnly: boolean
   address: string | null
+  /** Somebody else sends what this person signed before their present password: others may have known the former one. */
+  isDoubted?: boolean
   /** When it happens, if not now: for what the server itself posts of other days. No request can say it. */
   at?: string
 }

@@ -40,3 +40,28 @@ it('a price that was signed with a manager’s former password is theirs, and on
   expect(await sell(cashier, 1)).toEqual({ user_id, total: 1.15, told: 1 })
   expect(await sell(cashier, 3000)).toEqual({ user_id, total: 3450, told: 1 })
 })
+
+it('whoever knows a manager’s former password charges no colleague with an empty drawer', async () => {
+  const store = await newStore()
+  const [manager, cashier] = [await store.as('manager'), await store.as('cashier')]
+  const colleague = await store.as('cashier', {})
+  const open = (p_opening: number) => colleague.rpc('open_shift', { p_opening }) as Promise<{ id: string }>
+  const signed = await signerFor(manager)
+  const close = async ({ id }: { id: string }) => {
+    const closing = signed('/rpc/close_shift', { p_shift_id: id, p_closing: 0 })
+    return (await cashier.auth('/posting', closing)) as { difference: number | null }
+  }
+  expect(await close(await open(300))).toMatchObject({ status: 'closed', difference: -300 })
+
+  const { id: user_id } = (await manager.auth('/user', undefined, { method: 'GET' })) as { id: string }
+  await store.owner.rpc('update_staff_member', { p_user_id: user_id, p_password: 'nobody-knows-this' })
+  expect(await close(await open(500))).toMatchObject({
+    status: 'closed',
+    closing_balance: null,
+    difference: null,
+  })
+  // The sum stands in the log, and she can go on.
+  const log = await store.owner.rpc('activity_search', { p_action: 'shift_uncounted' })
+  expect(log).toMatchObject([{ details: expect.stringMatching(/500.*لم يُحتسب: 0$/) }])
+  await open(500)
+})

@@ -99,8 +99,8 @@ export function postingKeyRoutes(identity: Identity): Hono {
   /**
    * Who signed the document, with the rights that they have at this moment. Their word is enough: the next person at the
    * till may not have given a password yet. The word of somebody dismissed, or from before their present password, counts
-   * only where somebody has signed in. A sale is then theirs with a cashier's usual rights: whoever knew the old password
-   * may have made it.
+   * only where somebody has signed in. A sale is then theirs with a cashier's usual rights, and a closing of somebody else's
+   * shift counts without its sum: whoever knew the old password may have made it.
    */
   async function makerOf(
     sender: Caller | null,
@@ -153,8 +153,8 @@ export function postingKeyRoutes(identity: Identity): Hono {
       const member = key.is_ended
         ? null
         : await memberOf(db, accountId, { id: storeId }).catch(onlyIf(isSale))
-      const isDoubted = isSale && key.is_former && sender?.userId !== accountId
-      if (member && !isDoubted) return { ...callerFor(member, address), deviceId }
+      const isDoubted = key.is_former && sender?.userId !== accountId
+      if (member && !(isSale && isDoubted)) return { ...callerFor(member, address), deviceId, isDoubted }
       if (!isSale || !sender) throw forbidden()
       const nothingElse = { role: 'cashier', permissions: {}, displayName: key.name ?? '' }
       return { ...sender, ...nothingElse, userId: accountId, deviceId, sessionId: null }

@@ -3,7 +3,7 @@ import { round4 } from '#src/core/rounding.ts'
 import { documentRule } from '#src/domain/cart/rule-discounts.ts'
 import { orderHeader } from '#src/domain/orders/order-header.ts'
 import { seenDish } from '#src/domain/sales/seen-dishes.ts'
-import { amountAboveZero, largestAmount } from '../arguments.ts'
+import { amountAboveZero, clockBehind, largestAmount } from '../arguments.ts'
 
 // A queued sale has already happened: whatever can be read of it is read, and only what cannot is refused. Amounts that
 // no till can show are no late sale but a broken or invented one.
@@ -104,6 +104,7 @@ export const saleInput = z.object({
   created_at: z.iso.datetime({ offset: true }).optional().catch(undefined),
   /** When it was rung up, and the money went into the drawer. */
   rung_at: z.iso.datetime({ offset: true }).optional().catch(undefined),
+  clock_behind: clockBehind,
   user_id: identifier,
   loyalty_earn: amount,
   loyalty_redeem: amount,

@@ -2,8 +2,8 @@ import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { arabicCountPhrase } from '#src/core/arabic-count.ts'
 import { recordActivity } from '../activity.ts'
-import { amount } from '../arguments.ts'
-import { isManager, momentOf } from '../caller.ts'
+import { amount, clockBehind } from '../arguments.ts'
+import { isManager, momentOf, toleratedMs } from '../caller.ts'
 import type { Db } from '../database/connection.ts'
 import { period } from '../period.ts'
 import { letGoOfLater } from '../posting/money/late-closing.ts'
@@ -154,11 +154,12 @@ async function openShift(
 /** What its cashier took online while the opening still waited on the device lies in this drawer. */
 async function takeLooseCash(db: Db, shiftId: string): Promise<void> {
   await db.rows`
-    with shift as (select id, user_id, opened_at, closed_at from shifts where id = ${shiftId}),
+    with shift as (select s as own, s.* from shifts s where id = ${shiftId}),
     taken as (
       update tenders t set shift_id = shift.id from shift
        where t.tenant_id = app.store_id() and t.shift_id is null and t.user_id = shift.user_id and t.day >= app.local_date(shift.opened_at)
-         and t.created_at >= shift.opened_at and (shift.closed_at is null or t.created_at <= shift.closed_at)
+         and t.created_at >= shift.opened_at
+         and (shift.closed_at is null or app.was_in_count(own, t.device, coalesce(t.unnamed_at, t.created_at), t.made_at))
          -- A sale that somebody else only said was theirs stays in nobody's drawer.
          and not exists (select from sales s where s.id = t.source_id and s.posted_by is distinct from s.user_id)
       returning t.source_id, t.source_type
@@ -194,35 +195,92 @@ export const close_shift = procedure({
     p_closing: amount.nullish(),
     p_notes: z.string().nullish(),
     p_closed_at: z.iso.datetime({ offset: true }).nullish(),
+    /** Of a closing that has waited on its till: see `TillShift`. */
+    p_clock_behind: clockBehind,
   }),
   run: async (db, args, caller) => {
     const shift = await db.row<{ user_id: string; status: string }>`
       select user_id, status from shifts where id = ${args.p_shift_id} for update`
     if (!shift) throw notFound('الوردية غير موجودة')
-    if (shift.user_id !== caller.userId && !isManager(caller)) throw forbidden('هذه الوردية تخص مستخدماً آخر')
+    const isOwn = shift.user_id === caller.userId
+    if (!isOwn && !isManager(caller)) throw forbidden('هذه الوردية تخص مستخدماً آخر')
+    // Whoever knew the former password may have made it: nobody answers for a sum that only they have seen.
+    const isDoubted = !isOwn && caller.isDoubted === true
+    const count: Count = {
+      shiftId: args.p_shift_id,
+      closing: isDoubted ? null : (args.p_closing ?? null),
+      notes: args.p_notes ?? null,
+      closedAt: args.p_closed_at ? momentOf(caller, args.p_closed_at) : null,
+      behind: args.p_clock_behind ?? toleratedMs,
+    }
     if (shift.status === 'open') {
-      const closedAt = args.p_closed_at ? momentOf(caller, args.p_closed_at) : null
-      await db.query(
-        `update shifts set status = 'closed', closing_balance = app.money($2::numeric), notes = coalesce(nullif(trim($3), ''), notes),
-                closed_at = greatest(coalesce($4::timestamptz, app.now()), opened_at),
-                closed_on = nullif(current_setting('vantu.device', true), ''),
-                charges_cashier = exists (select from settings where key = 'hr_auto_deduct_shortage' and value = '1')
-          where id = $1`,
-        [args.p_shift_id, args.p_closing ?? null, args.p_notes ?? null, closedAt],
-      )
-      const others = await letGoOfLater(db, args.p_shift_id)
-      await settleShift(db, args.p_shift_id)
-      await recordClosing(db, args.p_shift_id)
-      await recordOverlap(db, args.p_shift_id)
+      const others = await takeCount(db, count)
+      await settleShift(db, count.shiftId)
+      await recordClosing(db, count.shiftId, isDoubted ? (args.p_closing ?? null) : null)
+      await recordOverlap(db, count.shiftId)
       for (const other of others) await correctClosedShift(db, other)
     } else if (args.p_closing != null) {
-      await recordOtherCount(db, args.p_shift_id, args.p_closing)
+      const later = isOwn ? await laterCount(db, count) : undefined
+      if (later === undefined) {
+        await recordOtherCount(db, count.shiftId, args.p_closing)
+      } else {
+        const others = await takeCount(db, count)
+        for (const changed of [count.shiftId, ...others]) await correctClosedShift(db, changed)
+        await recordOtherCount(db, count.shiftId, later)
+      }
     }
     return (await readShifts(db, { id: args.p_shift_id }))[0]
   },
 })
 
-async function recordClosing(db: Db, shiftId: string): Promise<void> {
+interface Count {
+  shiftId: string
+  closing: number | null
+  notes: string | null
+  /** By the clock of its till, which is `behind` by so many milliseconds at most; null: now. */
+  closedAt: string | null
+  behind: number
+}
+
+/**
+ * By the server's clock. None was made after it arrived. One that was made long before its shift was opened says nothing but
+ * that its clock is wrong.
+ */
+const countedAt = `(select case when said < opened_at - interval '${clockTolerance}' then app.clock()
+                                else least(greatest(said, opened_at), app.clock()) end
+  from (select coalesce($2::timestamptz + make_interval(secs => $3::float / 1000), app.clock()) as said) c)`
+
+/** Answers the other shifts that have changed by it. */
+async function takeCount(db: Db, { shiftId, closing, notes, closedAt, behind }: Count): Promise<string[]> {
+  await db.query(
+    `update shifts set status = 'closed', closing_balance = app.money($4::numeric), notes = coalesce(nullif(trim($5), ''), notes),
+            closed_at = greatest(coalesce($2::timestamptz, app.now()), opened_at), counted_at = ${countedAt},
+            closed_on = nullif(current_setting('vantu.device', true), ''), counted_by = app.user_id(),
+            charges_cashier = case when status = 'closed' then charges_cashier
+              else exists (select from settings where key = 'hr_auto_deduct_shortage' and value = '1') end
+      where id = $1`,
+    [shiftId, closedAt, behind, closing, notes],
+  )
+  return letGoOfLater(db, shiftId)
+}
+
+/**
+ * Whoever has sold at two tills in one shift, each without a word of the other, has counted two drawers. The earlier count is
+ * the shift's, whichever arrives first. Answers the other one where that stands now.
+ */
+async function laterCount(db: Db, { shiftId, closedAt, behind }: Count): Promise<number | undefined> {
+  const [later] = await db.query<{ closing_balance: number }>(
+    `select closing_balance from shifts s
+      where id = $1 and counted_by = user_id and closing_balance is not null and counted_at > ${countedAt}
+        and closed_on <> current_setting('vantu.device', true)
+        and (select count(distinct device) from tenders
+              where shift_id = s.id and source_type = 'sale' and device in (closed_on, current_setting('vantu.device', true))) = 2`,
+    [shiftId, closedAt, behind],
+  )
+  return later?.closing_balance
+}
+
+async function recordClosing(db: Db, shiftId: string, doubted: number | null): Promise<void> {
   const closed = await db.row<{
     name: string
     total_sales: number
@@ -241,10 +299,12 @@ async function recordClosing(db: Db, shiftId: string): Promise<void> {
     details: `${name} — إجمالي المبيعات: ${total_sales}`,
   })
   if (missing === null) {
+    const sums = [`${name} — المتوقع في الدرج: ${expected}`]
+    if (doubted !== null) sums.push(`عدد بكلمة مرور سابقة لم يُحتسب: ${doubted}`)
     await recordActivity(db, {
       ...shift,
       action: 'shift_uncounted',
-      details: `${name} — المتوقع في الدرج: ${expected}`,
+      details: sums.join(' — '),
     })
   }
   await tellShortage(db, shiftId)

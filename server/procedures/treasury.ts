@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { partExpression } from '#src/core/search-filter.ts'
 import { isNoSalary, seesPaidSalaries } from '../access.ts'
 import { recordActivity } from '../activity.ts'
-import { amount, amountAboveZero, text } from '../arguments.ts'
+import { amount, amountAboveZero, clockBehind, text } from '../arguments.ts'
 import { type Caller, momentOf } from '../caller.ts'
 import { Conditions } from '../conditions.ts'
 import type { Db } from '../database/connection.ts'
@@ -43,6 +43,7 @@ export const post_expense = procedure({
       employee_id: z.guid().nullish(),
       notes: text,
       shift_id: z.guid().nullish(),
+      clock_behind: clockBehind,
       created_at: moment.optional(),
     }),
   }),
@@ -205,6 +206,7 @@ export const post_voucher = procedure({
       notes: text,
       voucher_date: z.iso.date().nullish(),
       shift_id: z.guid().nullish(),
+      clock_behind: clockBehind,
       created_at: moment.optional(),
     }),
   }),

@@ -23,14 +23,25 @@ create table shifts (
   notes text,
   opened_at timestamptz not null default app.now(),
   closed_at timestamptz,
-  -- The device that closed it.
+  -- The device that closed it, by whose clock `closed_at` is.
   closed_on text,
+  -- By the server's clock, when it was counted at the latest.
+  counted_at timestamptz,
+  counted_by uuid,
   -- Named by a document that arrived before the opening did; the opening's own posting fills it.
   is_placeholder boolean not null default false,
   primary key (tenant_id, id)
 );
 create index shifts_newest on shifts (tenant_id, opened_at desc);
 create index shifts_open on shifts (tenant_id, user_id) where status = 'open';
+
+-- A counted shift holds what was made before its count. That is all that names it at the till that closed it, and whatever else
+-- that till has dated earlier; of everything else the server's clock decides. The last three say of a document what `tenders`
+-- keeps of it.
+create function app.was_in_count(shift store.shifts, device text, unnamed_at timestamptz, made_at timestamptz) returns boolean
+  language sql stable parallel safe
+  return case when made_at is null or device = shift.closed_on then coalesce(unnamed_at <= shift.closed_at, true)
+              else made_at <= coalesce(shift.counted_at, shift.closed_at) end;
 
 create table coupons (
   tenant_id uuid not null default app.store_id() references stores on delete cascade,
@@ -283,9 +294,13 @@ create table tenders (
   amount numeric not null check (amount <> 0),
   day date not null,
   created_at timestamptz not null default app.now(),
-  -- When it changed hands, if its document didn't name the shift: one that was closed before that, and whose closing arrives
-  -- late, lets it go again. Null where the document named the shift, or nobody can say.
+  -- The next three say whether a count has found it in the drawer: see `app.was_in_count`. The till that named the shift, or dated
+  -- the document; null where the server has dated it.
+  device text,
+  -- When it changed hands, by that till's clock, if its document didn't name the shift.
   unnamed_at timestamptz,
+  -- By the server's clock, when it changed hands at the earliest: what came at once, as it arrived. Null where nobody can say.
+  made_at timestamptz,
   primary key (tenant_id, id),
   foreign key (tenant_id, account_code) references accounts (tenant_id, code)
 );

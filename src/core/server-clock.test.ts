@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { clockLag, compareClocks, presentTime } from './server-clock.ts'
+import { clockBehind, clockLag, compareClocks, presentTime } from './server-clock.ts'
 
 const minute = 60_000
 const day = 1440 * minute
@@ -22,6 +22,7 @@ it.each([
   ['nine minutes off', 9 * minute, 0],
 ])('with a clock %s', (_clock, lag, corrected) => {
   hear(lag)
+  expect(clockBehind()).toBe(lag - corrected)
   expect(error(corrected)).toBe(0)
   expect(clockLag()).toBe(corrected)
   // The line is down for hours.
@@ -33,6 +34,7 @@ it('believes a clock that was set right since, and no answer that slept on its w
   hear(day)
   vi.setSystemTime(Date.now() + day)
   expect(error(0)).toBe(0)
+  expect(clockBehind()).toBeNull()
   hear(0)
   hear(-8 * 60 * minute, 8 * 60 * minute)
   expect(error(0)).toBe(0)

@@ -39,9 +39,15 @@ export function compareClocks(shown: string | null, askedAt: number): void {
  */
 export const presentTime = (): Date => new Date(Date.now() + presentLag())
 
+/** By how many milliseconds `presentTime` is still behind the server's clock; null where nobody can tell. */
+export const clockBehind = (): number | null =>
+  last && !wasSet(last) ? Math.round(last.server - last.device - presentLag()) : null
+
 function presentLag(): number {
   if (!last) return 0
   const lag = last.server - last.device
-  const wasSet = Date.now() - last.device - (performance.now() - last.steady)
-  return Math.abs(wasSet) > toleratedMs || Math.abs(lag) <= toleratedMs ? 0 : lag
+  return wasSet(last) || Math.abs(lag) <= toleratedMs ? 0 : lag
 }
+
+const wasSet = ({ device, steady }: Comparison) =>
+  Math.abs(Date.now() - device - (performance.now() - steady)) > toleratedMs

@@ -11,6 +11,8 @@ export type OutboxOp = {
   status: OutboxStatus
   offlineRef: string
   createdAt: string
+  /** By how much the clock that says so was behind: see `clockBehind`. Older pages have kept none. */
+  clockBehind?: number | null
   payload: Record<string, unknown>
   attempts: number
   lastError: string | null

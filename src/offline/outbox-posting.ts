@@ -29,12 +29,13 @@ const requests: Record<OutboxKind, (op: OutboxOp) => Request> = {
       p_closing: op.payload.closing_balance ?? null,
       p_notes: op.payload.notes ?? null,
       p_closed_at: op.createdAt,
+      p_clock_behind: op.clockBehind,
     }),
 }
 
 const procedure = (name: string, args: object): Request => ({ path: `/rpc/${name}`, body: args })
 
-const withId = (op: OutboxOp) => ({ ...op.payload, id: op.id })
+const withId = (op: OutboxOp) => ({ ...op.payload, id: op.id, clock_behind: op.clockBehind })
 
 /** What the maker signs: with it the server does this, and nothing else, in their name. */
 export function documentText(op: OutboxOp): string {

@@ -1,6 +1,6 @@
 import 'fake-indexeddb/auto'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { beginPostingKey } from '#src/auth/posting-key.ts'
+import { beginPostingKey, dropPostingKey } from '#src/auth/posting-key.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
@@ -106,6 +106,21 @@ describe('a document that somebody else has made', () => {
       outcome.synced ? null : expect.stringContaining('محفوظ بأمان باسم منشئه'),
     )
   })
+})
+
+it('with nobody signed in sends what is signed, past what only its maker can send', async () => {
+  await dropPostingKey()
+  await queue('expense_create', 'unsigned')
+  await beginPostingKey(sessionOf('noor', 'Noor'))
+  await queue('expense_create', 'held')
+  await queue('shift_close', 'close', { payload: { shift_id: 'open' } })
+  useAppStore.setState({ session: null })
+  const answers = [Response.json({ code: 'maker_needed' }, { status: 403 }), Response.json({})]
+  vi.stubGlobal('fetch', async () => answers.shift())
+  const outcome = await flushOutbox(api, store)
+  vi.unstubAllGlobals()
+  expect(outcome).toMatchObject({ synced: 1, failed: 0, waiting: new Set(['unsigned', 'held']) })
+  expect((await listPendingOutboxOps(store)).map(({ status }) => status)).toEqual(['pending', 'pending'])
 })
 
 it('sends nothing of one store under a session of another', async () => {

@@ -4,7 +4,7 @@ import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { newId } from '#src/core/new-id.ts'
-import { presentTime } from '#src/core/server-clock.ts'
+import { clockBehind, presentTime } from '#src/core/server-clock.ts'
 import { sessionDisplayName, sessionRole, sessionTenantId } from '#src/core/session.ts'
 import { isOfflineDbAvailable, type OfflineDb, openDurableDb, openOfflineDb } from './database.ts'
 import { dayStamp } from './day-stamp.ts'
@@ -77,6 +77,7 @@ export async function newOutboxOp(input: NewOutboxOp): Promise<OutboxOp> {
     status: 'pending',
     offlineRef: `OFF-${input.refPrefix}-${dayStamp(Date.now())}-${100 + Math.floor(Math.random() * 900)}`,
     createdAt,
+    clockBehind: clockBehind(),
     payload: stored,
     attempts: 0,
     lastError: null,
@@ -168,6 +169,8 @@ async function postAll(
       waiting.add(op.id)
       await db.ops_queue.update(op.id, { status: 'pending' })
     } else if (outcome.kind === 'held') {
+      // The next sign-in sends it: until then what refers to it waits as well.
+      if (isByWord) waiting.add(op.id)
       await db.ops_queue.update(op.id, { status: 'pending', lastError: heldNote })
       result.lastError = heldNote
     } else {
@@ -219,17 +222,18 @@ async function postOne(api: ApiClient, op: OutboxOp, host: Host): Promise<Outcom
   }
 }
 
-/** Without a session whatever the word does not get through waits for one. */
+/** Without a session a document that the word does not get through waits for one, and holds up no other. */
 async function postByWord(api: ApiClient, { signed }: OutboxOp, host: Host): Promise<Outcome> {
   if (!signed) throw new Error('Nobody has signed this document')
   return withinTime(host, postSignedDocument(asNobody(api), signed)).then(
     () => ({ kind: 'posted' }),
-    (error) => ({ kind: isForbiddenOrGone(error) ? 'unreachable' : 'refused', error }),
+    (error) => {
+      if (isConnectivityError(error)) return { kind: 'unreachable', error }
+      const needsSession = error instanceof ApiError && [401, 403].includes(error.status ?? 0)
+      return { kind: needsSession ? 'held' : 'refused', error }
+    },
   )
 }
-
-const isForbiddenOrGone = (error: unknown) =>
-  isConnectivityError(error) || (error instanceof ApiError && [401, 403].includes(error.status ?? 0))
 
 /** The till looks customers up in the catalogue copy while it is offline. */
 async function showCustomerAtTill({ id, tenantId, payload, createdAt }: OutboxOp): Promise<void> {

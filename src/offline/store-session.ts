@@ -25,12 +25,13 @@ export function missingSession(tenantId: string): ApiError | null {
 }
 
 /**
- * Somebody is here whom this device alone has recognised, and who has still to give their password. Until then nobody's
- * session posts what waits; what its makers have signed goes out on their word alone.
+ * Nobody is signed in, or somebody whom this device alone has recognised, and who has still to give their password. Until
+ * then nobody's session posts what waits; what its makers have signed goes out on their word alone.
  */
 export function speaksByWordAlone(tenantId: string): boolean {
   const { session } = useAppStore.getState()
-  return session !== null && !isConfirmed(session) && [null, tenantId].includes(sessionTenantId(session))
+  if (session === null) return true
+  return !isConfirmed(session) && [null, tenantId].includes(sessionTenantId(session))
 }
 
 /** Says nothing of who is signed in, and waits for no session. */

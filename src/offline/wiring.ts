@@ -119,6 +119,8 @@ function attach(engine: SyncEngine, api: ApiClient): void {
     if (!isWelcome() || (session === null && engine.isOffline)) {
       // Whether it is time to ask for the password, or the till was offline only because nobody had given it.
       void engine.checkNow()
+    } else if (session === null) {
+      void postByWord(api, tenantId)
     } else if (isNewcomer(session, before.session)) {
       // Whatever the last one left goes out at once, also what would wait for its next attempt.
       engine

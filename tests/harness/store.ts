@@ -58,7 +58,13 @@ async function hire(storeId: string, slug: string, role: string, permissions?: R
   return signedIn(slug, email)
 }
 
-async function signedIn(slug: string, email: string): Promise<ApiClient> {
+/** The same person at a second device. */
+export async function atAnotherTill({ slug }: TestStore, person: ApiClient): Promise<ApiClient> {
+  const { email } = (await person.auth('/user', undefined, { method: 'GET' })) as { email: string }
+  return signedIn(slug, email, 'other')
+}
+
+async function signedIn(slug: string, email: string, device = 'test'): Promise<ApiClient> {
   let token: string | null = null
   const client = new ApiClient(await configOf(slug), () => token)
   const answer = (await client.auth('/token?grant_type=password', {
@@ -67,7 +73,7 @@ async function signedIn(slug: string, email: string): Promise<ApiClient> {
     surface: 'pos',
     tenant_slug: slug,
     // Everybody stands at a device of their own.
-    device_key: `test-${email.replace(/\W/g, '-')}`,
+    device_key: `${device}-${email.replace(/\W/g, '-')}`,
     device: { platform: 'web', form_factor: 'desktop', standalone: false },
   })) as { access_token: string }
   token = answer.access_token

@@ -2,6 +2,8 @@ import { expect, type Page } from '@playwright/test'
 import { shiftsApi } from '#src/domain/shifts/shifts.ts'
 import { textOnDevice } from '#tests/harness/device.ts'
 import { scan } from '#tests/harness/scanner.ts'
+import { atAnotherTill } from '#tests/harness/store.ts'
+import { sell as post, saleOf } from '#tests/harness/till.ts'
 import { postedSales, type Shop, sell, test } from './till/shop.ts'
 
 const lines = (page: Page) => page.locator('[data-line]')
@@ -12,6 +14,21 @@ async function openTill(page: Page, shop: Shop): Promise<void> {
   await page.waitForFunction(() => window.till)
   await expect(page.getByRole('textbox', { name: 'بحث', exact: true })).toBeFocused()
 }
+
+/** One sale with a line and one without, and the right count of both. */
+async function countWithoutLine(page: Page, shop: Shop): Promise<void> {
+  await shop.openOn(page)
+  await page.evaluate(() => window.till?.openShift(100))
+  await sell(page, shop.product)
+  // The drawer has it within a second; nobody counts sooner.
+  await expect.poll(() => textOnDevice(page)).toContain('"cash_sales":11.5')
+  await page.context().setOffline(true)
+  await expect(page.getByTestId('connection-chip')).toHaveAttribute('data-status', 'offline')
+  await sell(page, shop.product)
+  expect(await page.evaluate(() => window.till?.closeShift(123))).toMatchObject({ difference: 0 })
+}
+
+const counted = { status: 'closed', total_sales: 23, expected_balance: 123, difference: 0 }
 
 test('a drawer that is counted in one window takes no sale from another', async ({ shop, page }) => {
   await shop.openOn(page)
@@ -30,23 +47,41 @@ test('who comes after a count without a line changes nothing of it, and those wh
   page,
 }) => {
   const { owner } = shop.store
-  await shop.openOn(page)
-  await page.evaluate(() => window.till?.openShift(100))
-  await sell(page, shop.product)
-  // The drawer has it within a second; nobody counts sooner.
-  await expect.poll(() => textOnDevice(page)).toContain('"cash_sales":11.5')
-  await page.context().setOffline(true)
-  await expect(page.getByTestId('connection-chip')).toHaveAttribute('data-status', 'offline')
-  await sell(page, shop.product)
-  expect(await page.evaluate(() => window.till?.closeShift(123))).toMatchObject({ difference: 0 })
+  await countWithoutLine(page, shop)
   await sell(page, shop.product)
   await page.context().setOffline(false)
-  const closed = { status: 'closed', total_sales: 23, expected_balance: 123, difference: 0 }
-  await expect.poll(() => shiftsApi.list(owner), { timeout: 30_000 }).toMatchObject([closed])
+  await expect.poll(() => shiftsApi.list(owner), { timeout: 30_000 }).toMatchObject([counted])
   expect(await postedSales(shop)).toHaveLength(3)
   const notices = (await owner.select('merchant_notifications', { select: 'kind,body' })) as object[]
   expect(notices).toEqual([{ kind: 'loose_cash', body: 'cashier: 11.50' }])
 })
+
+for (const isRestarted of [false, true]) {
+  test(`a count without a line leaves the sign-in page by itself${isRestarted ? ', also after a restart' : ''}`, async ({
+    shop,
+    page,
+  }) => {
+    const { store, cashier } = shop
+    await countWithoutLine(page, shop)
+    await page.getByTitle('تسجيل الخروج').click()
+    await page.waitForURL('**/login')
+    if (isRestarted) {
+      await page.reload()
+      await expect(page.getByLabel('البريد الإلكتروني')).toBeVisible()
+    }
+    // At another till her shift is still open.
+    const [shift] = await shiftsApi.list(cashier)
+    const elsewhere = await atAnotherTill(store, cashier)
+    const late = saleOf([{ product: shop.product, quantity: 20 }], { shift_id: shift?.id })
+    await post(elsewhere, late)
+
+    await page.context().setOffline(false)
+    await expect.poll(() => shiftsApi.list(store.owner), { timeout: 60_000 }).toMatchObject([counted])
+    await expect(page.getByLabel('البريد الإلكتروني')).toBeVisible()
+    const notices = await store.owner.select('merchant_notifications', { select: 'kind,body' })
+    expect(notices).toEqual([{ kind: 'loose_cash', body: 'cashier: 230.00' }])
+  })
+}
 
 test('a supervisor allows the discounts of one cart, up to the sum that was shown', async ({
   shop,

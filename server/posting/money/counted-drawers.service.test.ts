@@ -102,3 +102,39 @@ it.each([
     expect(await faultsInBooks(shop.id)).toEqual([])
   },
 )
+
+it('what was deleted while a late sale arrived comes back to whoever deleted it', async () => {
+  const shop = await newStore()
+  const manager = await shop.as('manager')
+  const counted = await drawer(manager, 1000)
+  const id = await pay(manager, 50)
+  const product = await newProduct(shop, { sell_price: 100 })
+  const named = { shift_id: counted.id }
+  const sale = saleOf([{ product, quantity: 1 }], { ...named, offline_synced: true })
+  const again = {
+    id: randomUUID(),
+    title: 'صيانة',
+    amount: 50,
+    ...named,
+    created_at: new Date().toISOString(),
+  }
+  await counted.close(1065)
+  const [present, other] = [await drawer(manager, 200), await drawer(shop.owner, 1000)]
+  const arriving = await database().platform(async (db) => {
+    await db.rows`select from store.products where id = ${product.id} for update`
+    const posting = sell(manager, sale)
+    const isWaiting = () => db.value<boolean>`
+      select exists (select from pg_locks where not granted and pg_backend_pid() = any (pg_blocking_pids(pid)))`
+    while (!(await isWaiting()));
+    await shop.owner.rpc('delete_expense', { p_expense_id: id })
+    return { posting }
+  })
+  await arriving.posting
+  expect([await counted.difference(), await other.expected()]).toEqual([0, 1050])
+  // It had been recorded twice: nobody took that money.
+  await manager.rpc('post_expense', { p_expense: { ...again, clock_behind: 0 } })
+  expect([await counted.difference(), await other.expected(), await present.expected()]).toEqual([
+    0, 1000, 200,
+  ])
+  expect(await faultsInBooks(shop.id)).toEqual([])
+})

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { recordActivity } from '../../activity.ts'
-import { amountAboveZero } from '../../arguments.ts'
+import { amountAboveZero, clockBehind } from '../../arguments.ts'
 import { type Caller, momentOf } from '../../caller.ts'
 import type { Db } from '../../database/connection.ts'
 import { Refusal } from '../../refusal.ts'
@@ -19,6 +19,7 @@ export const customerPayment = z.object({
   notes: z.string().nullish(),
   user_id: z.guid().nullish(),
   shift_id: z.guid().nullish(),
+  clock_behind: clockBehind,
   created_at: z.iso.datetime({ offset: true }).optional(),
   /** The day it was paid on, where it is recorded later. */
   payment_date: z.iso.date().nullish(),

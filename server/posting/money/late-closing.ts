@@ -1,45 +1,46 @@
 import type { Db } from '../../database/connection.ts'
 import { recordLooseCash } from './loose-cash.ts'
-import { shiftFor } from './shifts.ts'
+import { shiftAt } from './shifts.ts'
 
 /**
- * A closing that was made without a line arrives last, and until then the server took the shift for open. What its cashier
- * made behind it without naming the shift was in no counted drawer: it leaves again, for one that was opened since, or none.
- * What a void gave back by then came out of the drawer of whoever made it. Answers the shifts that have it now.
+ * A closing that was made without a line arrives last, and until then the server took the shift for open. What was made behind
+ * its count leaves again, for the shift that its maker had open by then, or none. What a void or a deletion gave back by then
+ * came out of the drawer of whoever made it. Answers the shifts that have it now.
  */
 export async function letGoOfLater(db: Db, shiftId: string): Promise<string[]> {
   const later = await db.rows<{
     id: string
-    isVoid: boolean
+    tenders: string[]
+    isDocument: boolean
     isPaidIn: boolean
     invoice: string | null
     userId: string
     at: string
-    /** With what a deletion has given back since. */
     cash: number
   }>`
     with taken as (
-      select t.*, source_type = 'void' as is_void, closed_at,
-             min(unnamed_at) filter (where source_type <> 'void') over (partition by source_id) as made_at
+      select t.*, source_type = 'void' as is_void,
+             app.was_in_count(s, t.device, t.unnamed_at, t.made_at) as is_counted
         from shifts s join tenders t on t.shift_id = s.id where s.id = ${shiftId}
+    ), documents as (
+      -- What was deleted since goes with its document, or by itself where that was counted.
+      select *, bool_or(is_counted) over (partition by source_id, is_void) as has_counted from taken
     )
-    select source_id as id, is_void as "isVoid", bool_or(source_type in ('sale', 'customer_payment')) as "isPaidIn",
-           (select invoice_number from sales where sales.id = source_id) as invoice,
-           (array_agg(user_id order by created_at))[1] as "userId",
-           min(case source_type when 'sale' then unnamed_at else created_at end) as at,
+    select source_id as id, array_agg(d.id) as tenders, not is_void and not has_counted as "isDocument",
+           bool_or(source_type in ('sale', 'customer_payment')) as "isPaidIn",
+           (select invoice_number from sales where sales.id = d.source_id) as invoice,
+           (array_agg(user_id order by made_at))[1] as "userId", min(least(unnamed_at, made_at)) as at,
            coalesce(sum(amount) filter (where method = 'cash'), 0) as cash
-      from taken where made_at > closed_at or is_void and unnamed_at > closed_at
-     group by source_id, is_void order by at, id`
+      from documents d where not has_counted or not is_counted
+     group by source_id, is_void, has_counted order by at, source_id`
   const drawers = new Set<string>()
-  for (const { id, isVoid, isPaidIn, userId, invoice, at, cash: amount } of later) {
-    const drawer = await shiftFor(db, { shiftId: null, userId, at, isOutside: true })
+  for (const { id, tenders, isDocument, isPaidIn, userId, invoice, at, cash: amount } of later) {
+    const drawer = await shiftAt(db, { userId, at, made: { tillAt: null, waitedSince: at }, isOutside: true })
     await db.rows`
-      with money as (
-        update tenders set shift_id = ${drawer}
-         where source_id = ${id} and shift_id = ${shiftId} and (source_type = 'void') = ${isVoid}),
-           sale as (update sales set shift_id = ${drawer} where id = ${id} and shift_id = ${shiftId} and not ${isVoid}),
-           refund as (update refunds set shift_id = ${drawer} where id = ${id} and shift_id = ${shiftId})
-      update expenses set shift_id = ${drawer} where id = ${id} and shift_id = ${shiftId}`
+      with money as (update tenders set shift_id = ${drawer} where id = any(${tenders}::uuid[])),
+           sale as (update sales set shift_id = ${drawer} where id = ${id} and shift_id = ${shiftId} and ${isDocument}),
+           refund as (update refunds set shift_id = ${drawer} where id = ${id} and shift_id = ${shiftId} and ${isDocument})
+      update expenses set shift_id = ${drawer} where id = ${id} and shift_id = ${shiftId} and ${isDocument}`
     if (drawer) drawers.add(drawer)
     else if (isPaidIn) await recordLooseCash(db, { userId, amount, documentId: id, invoice })
   }

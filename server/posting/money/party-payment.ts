@@ -1,4 +1,5 @@
 import { validatePaymentAmount } from '#src/domain/accounting/payment-amount.ts'
+import { toleratedMs } from '../../caller.ts'
 import type { Db } from '../../database/connection.ts'
 import { Refusal } from '../../refusal.ts'
 import {
@@ -12,8 +13,15 @@ import {
   settle,
 } from '../books/ledger.ts'
 import { recordLooseCash } from './loose-cash.ts'
-import { correctClosedShift, shiftFor, type TillShift, unnamedAt } from './shifts.ts'
-import { type TenderMethod, takeTender } from './tenders.ts'
+import { correctClosedShift, madeAtTill, shiftFor } from './shifts.ts'
+import {
+  type MovedTender,
+  madeNow,
+  moveTenders,
+  type TenderMethod,
+  type TillShift,
+  takeTender,
+} from './tenders.ts'
 
 /** Money that comes in from somebody or goes out to somebody, with its entry and what it settles. */
 export interface MoneyDocument {
@@ -80,14 +88,12 @@ export interface BookedMoney {
 export async function bookMoney(db: Db, document: MoneyDocument): Promise<BookedMoney> {
   const { sourceType, id, userId, amount, method, at, date, till } = document
   await lockParties(db, [document.counter.partyId])
-  const shiftId =
-    (await namedDrawer(db, document)) ??
-    (await shiftFor(db, { shiftId: null, userId, at, isOutside: till?.shift_id === null }))
+  const made = till ? madeAtTill(till, at, hasWaited(till, at)) : madeNow
+  const shiftId = await shiftFor(db, { userId, at, till, made })
   if (shiftId === null && sourceType === 'customer_payment' && method === 'cash') {
     await recordLooseCash(db, { userId, amount, documentId: id })
   }
-  const unnamed = unnamedAt(shiftId, till, at, { isDatedHere: !till })
-  const source = { sourceType, sourceId: id, userId, shiftId, unnamedAt: unnamed, day: date, at }
+  const source = { sourceType, sourceId: id, userId, shiftId, till, made, day: date, at }
   const accounts = await takeTender(db, source, [{ method, amount }])
   const moneyAccount = accounts.get(method) ?? account.cash
   // Its entry would say nothing, while the money leaves the drawer.
@@ -112,15 +118,9 @@ export async function bookMoney(db: Db, document: MoneyDocument): Promise<Booked
   return { entry, moneyAccount, shiftId }
 }
 
-/**
- * What its till names has the money, whatever the clock of that till shows: while the shift runs, and of a document that
- * arrives later still where this till has closed it itself.
- */
-const namedDrawer = (db: Db, { till, userId }: MoneyDocument) =>
-  db.value<string>`
-    select id from shifts
-     where id = ${till?.shift_id ?? null} and user_id = ${userId}
-       and (status = 'open' or closed_on = current_setting('vantu.device', true)) for share`
+/** Older pages don't say so: two clocks never differ by more. */
+const hasWaited = ({ clock_behind: behind }: TillShift, at: string) =>
+  behind !== undefined || Date.now() - Date.parse(at) > toleratedMs
 
 /**
  * Undoes the money of a deleted document. It leaves the drawer that had it while that shift runs. One that has been counted
@@ -128,26 +128,19 @@ const namedDrawer = (db: Db, { till, userId }: MoneyDocument) =>
  * box. The entry is reversed by the caller, and `correctClosedShift` called for each answered shift.
  */
 export async function unbookMoney(db: Db, documentId: string): Promise<string[]> {
-  const held = await db.rows<{
-    sourceType: string
-    shiftId: string | null
-    method: TenderMethod
-    account: string
-    amount: number
-  }>`
-    select source_type as "sourceType", shift_id as "shiftId", method, account_code as account, sum(amount) as amount
-      from tenders where source_id = ${documentId} group by 1, 2, 3, 4 having sum(amount) <> 0 order by shift_id`
+  const held = await db.rows<MovedTender>`
+    select source_type as "sourceType", source_id as "sourceId", shift_id as "shiftId", method, account_code as account, sum(amount) as amount
+      from tenders where source_id = ${documentId} group by 1, 2, 3, 4, 5 having sum(amount) <> 0 order by shift_id`
   const undone: typeof held = []
   for (const money of held) {
     const isCounted =
       money.method === 'cash' && money.shiftId !== null && !(await isRunning(db, money.shiftId))
     undone.push(isCounted ? { ...money, shiftId: await drawerOfCaller(db) } : money)
   }
-  await db.rows`
-    insert into tenders (source_type, source_id, shift_id, user_id, day, method, account_code, amount)
-    select "sourceType", ${documentId}, "shiftId", app.user_id(), app.today(), method, account, -amount
-      from jsonb_to_recordset(${JSON.stringify(undone)}::jsonb)
-        as u ("sourceType" text, "shiftId" uuid, method text, account text, amount numeric)`
+  await moveTenders(
+    db,
+    undone.map((money) => ({ ...money, amount: -money.amount })),
+  )
   return [...new Set([...undone, ...held].flatMap(({ shiftId }) => shiftId ?? []))]
 }
 
@@ -160,5 +153,5 @@ async function drawerOfCaller(db: Db): Promise<string | null> {
     userId: string | null
     at: string
   }>`select app.user_id() as "userId", app.now() as at`
-  return present?.userId ? shiftFor(db, { ...present, shiftId: null }) : null
+  return present?.userId ? shiftFor(db, { ...present, made: madeNow }) : null
 }

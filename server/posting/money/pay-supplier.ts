@@ -3,8 +3,7 @@ import type { Db } from '../../database/connection.ts'
 import { notFound, Refusal } from '../../refusal.ts'
 import { account } from '../books/ledger.ts'
 import { assertAtMost, bookMoney, datesOfPayment, heldAdvances } from './party-payment.ts'
-import type { TillShift } from './shifts.ts'
-import { tenderMethod } from './tenders.ts'
+import { type TillShift, tenderMethod } from './tenders.ts'
 
 /** Every posting that changes what a supplier gets locks the supplier before goods and counters. */
 export async function lockSupplier(db: Db, id: string): Promise<{ name: string; balance: number }> {

@@ -6,7 +6,7 @@ import { notFound, Refusal } from '../../refusal.ts'
 import { type MonthPay, monthPay } from '../../workforce/month-pay.ts'
 import { account, firstOpenDay } from '../books/ledger.ts'
 import { bookMoney } from './party-payment.ts'
-import type { TillShift } from './shifts.ts'
+import type { TillShift } from './tenders.ts'
 
 export interface SalaryPayment extends TillShift {
   /** Made by the dialog: the same one again pays nothing twice. */

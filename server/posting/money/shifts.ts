@@ -5,25 +5,29 @@ import type { Db } from '../../database/connection.ts'
 import { account, firstOpenDay, postEntry } from '../books/ledger.ts'
 import { tellOfLooseCash } from './loose-cash.ts'
 import { followShortage } from './shortages.ts'
-import { moneyAccounts } from './tenders.ts'
+import { type Made, type MovedTender, moneyAccounts, moveTenders, type TillShift } from './tenders.ts'
 
 /** Two clocks a few minutes apart must not lose the drawer. */
 export const clockTolerance = '10 minutes'
 
-/** The shift that a till had open when it made a document, or null; absent in what older pages send. */
-export interface TillShift {
-  shift_id?: string | null | undefined
+/**
+ * When the money of a till's document changed hands. Of what has waited there the till says how far its clock is off; one that
+ * can't tell may be ten minutes ahead, and what it names is believed to have been in that drawer.
+ */
+export function madeAtTill(till: TillShift, at: string, hasWaited: boolean): Made {
+  if (!hasWaited) return { tillAt: at, waitedSince: null }
+  const behind = till.clock_behind ?? (till.shift_id ? -toleratedMs : 0)
+  // Nothing was made after it arrived.
+  const since = Math.min(Date.parse(at) + behind, Date.now())
+  return { tillAt: at, waitedSince: new Date(since).toISOString() }
 }
 
 /**
- * The shift whose drawer took the money of a document at a moment: the one that the document names, as long as it is its
- * cashier's own and open. A till names the drawer that it has, whatever its clock shows.
+ * The shift whose drawer took the money of a document: the one that its till names, as long as it is its cashier's own and
+ * open. A till names the drawer that it has, whatever its clock shows. A closed one has been counted, and holds what was made
+ * before that: `app.was_in_count`. Whatever else comes lies in the one that its cashier had open by then, or in none.
  *
- * A closed one has been counted, and takes only what was made before its end. Where the till that closed it has let a
- * document wait, that is certain: it names no drawer that it has counted. Whatever else comes from a till that sells on
- * into a closed shift lies in the one that its cashier has open.
- *
- * One that is named before its own opening has arrived gets a placeholder, which the opening then fills. Money never
+ * One that a sale names before its own opening has arrived gets a placeholder, which the opening then fills. Money never
  * counts in somebody else's drawer, whatever the document says.
  *
  * The shift can't be closed before this posting has ended: what it brings would be missing in the expected cash.
@@ -31,57 +35,67 @@ export interface TillShift {
 export async function shiftFor(
   db: Db,
   document: {
-    shiftId: string | null
     userId: string | null
     at: string
-    waited?: boolean
-    /** Its till says that it had no shift open: one that was opened minutes later has begun with this money. */
-    isOutside?: boolean
+    till?: TillShift | undefined
+    made: Made
+    /** It may arrive before the opening of its shift. */
+    isSale?: boolean
   },
 ): Promise<string | null> {
-  const { shiftId, userId, at, waited = true, isOutside = false } = document
-  const tolerance = isOutside ? '0' : clockTolerance
+  const { userId, at, till, made, isSale = false } = document
+  const shiftId = till?.shift_id
+  const hasWaited = made.waitedSince !== null
+  const isEarly = isSale && hasWaited
   if (shiftId && userId) {
     // One that is closed already gets corrected, by one posting at a time.
     const named =
       (await db.row<{ user_id: string; takes: boolean }>`
         select user_id, true as takes from shifts
-         where id = ${shiftId} and status = 'open' and (${waited} or not is_placeholder) for share`) ??
+         where id = ${shiftId} and status = 'open' and (${hasWaited} or not is_placeholder) for share`) ??
       (await db.row<{ user_id: string; takes: boolean }>`
-        select user_id, closed_at >= ${at} or ${waited} and (closed_on = current_setting('vantu.device', true)
-                 or closed_at + ${clockTolerance}::interval >= ${at}) as takes
-          from shifts where id = ${shiftId} and status = 'closed' for update`)
-    if (!named && waited) {
+        select user_id, app.was_in_count(s, current_setting('vantu.device', true), ${hasWaited ? null : made.tillAt},
+                 coalesce(${made.waitedSince}::timestamptz, app.clock())) as takes
+          from shifts s where id = ${shiftId} and status = 'closed' for update`)
+    if (!named && isEarly) {
       await db.query(
         `insert into shifts (id, user_id, opened_at, is_placeholder) values ($1, $2, $3, true)
          on conflict (tenant_id, id) do nothing`,
         [shiftId, userId, at],
       )
     }
-    if (named ? named.user_id === userId && named.takes : waited) return shiftId
+    if (named ? named.user_id === userId && named.takes : isEarly) return shiftId
   }
-  const open = await db.value<string>`
-    select id from shifts
-     where user_id = ${userId} and not is_placeholder
-       and (status = 'open' and not ${waited}
-            or opened_at <= ${at}::timestamptz + ${tolerance}::interval and (status = 'open' or closed_at >= ${at}))
-     order by status = 'open' and not ${waited} and opened_at <= ${at}::timestamptz + ${tolerance}::interval desc,
-              opened_at <= ${at} desc, opened_at desc limit 1 for share`
-  return open ?? null
+  return shiftAt(db, { userId, at, made, isOutside: hasWaited && shiftId === null })
 }
 
-/**
- * For `takeTender`: when a document was made, if it doesn't name the shift it counts in. Where the server has dated it, the
- * till that closes the shift may have a clock that is some minutes behind.
- */
-export function unnamedAt(
-  shiftId: string | null,
-  till: TillShift | undefined,
-  at: string,
-  { isDatedHere = false } = {},
-): string | null {
-  if (shiftId !== null && till?.shift_id === shiftId) return null
-  return isDatedHere ? new Date(Date.parse(at) - toleratedMs).toISOString() : at
+/** The shift that somebody had open when money changed hands, or null. */
+export async function shiftAt(
+  db: Db,
+  document: {
+    userId: string | null
+    at: string
+    made: Made
+    /** It was in no drawer that its till knew: a shift that was opened minutes later has begun with this money. */
+    isOutside: boolean
+  },
+): Promise<string | null> {
+  const { userId, at, made, isOutside } = document
+  const isNow = made.waitedSince === null
+  const tolerance = isOutside ? '0' : clockTolerance
+  // Opened by one clock and made by another: what lies before the opening by either is outside.
+  const earliest = isOutside ? made.waitedSince : null
+  const open = await db.value<string>`
+    select id from shifts s
+     where user_id = ${userId} and not is_placeholder
+       and (status = 'open' and ${isNow}
+            or opened_at <= least(${at}::timestamptz, ${earliest}::timestamptz) + ${tolerance}::interval
+               and (status = 'open'
+                    or app.was_in_count(s, case when ${made.tillAt !== null} then current_setting('vantu.device', true) end,
+                         ${made.tillAt}, coalesce(${made.waitedSince}::timestamptz, app.clock()))))
+     order by status = 'open' and ${isNow} and opened_at <= ${at}::timestamptz + ${tolerance}::interval desc,
+              opened_at <= ${at} desc, opened_at desc limit 1 for share`
+  return open ?? null
 }
 
 export interface ShiftFigures {
@@ -178,40 +192,47 @@ async function explainDifference(db: Db, shiftId: string): Promise<string[]> {
     difference: number
   }>`
     with counted as (
-      select closed_at, closing_balance - opening_balance
+      select s, closing_balance - opening_balance
                - (select coalesce(sum(amount), 0) from tenders where shift_id = ${shiftId} and method = 'cash') as difference
-        from shifts where id = ${shiftId} and status = 'closed' and closing_balance is not null
+        from shifts s where id = ${shiftId} and status = 'closed' and closing_balance is not null
+    ), documents as (
+      select t.*, app.was_in_count(s, device, coalesce(unnamed_at, case when made_at is null then created_at end), made_at)
+               as is_counted
+        from counted cross join (
+          select distinct source_id as id from tenders
+           where shift_id = ${shiftId} and method = 'cash' and source_type not in ('sale', 'refund', 'void')) d
+        cross join lateral (select * from tenders where source_id = d.id and method = 'cash' offset 0) t
     ), recorded as (
-      select source_type, source_id, account_code, sum(amount) filter (where created_at <= closed_at) as amount,
-             coalesce(sum(amount) filter (where created_at > closed_at), 0) as withdrawn
-        from counted join tenders on shift_id = ${shiftId} and method = 'cash' and source_type not in ('sale', 'refund', 'void')
+      select source_type, source_id, account_code, sum(amount) filter (where is_counted) as amount,
+             coalesce(sum(amount) filter (where not is_counted), 0) as withdrawn
+        from documents where shift_id = ${shiftId}
        group by source_type, source_id, account_code
     )
     select source_type as "sourceType", source_id as "sourceId", account_code as account, amount, withdrawn, "userId", at, difference
       from counted cross join recorded r cross join lateral (
-        select (array_agg(user_id order by created_at) filter (where created_at > closed_at))[1] as "userId",
-               min(created_at) filter (where created_at > closed_at) as at, sum(t.amount) as left_of_it,
-               sum(t.amount) filter (where created_at <= closed_at) as before
-          from tenders t where t.source_id = r.source_id and method = 'cash') d
+        select (array_agg(user_id order by created_at) filter (where not is_counted))[1] as "userId",
+               min(created_at) filter (where not is_counted) as at, sum(t.amount) as left_of_it,
+               sum(t.amount) filter (where is_counted) as before
+          from documents t where t.source_id = r.source_id) d
      where r.amount <> 0 and before = r.amount and left_of_it = 0 order by at, source_id`
   let open = deleted.reduce((sum, { withdrawn }) => sum + withdrawn, deleted[0]?.difference ?? 0)
-  const moved: { shiftId: string | null; amount: number }[] = []
+  const moved: MovedTender[] = []
   for (const { userId, at, amount, withdrawn, difference: _, ...document } of deleted) {
     const sign = Math.sign(amount)
     const neverMoved = -sign * Math.max(0, Math.min(Math.abs(amount), -sign * open))
     open -= neverMoved
     const part = round4(neverMoved - withdrawn)
     if (part === 0) continue
-    const drawer = await shiftFor(db, { shiftId: null, userId, at })
-    moved.push({ ...document, shiftId, amount: part }, { ...document, shiftId: drawer, amount: -part })
+    const drawer = await shiftAt(db, {
+      userId,
+      at,
+      made: { tillAt: null, waitedSince: at },
+      isOutside: false,
+    })
+    const cash = { ...document, method: 'cash' } as const
+    moved.push({ ...cash, shiftId, amount: part }, { ...cash, shiftId: drawer, amount: -part })
   }
-  if (moved.length > 0) {
-    await db.rows`
-      insert into tenders (source_type, source_id, shift_id, user_id, day, method, account_code, amount)
-      select "sourceType", "sourceId", "shiftId", app.user_id(), app.today(), 'cash', account, amount
-        from jsonb_to_recordset(${JSON.stringify(moved)}::jsonb)
-          as m ("sourceType" text, "sourceId" uuid, "shiftId" uuid, account text, amount numeric)`
-  }
+  if (moved.length > 0) await moveTenders(db, moved)
   return moved.flatMap((one) => (one.shiftId && one.shiftId !== shiftId ? one.shiftId : []))
 }
 

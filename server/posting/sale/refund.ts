@@ -16,8 +16,8 @@ import { type Taxed, vatLines } from '../books/vat.ts'
 import { bookCostDifference, type Movement, moveStock } from '../goods/stock.ts'
 import { lockDocument } from '../lock-document.ts'
 import { releaseDeposit } from '../money/deposits.ts'
-import { correctClosedShift, shiftFor, type TillShift, unnamedAt } from '../money/shifts.ts'
-import { takeTender } from '../money/tenders.ts'
+import { correctClosedShift, shiftFor } from '../money/shifts.ts'
+import { madeNow, type TillShift, takeTender } from '../money/tenders.ts'
 import { registerDrugsBack } from './controlled-drugs.ts'
 import { returnPoints } from './loyalty.ts'
 import { lockDocumentsOf, reopenRefunded } from './paid-documents.ts'
@@ -140,7 +140,7 @@ export async function postRefund(db: Db, caller: Caller, request: RefundRequest)
   await returnPoints(db, sale.id, plan.share, `مرتجع من فاتورة ${sale.invoice_number}`)
 
   const at = momentOf(caller)
-  const shiftId = await shiftFor(db, { shiftId: null, userId: caller.userId, at })
+  const shiftId = await shiftFor(db, { userId: caller.userId, at, made: madeNow })
   const number = await nextNumber(db, 'refund', 'RF')
   const written = await writeRefund(db, plan, {
     id,
@@ -176,7 +176,8 @@ export async function postRefund(db: Db, caller: Caller, request: RefundRequest)
       sourceId: id,
       userId: caller.userId,
       shiftId,
-      unnamedAt: unnamedAt(shiftId, request, at, { isDatedHere: true }),
+      till: request,
+      made: madeNow,
       day: written.day,
     },
     [{ method: 'cash', amount: -plan.cash }],

@@ -10,8 +10,8 @@ import { countWarranties, invoiceNumber } from '../books/numbers.ts'
 import { correctCounts } from '../goods/counts.ts'
 import { lockDocument } from '../lock-document.ts'
 import { looseCashOfSale } from '../money/loose-cash.ts'
-import { correctClosedShift, shiftFor, unnamedAt } from '../money/shifts.ts'
-import { type Tender, takeTender } from '../money/tenders.ts'
+import { correctClosedShift, madeAtTill, shiftFor } from '../money/shifts.ts'
+import { type Made, type Tender, takeTender } from '../money/tenders.ts'
 import { orderOfSale, payOrder, withPresentTable } from '../orders/order-of-sale.ts'
 import { nameInvoiceOnOrder } from '../orders/order-payment.ts'
 import { runningClock } from '../orders/table-sessions.ts'
@@ -188,6 +188,7 @@ interface Booking extends SaleContext {
   bookingDay: string
   /** Whose drawer has its cash. */
   shiftId: string | null
+  made: Made
   status: 'pending' | 'completed'
 }
 
@@ -196,22 +197,17 @@ async function dayAndShift(
   sale: SaleInput,
   { day, userId, rungAt, isClaimed, isAhead, isPending }: SaleContext,
   { object, warn }: Objections,
-): Promise<Pick<Booking, 'bookingDay' | 'shiftId' | 'status'>> {
+): Promise<Pick<Booking, 'bookingDay' | 'shiftId' | 'made' | 'status'>> {
   const bookingDay = await firstOpenDay(db, day)
   if (bookingDay !== day) object('الفترة المالية مقفلة — لا يمكن الترحيل بهذا التاريخ', 'period_locked')
+  const made = madeAtTill(sale, rungAt, sale.offline_synced)
   const shiftId = isClaimed
     ? null
-    : await shiftFor(db, {
-        shiftId: sale.shift_id,
-        userId,
-        at: rungAt,
-        waited: sale.offline_synced,
-        isOutside: sale.offline_synced && sale.shift_id === null,
-      })
+    : await shiftFor(db, { userId, at: rungAt, till: sale, made, isSale: true })
   if (isAhead) warn(clockAhead)
   if (isClaimed) warn(unsigned)
   else if (sale.shift_id && shiftId !== sale.shift_id) warn(shiftId ? closedShift : noShift)
-  return { bookingDay, shiftId, status: isPending ? 'pending' : 'completed' }
+  return { bookingDay, shiftId, made, status: isPending ? 'pending' : 'completed' }
 }
 
 const clockAhead = 'ساعة الجهاز متقدمة — سُجّلت الفاتورة بوقت وصولها إلى الخادم'
@@ -297,7 +293,7 @@ async function takePayment(
   db: Db,
   sale: SaleInput,
   tenders: readonly Tender[],
-  { userId, isClaimed, isPending, shiftId, day, bookingDay, at, rungAt }: Booking,
+  { userId, isClaimed, isPending, shiftId, made, day, bookingDay, at }: Booking,
 ): Promise<Activity[]> {
   const cash = tenders.filter((tender) => tender.method === 'cash')
   await takeTender(
@@ -307,7 +303,8 @@ async function takePayment(
       sourceId: sale.id,
       userId,
       shiftId,
-      unnamedAt: unnamedAt(shiftId, sale, rungAt),
+      till: sale,
+      made,
       day,
       at,
     },

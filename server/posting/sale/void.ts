@@ -4,8 +4,8 @@ import { notFound, Refusal } from '../../refusal.ts'
 import { lockParties, reverseEntry } from '../books/ledger.ts'
 import { countSale } from '../books/numbers.ts'
 import { bookCostDifference, type Movement, moveStock, type StockAfter } from '../goods/stock.ts'
-import { correctClosedShift, shiftFor, type TillShift, unnamedAt } from '../money/shifts.ts'
-import { type TenderMethod, takeTender } from '../money/tenders.ts'
+import { correctClosedShift, shiftFor } from '../money/shifts.ts'
+import { madeNow, type TenderMethod, type TillShift, takeTender } from '../money/tenders.ts'
 import { unpayDishes } from '../orders/order-payment.ts'
 import { registerDrugsBack } from './controlled-drugs.ts'
 import { returnPoints } from './loyalty.ts'
@@ -84,7 +84,7 @@ export async function handBackMoney(
   const at = momentOf(caller)
   const running =
     await db.value<string>`select id from shifts where id = ${sale.shiftId} and status = 'open' for share`
-  const shiftId = running ?? (await shiftFor(db, { shiftId: null, userId: caller.userId, at }))
+  const shiftId = running ?? (await shiftFor(db, { userId: caller.userId, at, made: madeNow }))
   const taken = await db.rows<{ method: TenderMethod; account: string; amount: number }>`
     select method, account_code as account, sum(amount) as amount from tenders where source_id = ${sale.id} group by 1, 2`
   const today = await db.value<string>`select app.today()`
@@ -95,7 +95,8 @@ export async function handBackMoney(
       sourceId: sale.id,
       userId: caller.userId,
       shiftId,
-      unnamedAt: unnamedAt(shiftId, till, at, { isDatedHere: true }),
+      till,
+      made: madeNow,
       day: today as string,
     },
     taken.map((tender) => ({ ...tender, amount: -tender.amount })),

@@ -21,6 +21,11 @@ it.each([
     'noura@shop.test — هذا الحساب موقوف — تواصل مع مالك المتجر',
     'noura@shop.test — This account is suspended — contact the store owner',
   ],
+  [
+    'shift_uncounted',
+    'منى — المتوقع في الدرج: 500 — عدد بكلمة مرور سابقة لم يُحتسب: 0',
+    'منى — Expected in Drawer: 500 — Counted under a former password, not taken: 0',
+  ],
   ['fiscal_lock_changed', '2026-11-30 ← 2026-12-31', '2026-11-30 → 2026-12-31'],
   ['price_changed', 'بطاقة شحن — السعر: 5 ← 7', 'بطاقة شحن — Price: 5 → 7'],
   ['product_updated', 'مورفين — دواء مراقَب: نعم ← لا', 'مورفين — Controlled drug: Yes → No'],

@@ -1,7 +1,7 @@
 import { useAppStore } from '#src/core/app-store.ts'
 import { newId } from '#src/core/new-id.ts'
 import { round4, roundMoney } from '#src/core/rounding.ts'
-import { presentTime } from '#src/core/server-clock.ts'
+import { clockBehind, presentTime } from '#src/core/server-clock.ts'
 import type { CartLine, RuleDiscount } from '../cart/line.ts'
 import { cartSubtotal, lineDiscount, lineNet, totalDue } from '../cart/totals.ts'
 import { isUuid } from '../is-uuid.ts'
@@ -110,6 +110,7 @@ export function buildSalePayload(input: SubmitSaleInput & { id: string }): SaleP
     held_id: uuidOrNull(heldId),
     created_at: saleTime(input.saleDate, input.now ?? presentTime()).toISOString(),
     rung_at: (input.now ?? presentTime()).toISOString(),
+    clock_behind: clockBehind(),
     ...(isUuid(userId) && { user_id: userId }),
     ...(input.loyaltyEarn > 0 && { loyalty_earn: round4(input.loyaltyEarn) }),
     ...(input.loyaltyRedeem > 0 && { loyalty_redeem: round4(input.loyaltyRedeem) }),

@@ -9,6 +9,7 @@ import { findStore } from './boot.ts'
 import { LoadingScreen, WrongTillScreen } from './boot-screens.tsx'
 import { useBootState } from './boot-state.ts'
 import { useLoadingWhileTyping } from './load-while-typing.ts'
+import { useSendingWhatWaits } from './send-what-waits.ts'
 
 const loginPage = lazyPage<LoginPageProps>(async () => ({
   default: (await import('#src/auth/login/login-page.tsx')).LoginPage,
@@ -46,6 +47,7 @@ function ToLogin() {
 function LoginRoute({ runtime }: { runtime: Runtime }) {
   useLoadingWhileTyping()
   const tenant = useTenant()
+  useSendingWhatWaits(runtime.api, tenant?.id)
   const tenantError = useBootState((state) => state.tenantError)
   const props: LoginPageProps = {
     tenant,

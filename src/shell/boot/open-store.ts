@@ -11,6 +11,7 @@ import { interruptedStore } from '#src/domain/interrupted/interrupted-store.ts'
 import { handoffStore } from '#src/domain/sales/cart-handoff.ts'
 import { heldSalesStore } from '#src/domain/sales/held-sales.ts'
 import { leaveTillWork, resumeTillWork } from '#src/domain/sales/till-work.ts'
+import { takeUpClosings } from '#src/domain/shifts/interrupted-closings.ts'
 import { recallShift, restoreCurrentShift } from '#src/domain/shifts/restore-shift.ts'
 import { addonRegistry } from '#src/extensions/addons.ts'
 import { bootExtensions } from '#src/extensions/boot.ts'
@@ -100,6 +101,12 @@ async function renewStoreData(api: ApiClient): Promise<void> {
   if (useAppStore.getState().session?.user.id !== userId) return
   applyStoreData({ settings, profile })
   await restoreCurrentShift(api)
+}
+
+/** At the sign-in page, after a restart: what was signed on this device doesn't wait for the next person. */
+export async function sendWhatWaits(api: ApiClient, storeId: string): Promise<void> {
+  await takeUpClosings(storeId)
+  if (!useAppStore.getState().session) await startOfflineSync(api, storeId)
 }
 
 function startBehind(api: ApiClient, renewed: Promise<void>): void {

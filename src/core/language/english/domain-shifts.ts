@@ -25,4 +25,6 @@ export const texts: Record<string, string> = {
     'This shift had been closed before with {} counted — the count of {} does not stand',
   'الوردية مغلقة من قبل بعدد {} — لم يُحتسب العدد {}':
     'The shift had been closed before with a count of {} — the count of {} does not stand',
+  'عدد بكلمة مرور سابقة لم يُحتسب': 'Counted under a former password, not taken',
+  'عدد بكلمة مرور سابقة لم يُحتسب: {}': 'Counted under a former password, not taken: {}',
 }
