@@ -52,7 +52,7 @@ export function DateRangePicker({ value, onChange, dense = false }: DateRangePic
     <>
       {dense ? (
         <span ref={buttonRef} className="inline-flex">
-          <Button {...trigger} icon="calendar" title="الفترة" data-testid="date-range">
+          <Button {...trigger} size="sm" icon="calendar" title="الفترة" data-testid="date-range">
             {dateRangeShortLabel(value)}
             <Icon name="expand_more" size={14} className="text-secondary" />
           </Button>

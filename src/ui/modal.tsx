@@ -13,6 +13,8 @@ export interface ModalProps {
   footer?: ReactNode
   /** Widths of 384, 512, 672 and 896 px. */
   size?: 'sm' | 'md' | 'lg' | 'xl'
+  /** Its content grows and shrinks with what is chosen: its top, and on small screens its buttons, stay where they are. */
+  steady?: boolean
   closeOnBackdrop?: boolean
   closeOnEscape?: boolean
   /** Something is being saved: until that has ended, nothing closes the dialog. */
@@ -33,6 +35,7 @@ function OpenModal({
   children,
   footer,
   size = 'md',
+  steady = false,
   closeOnBackdrop = true,
   closeOnEscape = true,
   busy = false,
@@ -99,6 +102,7 @@ function OpenModal({
         className={classNames(
           'flex max-h-[90dvh] w-full animate-rise-in flex-col overflow-hidden rounded-2xl bg-surface shadow-xl outline-none',
           sizeClass[size],
+          steady && 'max-[900px]:h-[90dvh] min-[900px]:mt-[calc(5dvh-1rem)] min-[900px]:self-start',
         )}
       >
         <div className="flex items-center gap-3 border-border border-b py-3 ps-5 pe-3">

@@ -76,7 +76,7 @@ function Tag({ tone = 'neutral', className, ...rest }: TagProps) {
 }
 
 export interface BadgeProps extends ComponentProps<'span'> {
-  tone?: 'neutral' | 'primary' | 'danger' | 'success' | 'warning'
+  tone?: 'neutral' | 'primary' | 'danger' | 'success' | 'warning' | 'info'
 }
 
 export function Badge({ tone = 'neutral', className, ...rest }: BadgeProps) {

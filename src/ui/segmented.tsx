@@ -66,8 +66,8 @@ export interface TabsProps<Value extends string> {
   label: string
   value: Value
   onChange: (value: Value) => void
-  /** `count` stands behind the label: rows, errors. */
-  tabs: readonly (Choice<Value> & { count?: number })[]
+  /** `count` stands behind the label: rows, errors. `badge` says more than a number. */
+  tabs: readonly (Choice<Value> & { count?: number; badge?: ReactNode })[]
   /** What the chosen tab shows. */
   children?: ReactNode
   className?: string
@@ -120,6 +120,7 @@ export function Tabs<Value extends string>({
               {tab.count !== undefined && (
                 <span className="num rounded-full bg-surface-variant px-1.5 text-2xs">{tab.count}</span>
               )}
+              {tab.badge}
             </button>
           )
         })}

@@ -16,6 +16,9 @@ export interface SummaryRowProps {
   className?: string
 }
 
+/** Figures one below the other in rows of their own: their decimals stand under one another, from the right too. */
+export const sumFigure = 'num shrink-0 text-right rtl:min-w-26'
+
 /** One line of a sum. */
 export function SummaryRow({ label, value, bold, sub, tone, className }: SummaryRowProps) {
   return (
@@ -29,7 +32,7 @@ export function SummaryRow({ label, value, bold, sub, tone, className }: Summary
     >
       {/* The dots of a ي lie below the line: a cut that saves room at the end must leave them. */}
       <span className="-my-1 min-w-0 truncate py-1">{label}</span>
-      <span className={classNames('num shrink-0', tone && inkOfFigure(tone, value))}>{value}</span>
+      <span className={classNames(sumFigure, tone && inkOfFigure(tone, value))}>{value}</span>
     </div>
   )
 }

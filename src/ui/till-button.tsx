@@ -9,7 +9,7 @@ export interface TillButtonProps extends Omit<ButtonProps, 'size' | 'icon'> {
   note?: ReactNode
   /** The icon above the text, for choices that stand side by side. */
   stacked?: boolean
-  /** One of several choices, and whether it is the chosen one. */
+  /** One of several choices, and whether it is the chosen one: that one has a frame. Dark is the button that goes on. */
   selected?: boolean
 }
 
@@ -19,7 +19,7 @@ export function TillButton({
   note,
   stacked = false,
   selected,
-  variant = selected ? 'primary' : 'outline',
+  variant = 'outline',
   className,
   children,
   ...rest
@@ -33,6 +33,7 @@ export function TillButton({
       className={classNames(
         'min-h-14 min-w-14 shrink text-lg',
         stacked ? 'flex-col gap-0.5 px-2 py-1.5 text-sm' : 'px-5',
+        selected && 'border-accent-ink! bg-accent-light! ring-1 ring-accent-ink',
         className,
       )}
     >

@@ -188,3 +188,46 @@ test('phones are sold with one press, and their serial numbers scanned', async (
     { serials_json: ['35700003', '35700001'] },
   ])
 })
+
+test('ways to pay, total and buttons stay where they are, whatever is chosen', async ({ shop, page }) => {
+  await shop.store.owner.insert('customers', { name: 'سارة القحطاني', credit_limit: 1000 })
+  await shop.openOn(page)
+  await page.evaluate(() => window.till?.openShift(100))
+  await page.goto(`${shop.store.address}/${shop.store.slug}pos/pos`)
+  const dialog = page.getByRole('dialog')
+  const way = (name: string) => dialog.getByRole('button', { name, exact: true })
+  const places = () =>
+    Promise.all(
+      [
+        way('نقدي'),
+        dialog.getByText('الإجمالي', { exact: true }),
+        dialog.getByRole('button', { name: /^تأكيد البيع/ }),
+        way('إلغاء'),
+      ].map((each) => each.boundingBox()),
+    )
+  for (const width of [1366, 1024]) {
+    await page.setViewportSize({ width, height: 768 })
+    await page.getByRole('textbox', { name: 'بحث', exact: true }).focus()
+    await scan(page, shop.product.barcode)
+    await page.keyboard.press('F2')
+    await expect(way('إلغاء')).toBeEnabled()
+    // Until the dialog has come to rest.
+    await page.waitForFunction(() =>
+      document.getAnimations().every(({ playState }) => playState === 'finished'),
+    )
+    const before = await places()
+    for (const name of ['شبكة', 'مقسّم', 'آجل']) {
+      await way(name).click()
+      expect(await places(), `${name}, ${width}`).toEqual(before)
+    }
+    await dialog.getByRole('combobox', { name: 'العميل' }).fill('سارة')
+    await page.getByRole('option', { name: 'سارة القحطاني' }).click()
+    await expect(dialog.getByText('سقف الدين')).toBeVisible()
+    expect(await places(), `a customer, ${width}`).toEqual(before)
+    await way('نقدي').click()
+    expect(await places(), `نقدي, ${width}`).toEqual(before)
+    // The cart would remember her.
+    await way('إلغاء اختيار العميل').click()
+    await way('إلغاء').click()
+  }
+})

@@ -16,7 +16,7 @@ import {
   englishDeviceLabel,
   subscribeNativeDeviceInfo,
 } from '#src/core/device.ts'
-import { useLanguage } from '#src/core/language/language.ts'
+import { useLanguage } from '#src/core/language/use-language.ts'
 import { rememberedEmail, saveLastEmail, setRememberMe } from '#src/core/session.ts'
 import type { TenantInfo } from '#src/core/tenant.ts'
 import { Button, IconButton } from '#src/ui/button.tsx'

@@ -162,7 +162,7 @@ function useNoteActions(edit: (note: DeliveryNote) => void) {
   const remove = useAction({
     call: ({ id }: DeliveryNote) => deliveryNotesService.remove(api, id),
     confirm: ({ note_number }) => ({
-      title: withEnglish('حذف السند', 'Delete note'),
+      title: withEnglish('حذف السند', 'Delete delivery note'),
       body: `هل تريد حذف السند "${note_number}"؟`,
       confirmLabel: 'حذف',
       danger: true,
@@ -220,19 +220,11 @@ const notesExport = (notes: readonly DeliveryNote[], date: DateRange): ExportTab
   title: 'تقرير سندات التوصيل',
   fileBaseName: 'delivery_notes',
   subtitle: dateRangeLabel(date),
-  columns: [
-    withEnglish('رقم السند', 'Note no.'),
-    'التاريخ',
-    'العميل',
-    'الحالة',
-    'السائق',
-    'المركبة',
-    'عدد البنود',
-  ],
+  columns: ['رقم السند', 'التاريخ', 'العميل', 'الحالة', 'السائق', 'المركبة', 'عدد البنود'],
   rows: notes.map((note) => [
     note.note_number,
     formatDate(note.created_at),
-    note.customer_name || withEnglish('بدون عميل', 'No customer'),
+    note.customer_name || 'بدون عميل',
     deliveryStatusInfo(note.status).label,
     note.driver_name,
     note.vehicle_no,

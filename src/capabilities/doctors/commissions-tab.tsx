@@ -131,7 +131,7 @@ const commissionsExport = (
 ): ExportTable => ({
   title: `عمولات الأطباء — ${period}`,
   fileBaseName: 'doctor_commissions',
-  columns: ['الطبيب', 'التخصص', 'النسبة', 'الأساس', 'الفواتير', baseAmountHeading(), 'العمولة'],
+  columns: ['الطبيب', 'التخصص', 'النسبة', 'الأساس', 'الفواتير', 'الوعاء', 'العمولة'],
   rows: rows.map((row) => [
     row.doctor_name,
     row.specialty ?? '',

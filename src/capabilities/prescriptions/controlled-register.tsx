@@ -124,7 +124,7 @@ export function registerExport(
       ...dosage('الجرعة'),
       'المريض',
       'الطبيب',
-      rxHeading(),
+      'الوصفة',
       'الصارف',
     ],
     rows: rows.map((row) => [

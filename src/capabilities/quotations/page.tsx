@@ -230,7 +230,7 @@ const quotationsExport = (
   rows: rows.map((quoted) => [
     quoted.quote_number,
     formatDate(quoted.created_at),
-    quoted.customer_name || withEnglish('بدون عميل', 'No customer'),
+    quoted.customer_name || 'بدون عميل',
     quotationStatusInfo(quoted.status).label,
     money.format(quoted.total),
   ]),

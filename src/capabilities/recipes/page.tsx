@@ -121,7 +121,7 @@ const columnsOf = (money: MoneyFormatter): DataTableColumn<RecipeCostRow>[] => [
 const costsExport = (rows: readonly RecipeCostRow[], money: MoneyFormatter): ExportTable => ({
   title: 'تكلفة الوصفات',
   fileBaseName: 'recipes',
-  columns: ['الطبق', ingredientsText(), 'سعر البيع', 'التكلفة', 'الهامش', 'الهامش %'],
+  columns: ['الطبق', 'المكوّنات', 'سعر البيع', 'التكلفة', 'الهامش', 'الهامش %'],
   rows: rows.map((row) => [
     row.product_name,
     String(row.components),

@@ -2,7 +2,6 @@ import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useMoney } from '#src/core/app-store.ts'
 import { formatDateTime } from '#src/core/dates.ts'
-import { withEnglish } from '#src/core/language/language.ts'
 import { presentTime } from '#src/core/server-clock.ts'
 import { useNow } from '#src/core/use-now.ts'
 import type { DiningTable } from '#src/domain/orders/records.ts'
@@ -130,11 +129,7 @@ function History({ sessions }: { sessions: readonly TableSession[] }) {
     {
       key: 'status',
       header: 'الحالة',
-      cell: ({ status }) => (
-        <Badge {...sessionStates.badge(status)}>
-          {status === 'ended' ? withEnglish('منتهية', 'Ended') : sessionStates.label(status)}
-        </Badge>
-      ),
+      cell: ({ status }) => <Badge {...sessionStates.badge(status)} />,
     },
   ]
   return (

@@ -39,7 +39,7 @@ export type TableSession = z.output<typeof tableSession>
 
 export const sessionStates = statusTable([
   { key: 'active', label: 'نشطة', tone: 'primary' },
-  { key: 'ended', label: 'منتهية', tone: 'success' },
+  { key: 'ended', label: 'منتهية', english: 'Ended', tone: 'success' },
   { key: 'cancelled', label: 'ملغاة', tone: 'danger' },
 ])
 

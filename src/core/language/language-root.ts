@@ -1,5 +1,6 @@
 import { createElement, Fragment, type ReactNode, useEffect } from 'react'
-import { applyDocumentLanguage, useShownLanguage } from './language.ts'
+import { applyDocumentLanguage } from './language.ts'
+import { useShownLanguage } from './use-language.ts'
 
 /** Holds the whole application and builds it anew in the other language after a switch. */
 export function LanguageRoot({ children }: { children?: ReactNode }): ReactNode {

@@ -1,5 +1,6 @@
 import { createElement, type ReactElement } from 'react'
-import { toggleLanguage, useLanguage } from './language.ts'
+import { toggleLanguage } from './language.ts'
+import { useLanguage } from './use-language.ts'
 
 interface LanguageSwitchProps {
   /** `dark` on a dark bar. */

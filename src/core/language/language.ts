@@ -1,4 +1,3 @@
-import { useSyncExternalStore } from 'react'
 import { setEnglishData, translateUiText } from './translate.ts'
 
 export type Language = 'ar' | 'en'
@@ -55,13 +54,9 @@ export const toldTogether = (...sentences: (string | false | null | undefined)[]
 
 export const toggleLanguage = (): Promise<void> => setLanguage(wanted === 'ar' ? 'en' : 'ar')
 
-export const useLanguage = (): Language => useSyncExternalStore(subscribe, getLanguage, getLanguage)
-
 /** The language whose texts can be shown; nothing while the English ones of the first screen are loading. */
-export const useShownLanguage = (): Language | undefined =>
-  useSyncExternalStore(subscribe, shownLanguage, shownLanguage)
-
-const shownLanguage = () => (current === 'ar' || textsLoaded ? current : undefined)
+export const shownLanguage = (): Language | undefined =>
+  current === 'ar' || textsLoaded ? current : undefined
 
 export function subscribe(listener: (language: Language) => void): () => void {
   languageListeners.add(listener)

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { numberOrZero, optionalText, textOr } from '#src/core/record-fields.ts'
 import { rpcRows } from '#src/core/rpc.ts'
-import { activityActionLabel } from '../activity/activity-actions.ts'
+import { activityActionLabel, shownEvent } from '../activity/activity-actions.ts'
 import { isUuid } from '../is-uuid.ts'
 
 const auditTrailEvent = z.object({
@@ -150,6 +150,9 @@ export function auditActionLabel(action: string): string {
   if (Object.hasOwn(auditActionLabels, action)) return auditActionLabels[action] ?? action
   return labelsByStart.find(([start]) => action.startsWith(start))?.[1] ?? activityActionLabel(action)
 }
+
+/** The same for screens, which may be English. */
+export const shownAuditAction = (action: string): string => shownEvent(auditActionLabel(action))
 
 const auditEntityLabels: Readonly<Record<string, string>> = {
   journal_entry: 'قيد محاسبي',

@@ -6,15 +6,18 @@ const labels: Record<ChequeDirection, Partial<Record<ChequeStatus, string>>> = {
   out: { pending: 'لم يُصرف', cleared: 'مصروف', cancelled: 'ملغى' },
 }
 
-export function chequeStatusLabel(direction: ChequeDirection, status: string): string {
-  const label = labels[direction][status as ChequeStatus] ?? status
-  // Elsewhere the same word is an expense.
-  return label === 'مصروف' ? withEnglish(label, 'Cashed') : label
+export const chequeStatusLabel = (direction: ChequeDirection, status: string): string =>
+  labels[direction][status as ChequeStatus] ?? status
+
+/** For screens, which may be English: elsewhere the same word is an expense. */
+export function shownChequeStatus(direction: ChequeDirection, status: string): string {
+  const label = chequeStatusLabel(direction, status)
+  return label === 'مصروف' ? withEnglish(label, 'Cleared') : label
 }
 
 /** Those that a cheque of this direction can have. */
 export const chequeStatusOptions = (direction: ChequeDirection) =>
   (Object.keys(labels[direction]) as ChequeStatus[]).map((value) => ({
     value,
-    label: chequeStatusLabel(direction, value),
+    label: shownChequeStatus(direction, value),
   }))

@@ -8,7 +8,7 @@ import { Notice } from '#src/ui/notice.tsx'
 import { QueryLoadState } from '#src/ui/query-state.tsx'
 import { ErrorState } from '#src/ui/states.tsx'
 import { useAction } from '#src/ui/use-action.ts'
-import { entryPostingDate, type JournalEntry, journalEntriesApi, journalSourceLabel } from './journal.ts'
+import { entryPostingDate, type JournalEntry, journalEntriesApi, shownJournalSource } from './journal.ts'
 import { JournalLinesTable } from './journal-lines-table.tsx'
 import { isReversible } from './reversible.ts'
 import { journalQueries, useEntryLines, useHasReversal, useJournalEntry } from './use-journal.ts'
@@ -90,7 +90,7 @@ function ShownEntry({ entry, onClose }: { entry: JournalEntry; onClose: () => vo
           <EntryDescription entry={entry} className="font-semibold" />
           <p className="text-secondary text-xs">
             تاريخ الترحيل: <span className="num">{formatDate(entryPostingDate(entry))}</span> · المصدر:{' '}
-            <span>{journalSourceLabel(entry.source_type)}</span>
+            <span>{shownJournalSource(entry.source_type)}</span>
           </p>
           {entry.reversal_of && (
             <p className="font-semibold text-danger text-sm">

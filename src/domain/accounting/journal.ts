@@ -306,9 +306,12 @@ const sourceEnglish: Readonly<Record<string, string>> = {
 }
 
 /** What kind of document posted an entry; whatever no document did is called manual. */
-export function journalSourceLabel(sourceType: string | null | undefined): string {
-  const label = sourceType && Object.hasOwn(sourceLabels, sourceType) && sourceLabels[sourceType]
-  if (!label) return 'يدوي'
-  const english = sourceEnglish[sourceType]
+export const journalSourceLabel = (sourceType: string | null | undefined): string =>
+  (sourceType && Object.hasOwn(sourceLabels, sourceType) && sourceLabels[sourceType]) || 'يدوي'
+
+/** The same for screens, which may be English. */
+export function shownJournalSource(sourceType: string | null | undefined): string {
+  const english = sourceEnglish[sourceType ?? '']
+  const label = journalSourceLabel(sourceType)
   return english ? withEnglish(label, english) : label
 }

@@ -6,7 +6,7 @@ import { Modal } from '#src/ui/modal.tsx'
 import { ToneBadge } from '#src/ui/notice.tsx'
 import { QueryLoadState } from '#src/ui/query-state.tsx'
 import { ErrorState } from '#src/ui/states.tsx'
-import { type EntryWithLines, entryPostingDate, journalSourceLabel } from './journal.ts'
+import { type EntryWithLines, entryPostingDate, shownJournalSource } from './journal.ts'
 import { EntryDescription } from './journal-entry-dialog.tsx'
 import { JournalLinesTable } from './journal-lines-table.tsx'
 import { useSourceEntries } from './use-journal.ts'
@@ -17,7 +17,7 @@ export function JournalEntryCard({ entry }: { entry: EntryWithLines }) {
       <p className="flex flex-wrap items-center gap-x-3 gap-y-1 text-secondary text-xs">
         <b className="num font-mono text-primary-ink text-sm">{entry.entry_number}</b>
         <span className="num">{formatDate(entryPostingDate(entry))}</span>
-        <ToneBadge>{journalSourceLabel(entry.source_type)}</ToneBadge>
+        <ToneBadge>{shownJournalSource(entry.source_type)}</ToneBadge>
         {entry.reversal_of && <ToneBadge tone="danger">قيد عكسي</ToneBadge>}
       </p>
       <EntryDescription entry={entry} className="text-sm" />

@@ -1,4 +1,4 @@
-import { getLanguage, inLanguage } from '#src/core/language/language.ts'
+import { getLanguage, inLanguage, withEnglish } from '#src/core/language/language.ts'
 import { searched } from '#src/core/search-filter.ts'
 
 const labels = {
@@ -157,12 +157,41 @@ export const activityActionLabels: Readonly<Record<string, string>> = labels
 export const activityActionLabel = (key: string): string =>
   Object.hasOwn(activityActionLabels, key) ? (activityActionLabels[key] ?? key) : key
 
+/** On buttons the same words tell people what to do. */
+const happened: Readonly<Record<string, string>> = {
+  حذف: 'Deleted',
+  إنشاء: 'Created',
+  'تفعيل التحقق الثنائي': 'Two-factor authentication turned on',
+  'إلغاء التحقق الثنائي': 'Two-factor authentication turned off',
+  'إلغاء فاتورة': 'Sale voided',
+  'استلام أمر شراء': 'Purchase order received',
+  'إضافة منتج': 'Product added',
+  'تعديل مخزون': 'Stock adjusted',
+  'فتح وردية': 'Shift opened',
+  'إغلاق وردية': 'Shift closed',
+  'فتح درج النقدية': 'Cash drawer opened',
+  'إضافة موظف': 'Employee added',
+  'إضافة مريض': 'Patient added',
+  'إضافة موعد': 'Appointment added',
+  'إضافة مصروف': 'Expense added',
+  'تسجيل مصروف': 'Expense added',
+  'حذف مصروف': 'Expense deleted',
+  'إنشاء سند': 'Voucher created',
+  'عكس قيد': 'Entry reversed',
+  'تغيير كلمة المرور': 'Password changed',
+}
+
+/** What has happened, for screens, which may be English. */
+export const shownEvent = (label: string): string => withEnglish(label, happened[label] ?? inLanguage(label))
+
+export const shownActivityAction = (key: string): string => shownEvent(activityActionLabel(key))
+
 /** The actions whose names hold the text, as people see them. */
 export function actionKeysMatching(text: string): string[] {
   if (!text.trim()) return []
   const isFound = searched(text)
   return Object.entries(activityActionLabels).flatMap(([key, label]) =>
-    isFound(label) || (getLanguage() === 'en' && isFound(inLanguage(label))) ? key : [],
+    isFound(label) || (getLanguage() === 'en' && isFound(shownEvent(label))) ? key : [],
   )
 }
 

@@ -53,7 +53,7 @@ it.each([
   [
     'settings_updated',
     'اسم النشاط: مطعم ← مقهى، المحافظ الإلكترونية',
-    'Business name: مطعم → مقهى, Digital wallets',
+    'Business name: مطعم → مقهى, E-wallets',
   ],
   [
     'sync',

@@ -54,7 +54,7 @@ export type SerialRecord = z.output<typeof serialRecord>
 export const serialStatuses = statusTable([
   { key: 'in_stock', label: 'في المخزون', tone: 'success' },
   { key: 'sold', label: 'مُباع' },
-  { key: 'returned', label: 'مرتجع', tone: 'warning' },
+  { key: 'returned', label: 'مرتجع', english: 'Returned', tone: 'warning' },
   { key: 'defective', label: 'تالف', tone: 'danger' },
   { key: 'transferred', label: 'محوَّل', tone: 'primary' },
 ])

@@ -133,7 +133,7 @@ export const orderStates = statusTable([
   { key: 'served', label: 'تم التقديم' },
   { key: 'closed', label: 'مغلق' },
   { key: 'cancelled', label: 'ملغى', tone: 'danger' },
-  { key: 'merged', label: 'مدمج' },
+  { key: 'merged', label: 'مدمج', english: 'Merged' },
 ])
 
 export const dishStates = statusTable([

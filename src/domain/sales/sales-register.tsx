@@ -33,7 +33,7 @@ export function deviceCodeFromInvoice(invoiceNumber: string): string {
 }
 
 export function PaymentMethodBadge({ method }: { method: string }) {
-  const tone = method === 'cash' ? 'success' : method === 'credit' ? 'danger' : 'primary'
+  const tone = method === 'cash' ? 'success' : method === 'credit' ? 'danger' : 'info'
   return <Badge tone={tone}>{salesPaymentLabel(method)}</Badge>
 }
 

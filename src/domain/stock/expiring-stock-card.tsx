@@ -1,7 +1,6 @@
 import { useMoney } from '#src/core/app-store.ts'
 import { addDays } from '#src/core/date-presets.ts'
 import { formatDate, todayIso } from '#src/core/dates.ts'
-import { withEnglish } from '#src/core/language/language.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
 import { formatQty } from '#src/core/numbers.ts'
 import { presentTime } from '#src/core/server-clock.ts'
@@ -98,7 +97,8 @@ const expiringStockTable = (
 ): ExportTable => ({
   title: `تقرير الصلاحية — حتى ${formatDate(horizon)}`,
   fileBaseName: 'expiry_report',
-  columns: ['الصنف', 'رقم الدفعة', 'الانتهاء', withEnglish('الأيام', 'Days'), 'الكمية', 'القيمة (تكلفة)'],
+  // untranslated: exports are Arabic
+  columns: ['الصنف', 'رقم الدفعة', 'الانتهاء', 'الأيام', 'الكمية', 'القيمة (تكلفة)'],
   rows: rows.map((row) => [
     row.product_name,
     row.batch_number ?? '',

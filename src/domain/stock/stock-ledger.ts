@@ -1,7 +1,6 @@
 import { z } from 'zod'
 import type { ApiClient, Filters } from '#src/core/api-client.ts'
 import { type DateRange, dateRangeFilter } from '#src/core/date-presets.ts'
-import { withEnglish } from '#src/core/language/language.ts'
 import { numberOrZero, optionalText } from '#src/core/record-fields.ts'
 import { round4 } from '#src/core/rounding.ts'
 import { validateRows } from '#src/core/rows.ts'
@@ -16,7 +15,7 @@ export const stockMovements = statusTable([
   { key: 'sale', label: 'بيع' },
   { key: 'refund', label: 'مرتجع' },
   { key: 'purchase', label: 'شراء' },
-  { key: 'adjustment', label: 'تعديل' },
+  { key: 'adjustment', label: 'تعديل', english: 'Adjustment' },
   { key: 'count', label: 'جرد' },
   { key: 'transfer', label: 'تحويل' },
   { key: 'production', label: 'إنتاج' },
@@ -26,11 +25,8 @@ export const stockMovements = statusTable([
   { key: 'branch_reconcile', label: 'تسوية فرع' },
 ])
 
-export function stockMovementLabel(type: string | null | undefined): string {
-  if (!type) return 'غير محدد'
-  // On a button the same word means “Edit”.
-  return type === 'adjustment' ? withEnglish('تعديل', 'Adjustment') : stockMovements.label(type)
-}
+export const stockMovementLabel = (type: string | null | undefined): string =>
+  type ? stockMovements.shown(type) : 'غير محدد'
 
 const stockLedgerRow = z.object({
   id: z.string(),

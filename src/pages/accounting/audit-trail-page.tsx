@@ -10,6 +10,7 @@ import {
   auditEntityLabel,
   auditPageSize,
   auditTrailService,
+  shownAuditAction,
 } from '#src/domain/accounting/audit-trail.ts'
 import { JournalEntryDialog } from '#src/domain/accounting/journal-entry-dialog.tsx'
 import { activityDetails } from '#src/domain/activity/activity-details.ts'
@@ -96,7 +97,7 @@ export default function AuditTrailPage() {
           aria-label="الإجراء"
           placeholder="الإجراء: الكل"
           value={action}
-          options={(actions ?? []).map((key) => ({ value: key, label: auditActionLabel(key) }))}
+          options={(actions ?? []).map((key) => ({ value: key, label: shownAuditAction(key) }))}
           onChange={(event) => list.setFilter('action', event.target.value)}
         />
         <DateRangePicker dense value={range} onChange={(next) => list.setFilter('range', next)} />
@@ -176,7 +177,7 @@ export default function AuditTrailPage() {
 const User = ({ event }: { event: AuditTrailEvent }) => <Name>{event.user_name || '—'}</Name>
 
 const Action = ({ event }: { event: AuditTrailEvent }) => (
-  <ToneBadge tone="primary">{auditActionLabel(event.action)}</ToneBadge>
+  <ToneBadge tone="primary">{shownAuditAction(event.action)}</ToneBadge>
 )
 
 interface EventDialogProps {
@@ -186,7 +187,7 @@ interface EventDialogProps {
 }
 
 function EventDialog({ event, onClose, onEntry }: EventDialogProps) {
-  const label = auditActionLabel(event.action)
+  const label = shownAuditAction(event.action)
   const entryId = event.entity_type === 'journal_entry' && isUuid(event.entity_id) ? event.entity_id : null
   return (
     <Modal

@@ -20,6 +20,7 @@ import { QueryLoadState } from '#src/ui/query-state.tsx'
 import { RefreshButton } from '#src/ui/refresh-button.tsx'
 import { SearchInput } from '#src/ui/search-input.tsx'
 import { EmptyState, ErrorState } from '#src/ui/states.tsx'
+import { sumFigure } from '#src/ui/summary.tsx'
 import { type Tone, toneInk, toneTint } from '#src/ui/tones.ts'
 import { TreeList, useTree } from '#src/ui/tree-list.tsx'
 import type { TreeRow } from '#src/ui/tree-order.ts'
@@ -204,7 +205,13 @@ const typeTones: Readonly<Record<AccountType, Tone>> = {
 function AccountBalance({ value, money }: { value: number; money: MoneyFormatter }) {
   if (money.round(value) === 0) return null
   return (
-    <span className={classNames('num font-semibold text-sm', value < 0 && 'text-danger')}>
+    <span
+      className={classNames(
+        sumFigure,
+        'font-semibold text-sm rtl:max-md:min-w-19',
+        value < 0 && 'text-danger',
+      )}
+    >
       {money.format(value)}
     </span>
   )

@@ -14,6 +14,7 @@ import {
   type JournalFilter,
   journalEntriesApi,
   journalSourceLabel,
+  shownJournalSource,
 } from '#src/domain/accounting/journal.ts'
 import { EntryDescription, JournalEntryDialog } from '#src/domain/accounting/journal-entry-dialog.tsx'
 import { ManualEntryDialog } from '#src/domain/accounting/manual-entry-dialog.tsx'
@@ -72,7 +73,7 @@ export default function JournalEntriesPage() {
     { key: 'number', header: 'رقم القيد', cell: (entry) => <EntryNumber entry={entry} /> },
     { key: 'date', header: 'التاريخ', ltr: true, cell: (entry) => formatDate(entryPostingDate(entry)) },
     { key: 'what', header: 'الوصف', minWidth: '14rem', cell: (entry) => <EntryDescription entry={entry} /> },
-    { key: 'type', header: 'النوع', cell: (entry) => journalSourceLabel(entry.source_type) },
+    { key: 'type', header: 'النوع', cell: (entry) => shownJournalSource(entry.source_type) },
     // Both sides of an entry are equal.
     {
       key: 'amount',
@@ -136,7 +137,7 @@ export default function JournalEntriesPage() {
               <>
                 <EntryNumber entry={entry} />
                 <span className="num">{formatDate(entryPostingDate(entry))}</span>
-                <span>{journalSourceLabel(entry.source_type)}</span>
+                <span>{shownJournalSource(entry.source_type)}</span>
               </>
             }
             end={<span className="num font-semibold">{money.format(entry.total_debit)}</span>}

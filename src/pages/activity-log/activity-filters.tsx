@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import type { DateRange } from '#src/core/date-presets.ts'
 import { withEnglish } from '#src/core/language/language.ts'
 import { useApi } from '#src/core/runtime.tsx'
-import { type ActivityGroup, activityActionLabel } from '#src/domain/activity/activity-actions.ts'
+import { type ActivityGroup, shownActivityAction } from '#src/domain/activity/activity-actions.ts'
 import type { ActivityActionCount } from '#src/domain/activity/activity-log.ts'
 import { useCanManageDevices, useStoreDevices } from '#src/domain/devices/store-devices.ts'
 import { deviceDisplayName } from '#src/domain/devices/this-device.ts'
@@ -62,7 +62,7 @@ export function ActivityFilters({ filters, onFilter, actions }: ActivityFiltersP
         placeholder="حسب التصنيف أعلاه"
         options={actions.map(({ action, cnt }) => ({
           value: action,
-          label: `${activityActionLabel(action)} (${cnt})`,
+          label: `${shownActivityAction(action)} (${cnt})`,
         }))}
       />
       <SelectField

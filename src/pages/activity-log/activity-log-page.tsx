@@ -13,6 +13,7 @@ import {
   authActionSet,
   deleteActionSet,
   salesActionSet,
+  shownActivityAction,
 } from '#src/domain/activity/activity-actions.ts'
 import { activityDetails, namelessActor } from '#src/domain/activity/activity-details.ts'
 import { activityExport } from '#src/domain/activity/activity-export.ts'
@@ -180,7 +181,7 @@ function ActionBadge({ entry }: { entry: ActivityEntry }) {
   return (
     <ToneBadge tone={tone}>
       <Icon name={icon} size={12} />
-      {activityActionLabel(entry.action)}
+      {shownActivityAction(entry.action)}
     </ToneBadge>
   )
 }

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
+import { withEnglish } from '#src/core/language/language.ts'
 import { formatQtyCompact } from '#src/core/numbers.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { useApi } from '#src/core/runtime.tsx'
@@ -50,7 +51,7 @@ export function BranchStockDialog({ branch, onClose }: { branch: Branch; onClose
           },
           {
             key: 'qty',
-            header: 'الرصيد',
+            header: withEnglish('الرصيد', 'Stock'),
             align: 'figure',
             cell: ({ qty, unit }) => (
               <b

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useMoney } from '#src/core/app-store.ts'
 import { formatDateTime } from '#src/core/dates.ts'
+import { withEnglish } from '#src/core/language/language.ts'
 import { leaveUntranslated } from '#src/core/language/translate.ts'
 import { formatQtyCompact } from '#src/core/numbers.ts'
 import { round4 } from '#src/core/rounding.ts'
@@ -247,7 +248,8 @@ function BalanceBox({ customer, paidHere, onOpen }: Omit<OverviewProps, 'onClose
           <CreditLimitMeter balance={balance} limit={limit} />
           <span className="flex justify-between">
             <span>
-              المتبقي: <b className="num">{money.format(Math.min(limit, Math.max(0, limit - balance)))}</b>
+              {withEnglish('المتبقي:', 'Available credit:')}{' '}
+              <b className="num">{money.format(Math.min(limit, Math.max(0, limit - balance)))}</b>
             </span>
             <UsedCreditText balance={balance} limit={limit} />
           </span>

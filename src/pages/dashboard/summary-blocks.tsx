@@ -26,7 +26,7 @@ import { classNames } from '#src/ui/class-names.ts'
 import { Icon } from '#src/ui/icon.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { Badge, StatPill } from '#src/ui/notice.tsx'
-import { ShownOfTotal, SummaryRow } from '#src/ui/summary.tsx'
+import { ShownOfTotal, SummaryRow, sumFigure } from '#src/ui/summary.tsx'
 import { type Tone, toneInk, toneMark, toneTint } from '#src/ui/tones.ts'
 
 /** The blocks that draw on the page's one summary. `caption` names the period in a word or two. */
@@ -259,9 +259,10 @@ export function MonthCompareCard({ summary }: SummaryProps) {
   const { this_month_sales: current, prev_month_sales: previous, prev_month_so_far: soFar } = summary
   const growth = growthPercent(current, soFar)
   const larger = Math.max(current, previous)
+  const height = (value: number) => ({ height: `${larger > 0 ? Math.max(5, (value / larger) * 100) : 5}%` })
   const months = [
-    { label: 'الشهر الحالي', bar: 'الحالي', value: current, fill: 'bg-chart-2' },
-    { label: 'الشهر السابق', bar: 'السابق', value: previous, fill: 'bg-border-strong' },
+    { label: 'الشهر الحالي', bar: 'الحالي', value: current, soFar: current, fill: 'bg-chart-2' },
+    { label: 'الشهر السابق', bar: 'السابق', value: previous, soFar, fill: 'bg-border-strong' },
   ]
   return (
     <BlockCard title="مقارنة شهرية" action={<TaxNote />}>
@@ -269,7 +270,7 @@ export function MonthCompareCard({ summary }: SummaryProps) {
         <p key={label} className="flex items-center gap-2 text-sm">
           <span aria-hidden className={classNames('size-2.5 rounded-full', fill)} />
           <span className="flex-1">{label}</span>
-          <b className="num">{money.format(value)}</b>
+          <b className={sumFigure}>{money.format(value)}</b>
         </p>
       ))}
       {soFar > 0 ? (
@@ -294,16 +295,15 @@ export function MonthCompareCard({ summary }: SummaryProps) {
         </p>
       )}
       <div aria-hidden className="flex min-h-24 flex-1 justify-center gap-8">
-        {months.map(({ bar, value, fill }) => (
+        {/* Full up to the same day, pale above it: three days beside a whole month would look like a fall. */}
+        {months.map(({ bar, value, soFar: untilNow, fill }) => (
           <span
             key={bar}
             className="flex w-12 flex-col justify-end gap-1 text-center text-2xs text-secondary"
           >
-            <span className="flex flex-1 items-end">
-              <span
-                className={classNames('w-full rounded-t-md', fill)}
-                style={{ height: `${larger > 0 ? Math.max(5, (value / larger) * 100) : 5}%` }}
-              />
+            <span className="relative flex-1 *:absolute *:inset-x-0 *:bottom-0 *:rounded-t-md">
+              <span className={classNames('opacity-30', fill)} style={height(value)} />
+              <span className={fill} style={height(untilNow)} />
             </span>
             {bar}
           </span>

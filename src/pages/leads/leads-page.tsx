@@ -167,7 +167,7 @@ function useLeadActions(edit: (lead: Lead) => void) {
     confirm: ({ name }) => ({
       title: 'تحويل إلى عميل',
       body: `سيُنشأ عميل جديد باسم "${name}" وتُنقل بياناته (الهاتف والبريد والملاحظات)، ثم تصبح حالته «تم التحويل».`,
-      confirmLabel: 'تحويل',
+      confirmLabel: withEnglish('تحويل', 'Convert'),
     }),
     refresh: leadQueries,
     onDone: ({ name }) =>

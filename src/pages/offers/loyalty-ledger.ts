@@ -30,9 +30,15 @@ export type LoyaltyEntry = z.output<typeof loyaltyEntry>
 
 /** An unknown kind counts as earned. */
 export function loyaltyKindLabel(kind: string): string {
-  if (kind === 'redeem') return withEnglish('استبدال', 'Redeemed')
-  if (kind === 'adjust') return withEnglish('تعديل يدوي', 'Adjusted')
+  if (kind === 'redeem') return 'استبدال'
+  if (kind === 'adjust') return 'تعديل يدوي'
   return kind === 'expire' ? 'انتهاء صلاحية' : 'كسب'
+}
+
+/** The same for screens, which may be English. */
+export function shownLoyaltyKind(kind: string): string {
+  if (kind === 'redeem') return withEnglish('استبدال', 'Redeemed')
+  return kind === 'adjust' ? withEnglish('تعديل يدوي', 'Adjusted') : loyaltyKindLabel(kind)
 }
 
 const crud = tableCrud('loyalty_point_entries', loyaltyEntry)

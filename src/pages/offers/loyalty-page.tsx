@@ -22,7 +22,7 @@ import { Name } from '#src/ui/name.tsx'
 import { Badge, NoticeBox } from '#src/ui/notice.tsx'
 import { QueryCard } from '#src/ui/query-card.tsx'
 import { LoyaltyAdjustDialog } from './loyalty-adjust-dialog.tsx'
-import { type LoyaltyEntry, loyaltyApi, loyaltyKindLabel } from './loyalty-ledger.ts'
+import { type LoyaltyEntry, loyaltyApi, loyaltyKindLabel, shownLoyaltyKind } from './loyalty-ledger.ts'
 
 /** The points that customers collect and spend: of one of them, or the newest of all. */
 export default function LoyaltyPage() {
@@ -158,7 +158,7 @@ export default function LoyaltyPage() {
 const kind: DataTableColumn<LoyaltyEntry> = {
   key: 'kind',
   header: 'النوع',
-  cell: (entry) => <Badge>{loyaltyKindLabel(entry.kind)}</Badge>,
+  cell: (entry) => <Badge>{shownLoyaltyKind(entry.kind)}</Badge>,
 }
 
 const columnsFor = (customer: CustomerRecord | null): DataTableColumn<LoyaltyEntry>[] => [
@@ -223,7 +223,7 @@ const EntryCard = ({ entry, withName }: { entry: LoyaltyEntry; withName: boolean
     <div className="min-w-0 flex-1">
       <div className="flex min-w-0 items-center gap-2">
         {withName && <Name className="font-semibold">{entry.customer_name}</Name>}
-        <Badge>{loyaltyKindLabel(entry.kind)}</Badge>
+        <Badge>{shownLoyaltyKind(entry.kind)}</Badge>
       </div>
       <div className="flex min-w-0 gap-2 text-secondary text-xs">
         <span className="num">{formatDateTime(entry.created_at)}</span>

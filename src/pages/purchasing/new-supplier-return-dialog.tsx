@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import { useMoney } from '#src/core/app-store.ts'
+import { withEnglish } from '#src/core/language/language.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { type SupplierReturnInput, supplierReturnsApi } from '#src/domain/purchasing/supplier-returns.ts'
 import { purchasingQueries, useAllSuppliers } from '#src/domain/purchasing/use-purchasing.ts'
@@ -55,7 +56,7 @@ export function NewSupplierReturnDialog({ onClose }: { onClose: () => void }) {
 
   const create = useAction({
     call: (input: SupplierReturnInput, key) => supplierReturnsApi.create(api, input, key),
-    success: 'تم إنشاء المرتجع بنجاح',
+    success: () => withEnglish('تم إنشاء المرتجع بنجاح', 'Return created'),
     failure: 'تعذّر إنشاء المرتجع',
     refresh: purchasingQueries,
     onDone: onClose,

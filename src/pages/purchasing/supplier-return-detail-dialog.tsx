@@ -1,4 +1,5 @@
 import { useMoney } from '#src/core/app-store.ts'
+import { withEnglish } from '#src/core/language/language.ts'
 import { formatQtyCompact } from '#src/core/numbers.ts'
 import type { SupplierReturn, SupplierReturnItem } from '#src/domain/purchasing/supplier-returns.ts'
 import { useSupplierReturnItems } from '#src/domain/purchasing/use-purchasing.ts'
@@ -29,7 +30,7 @@ export function SupplierReturnDetailDialog({ ret, onClose }: SupplierReturnDetai
     <Modal
       open
       onClose={onClose}
-      title={<RecordTitle what="مرتجع:" name={ret.supplier_name ?? ''} />}
+      title={<RecordTitle what={withEnglish('مرتجع:', 'Return:')} name={ret.supplier_name ?? ''} />}
       footer={<Button onClick={onClose}>إغلاق</Button>}
     >
       <ListBody

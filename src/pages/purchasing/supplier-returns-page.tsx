@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useMoney } from '#src/core/app-store.ts'
 import { allDatesRange, type DateRange, dateRangeLabel } from '#src/core/date-presets.ts'
 import { formatDate } from '#src/core/dates.ts'
+import { withEnglish } from '#src/core/language/language.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
 import { type SupplierReturn, supplierReturnStatuses } from '#src/domain/purchasing/supplier-returns.ts'
 import { useSupplierReturns } from '#src/domain/purchasing/use-purchasing.ts'
@@ -50,14 +51,14 @@ export default function SupplierReturnsPage() {
           <>
             <ExportButton payload={() => returns && returnsExport(returns, filters.date, money)} />
             <Button size="sm" variant="primary" icon="add" onClick={() => setDialog({ kind: 'new' })}>
-              مرتجع جديد
+              {withEnglish('مرتجع جديد', 'New return')}
             </Button>
           </>
         }
       />
       {returns && returns.length > 0 && (
         <Figures>
-          <StatCard icon="undo" label="عدد المرتجعات" value={returns.length} />
+          <StatCard icon="undo" label={withEnglish('عدد المرتجعات', 'Returns')} value={returns.length} />
           <StatCard icon="payments" label="إجمالي المبلغ" value={money.number(sumOf(returns, totalOf))} />
         </Figures>
       )}
@@ -77,7 +78,10 @@ export default function SupplierReturnsPage() {
         rowKey={({ id }) => id}
         columns={columns}
         onRowClick={(ret) => setDialog({ kind: 'detail', ret })}
-        empty={{ icon: 'undo', title: list.filtered ? 'لا توجد نتائج' : 'لا توجد مرتجعات' }}
+        empty={{
+          icon: 'undo',
+          title: list.filtered ? 'لا توجد نتائج' : withEnglish('لا توجد مرتجعات', 'No returns'),
+        }}
         card={(ret) => (
           <RowCard
             title={<SupplierOf ret={ret} />}

@@ -83,7 +83,7 @@ export function ReportProfitLossCard({ overview }: CardProps) {
       </div>
       <SummaryRow
         bold
-        className={classNames('rounded-lg px-3 py-2.5', toneTint[verdict], toneInk[verdict])}
+        className={classNames('-mx-3 rounded-lg px-3 py-2.5', toneTint[verdict], toneInk[verdict])}
         label="صافي الربح"
         value={money.format(netProfit)}
       />

@@ -9,6 +9,7 @@ import {
 } from '#src/domain/sales/sales-register.tsx'
 import { IconButton } from '#src/ui/button.tsx'
 import type { DataTableColumn } from '#src/ui/data-table.tsx'
+import { Icon } from '#src/ui/icon.tsx'
 import { Name } from '#src/ui/name.tsx'
 import { Badge } from '#src/ui/notice.tsx'
 
@@ -98,7 +99,10 @@ export function SaleCard({ sale, money, onRefund }: SaleCardProps) {
           <SaleState sale={sale} />
         </div>
         <div className="mt-1 flex gap-2 text-secondary text-xs">
-          <CustomerName sale={sale} />
+          <span className="inline-flex min-w-0 items-center gap-1">
+            <Icon name="person" size={12} />
+            <CustomerName sale={sale} />
+          </span>
           <span className="num">{formatDateTime(sale.created_at)}</span>
         </div>
       </div>
@@ -130,9 +134,12 @@ function Seller({ sale }: { sale: SalesRegisterRow }) {
   )
 }
 
+/** Elsewhere the same word is “Cancelled”. */
+export const voidedText = (): string => withEnglish('ملغاة', 'Void')
+
 /** How it was paid, unless it doesn't count. */
 export function SaleState({ sale }: { sale: SalesRegisterRow }) {
-  if (sale.status === 'voided') return <Badge tone="danger">ملغاة</Badge>
+  if (sale.status === 'voided') return <Badge tone="danger">{voidedText()}</Badge>
   const digits = transferDigits(sale)
   return (
     <span className="inline-flex flex-wrap gap-1">

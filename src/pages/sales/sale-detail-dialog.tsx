@@ -17,7 +17,7 @@ import { Badge, Notice } from '#src/ui/notice.tsx'
 import { SummaryRow } from '#src/ui/summary.tsx'
 import { EInvoiceBadge, useEInvoice } from './e-invoice.tsx'
 import { Fact, Facts } from './facts.tsx'
-import { CustomerName, isPosted, isRefundable, type SaleActions } from './sale-columns.tsx'
+import { CustomerName, isPosted, isRefundable, type SaleActions, voidedText } from './sale-columns.tsx'
 import { SaleItems, useSaleItems } from './sale-items.tsx'
 import { taxBreakdownRows } from './tax-lines.ts'
 import { TransferBox } from './transfer-box.tsx'
@@ -68,7 +68,7 @@ export function SaleDetailDialog({
           <span className="num font-normal text-secondary text-xs">{formatDateTime(sale.created_at)}</span>
           <PaymentMethodBadge method={sale.payment_method} />
           {sale.status === 'pending' && <Badge tone="warning">بانتظار المطابقة</Badge>}
-          {sale.status === 'voided' && <Badge tone="danger">ملغاة</Badge>}
+          {sale.status === 'voided' && <Badge tone="danger">{voidedText()}</Badge>}
           {pending && <OfflinePendingChip status={pending.status} />}
         </span>
       }
@@ -141,7 +141,7 @@ export function SaleDetailDialog({
               <span className="num">{device}</span>
             </Fact>
           )}
-          <Fact label="الحالة">{pending ? 'معلّقة — بلا اتصال' : (states[sale.status] ?? sale.status)}</Fact>
+          <Fact label="الحالة">{pending ? 'معلّقة — بلا اتصال' : stateText(sale.status)}</Fact>
         </Facts>
         <TransferBox sale={sale} />
         {document && (
@@ -208,8 +208,8 @@ const awaitedRefusal = 'الفاتورة بانتظار مطابقة التحو�
 const states: Readonly<Record<string, string>> = {
   completed: 'مكتملة',
   pending: 'بانتظار المطابقة',
-  voided: 'ملغاة',
 }
+const stateText = (status: string) => (status === 'voided' ? voidedText() : (states[status] ?? status))
 
 const documentStates = { cleared: 'معتمدة (Cleared)', reported: 'مبلّغة (Reported)', pending: 'قيد الإرسال' }
 

@@ -5,10 +5,9 @@ import { useCanAccess } from '#src/access/use-access.ts'
 import { allDatesRange, dateFilterBounds } from '#src/core/date-presets.ts'
 import { formatDateTime } from '#src/core/dates.ts'
 import type { IconName } from '#src/core/icon-names.ts'
-import { inLanguage } from '#src/core/language/language.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { useApi } from '#src/core/runtime.tsx'
-import { activityActionLabel, securityEventActions } from '#src/domain/activity/activity-actions.ts'
+import { securityEventActions, shownActivityAction } from '#src/domain/activity/activity-actions.ts'
 import { activityDetails } from '#src/domain/activity/activity-details.ts'
 import { activityExport } from '#src/domain/activity/activity-export.ts'
 import { type ActivityEntry, activityLogApi } from '#src/domain/activity/activity-log.ts'
@@ -92,13 +91,13 @@ function SecurityEvent({ event }: { event: ActivityEntry }) {
         size={16}
         className={classNames('shrink-0', tone === 'danger' ? 'text-danger' : 'text-accent-ink')}
       />
-      <Badge tone={tone}>{activityActionLabel(action)}</Badge>
+      <Badge tone={tone}>{shownActivityAction(action)}</Badge>
       <span
         translate="no"
         title={readingTitle(activityDetails(event))}
         className="min-w-0 flex-1 basis-40 truncate"
       >
-        <InOrder>{activityDetails(event) || inLanguage(activityActionLabel(action))}</InOrder>
+        <InOrder>{activityDetails(event) || shownActivityAction(action)}</InOrder>
       </span>
       <span className="flex min-w-0 items-center gap-1.5 text-secondary text-xs">
         {user_name && <Name className="max-w-40">{user_name}</Name>}

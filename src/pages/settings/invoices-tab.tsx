@@ -5,7 +5,6 @@ import { useBusinessType } from '#src/access/use-access.ts'
 import { useFeatures } from '#src/core/app-store.ts'
 import { useCountry } from '#src/core/current-country.ts'
 import type { IconName } from '#src/core/icon-names.ts'
-import { withEnglish } from '#src/core/language/language.ts'
 import { Button } from '#src/ui/button.tsx'
 import { SectionCard } from '#src/ui/card.tsx'
 import { SelectField, TextAreaField, TextField, ToggleSwitch } from '#src/ui/fields.tsx'
@@ -48,7 +47,6 @@ export function InvoicesTab(fields: SettingsFields) {
           options={choices('receipt_template').map((design) => ({
             ...design,
             ...receiptDesigns[design.value],
-            ...(design.value === 'compact' && { label: withEnglish('مدمج', 'Compact') }),
           }))}
         />
         <SelectField {...field('receipt_lang')} className="sm:max-w-sm" options={choices('receipt_lang')} />

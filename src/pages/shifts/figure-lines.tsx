@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { classNames } from '#src/ui/class-names.ts'
+import { sumFigure } from '#src/ui/summary.tsx'
 import { inkOfFigure } from '#src/ui/tones.ts'
 
 const dots = {
@@ -23,7 +24,7 @@ export function DotStatRow({ label, value, tone = 'primary', bold = false }: Dot
     <div className={classNames('flex items-center gap-2 py-1 text-sm', bold && 'font-bold')}>
       <span aria-hidden className={classNames('size-2 shrink-0 rounded-full', dots[tone])} />
       <span className="min-w-0 flex-1">{label}</span>
-      <span className={classNames('num', inkOfFigure(tone, value))}>{value}</span>
+      <span className={classNames(sumFigure, inkOfFigure(tone, value))}>{value}</span>
     </div>
   )
 }

@@ -1,8 +1,7 @@
 import type { RosterDayTotals } from '#src/domain/workforce/week-roster.ts'
 import { Button } from '#src/ui/button.tsx'
-import { classNames } from '#src/ui/class-names.ts'
-import { Icon } from '#src/ui/icon.tsx'
 import { Badge } from '#src/ui/notice.tsx'
+import { Tabs } from '#src/ui/segmented.tsx'
 
 export type ShiftTab = 'registers' | 'schedule' | 'compliance'
 
@@ -15,9 +14,9 @@ type ShiftTabsProps = {
 
 export function ShiftTabs({ tab, onTab, today, isManager }: ShiftTabsProps) {
   const tabs = [
-    { id: 'registers', label: 'صناديق الورديات', icon: 'clock', badge: null },
+    { value: 'registers', label: 'صناديق الورديات', icon: 'clock' },
     {
-      id: 'schedule',
+      value: 'schedule',
       label: 'جدول الدوام الأسبوعي',
       icon: 'calendar',
       badge: today && today.assigned_count > 0 && (
@@ -25,36 +24,19 @@ export function ShiftTabs({ tab, onTab, today, isManager }: ShiftTabsProps) {
       ),
     },
     {
-      id: 'compliance',
+      value: 'compliance',
       label: 'الحضور وسجل الالتزام',
       icon: 'checklist',
       badge: today && today.late_count > 0 && <Badge tone="danger">{`${today.late_count} تأخير`}</Badge>,
     },
   ] as const
   return (
-    <div role="tablist" className="scroll-hidden flex gap-1 overflow-x-auto border-border border-b">
-      {tabs
-        .filter(({ id }) => id !== 'compliance' || isManager)
-        .map(({ id, label, icon, badge }) => (
-          <button
-            key={id}
-            type="button"
-            role="tab"
-            aria-selected={tab === id}
-            onClick={() => onTab(id)}
-            className={classNames(
-              'flex min-h-10 items-center gap-2 whitespace-nowrap border-b-2 px-3 font-semibold text-sm',
-              tab === id
-                ? 'border-primary text-primary'
-                : 'border-transparent text-secondary hover:text-primary',
-            )}
-          >
-            <Icon name={icon} size={16} />
-            {label}
-            {badge}
-          </button>
-        ))}
-    </div>
+    <Tabs
+      label="الورديات"
+      value={tab}
+      onChange={onTab}
+      tabs={tabs.filter(({ value }) => value !== 'compliance' || isManager)}
+    />
   )
 }
 

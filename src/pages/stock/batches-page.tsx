@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { useMoney } from '#src/core/app-store.ts'
 import { formatDate } from '#src/core/dates.ts'
-import { withEnglish } from '#src/core/language/language.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
 import { formatQtyCompact } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
@@ -219,7 +218,7 @@ function batchExport(
     ]),
     footerTotals: [
       'الإجمالي',
-      withEnglish(`${batches.length} دفعة`, `${batches.length} batches`),
+      `${batches.length} دفعة`, // untranslated: exports are Arabic
       '',
       formatQtyCompact(batches.reduce((sum, { qty }) => sum + qty, 0)),
       '',

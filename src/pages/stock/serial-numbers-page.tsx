@@ -130,10 +130,10 @@ export default function SerialNumbersPage() {
           selected={status === null}
           onClick={() => list.setFilter('status', null)}
         />
-        {serialStatuses.rows.map(({ key, label }) => (
+        {serialStatuses.rows.map(({ key }) => (
           <StatPill
             key={key}
-            label={label}
+            label={serialStatuses.shown(key)}
             tone={pillTones[key]}
             value={counts ? (counts.get(key) ?? 0) : '…'}
             selected={status === key}

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { allDatesRange, type DateRange, dateRangeLabel } from '#src/core/date-presets.ts'
 import { formatDateTime } from '#src/core/dates.ts'
+import { withEnglish } from '#src/core/language/language.ts'
 import { formatQtyCompact } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import {
@@ -59,8 +60,18 @@ export default function StockAdjustmentPage() {
       />
       {totals && Boolean(query.data?.rows.length) && (
         <Figures>
-          <StatCard icon="add" tone="success" label="إضافة" value={formatQtyCompact(totals.added)} />
-          <StatCard icon="remove" tone="danger" label="سحب" value={formatQtyCompact(totals.removed)} />
+          <StatCard
+            icon="add"
+            tone="success"
+            label={withEnglish('إضافة', 'Added')}
+            value={formatQtyCompact(totals.added)}
+          />
+          <StatCard
+            icon="remove"
+            tone="danger"
+            label={withEnglish('سحب', 'Removed')}
+            value={formatQtyCompact(totals.removed)}
+          />
           <StatCard icon="tune" label="صافي" value={formatQtyCompact(totals.added - totals.removed)} />
         </Figures>
       )}

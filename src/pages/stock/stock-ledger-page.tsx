@@ -1,10 +1,16 @@
 import { useState } from 'react'
 import { allDatesRange, type DateRange, dateRangeLabel } from '#src/core/date-presets.ts'
 import { formatDateTime } from '#src/core/dates.ts'
+import { withEnglish } from '#src/core/language/language.ts'
 import { formatQtyCompact } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import type { ProductRecord } from '#src/domain/catalogue/records.ts'
-import { type StockLedgerRow, stockLedgerApi, stockMovementLabel } from '#src/domain/stock/stock-ledger.ts'
+import {
+  type StockLedgerRow,
+  stockLedgerApi,
+  stockMovementLabel,
+  stockMovements,
+} from '#src/domain/stock/stock-ledger.ts'
 import {
   useStockLedger,
   useStockMovementSummary,
@@ -86,7 +92,7 @@ export default function StockLedgerPage() {
         query={query}
         rows={rows}
         rowKey={(row) => row.id}
-        columns={hasBalance ? withBalance : columns}
+        columns={hasBalance ? withBalance() : columns}
         card={(row) => (
           <RowCard
             title={<Name>{row.product_name ?? '—'}</Name>}
@@ -183,11 +189,11 @@ const columns: DataTableColumn<StockLedgerRow>[] = [
   },
 ]
 
-const withBalance: typeof columns = [
+const withBalance = (): typeof columns => [
   ...columns,
   {
     key: 'balance',
-    header: 'الرصيد',
+    header: withEnglish('الرصيد', 'Stock'),
     align: 'figure',
     cell: (row) => <span className="num font-bold">{formatQtyCompact(row.balance)}</span>,
   },
@@ -207,7 +213,7 @@ function ledgerExport(
     rows: rows.map((row) => [
       formatDateTime(row.created_at),
       row.product_name ?? '—',
-      stockMovementLabel(row.type),
+      row.type ? stockMovements.label(row.type) : 'غير محدد',
       formatQtyCompact(row.delta),
       row.source_label ?? '—',
       ...balance(formatQtyCompact(row.balance)),

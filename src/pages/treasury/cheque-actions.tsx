@@ -51,7 +51,7 @@ export function ChequeActions({ cheque, onDeposit, onNotes }: ChequeActionsProps
       )}
       {canClearCheque(cheque) && (
         <Button {...inRow} loading={busy} onClick={() => void move.run('clear')}>
-          {isIncoming ? 'تحصيل' : withEnglish('صرف', 'Cash')}
+          {isIncoming ? 'تحصيل' : withEnglish('صرف', 'Mark as cleared')}
         </Button>
       )}
       {canBounceCheque(cheque) && (
@@ -97,6 +97,7 @@ function questionOf(move: Move, cheque: Cheque, amount: string): ConfirmRequest 
       title: 'إلغاء الشيك الصادر',
       body: `سيعود مبلغ ${amount} إلى ذمة المورد`,
       confirmLabel: 'تأكيد الإلغاء',
+      cancelLabel: 'رجوع',
       danger: true,
     }
   }
@@ -109,6 +110,6 @@ function questionOf(move: Move, cheque: Cheque, amount: string): ConfirmRequest 
     : {
         title: 'صرف الشيك',
         body: `تأكيد صرف الشيك ${number} من البنك بمبلغ ${amount}؟`,
-        confirmLabel: withEnglish('صرف', 'Cash'),
+        confirmLabel: withEnglish('صرف', 'Mark as cleared'),
       }
 }

@@ -13,7 +13,11 @@ import {
   chequeOverdueDays,
   chequeSummary,
 } from '#src/domain/accounting/cheque-rules.ts'
-import { chequeStatusLabel, chequeStatusOptions } from '#src/domain/accounting/cheque-status.ts'
+import {
+  chequeStatusLabel,
+  chequeStatusOptions,
+  shownChequeStatus,
+} from '#src/domain/accounting/cheque-status.ts'
 import { TotalCell } from '#src/domain/accounting/journal-lines-table.tsx'
 import { allPages } from '#src/domain/sales/all-pages.ts'
 import { Button } from '#src/ui/button.tsx'
@@ -220,7 +224,7 @@ function Status({ cheque }: ChequeProps) {
   return (
     <span className="inline-flex items-center gap-1.5">
       <ToneBadge tone={isLost ? 'danger' : status === 'cleared' ? 'muted' : 'primary'}>
-        {chequeStatusLabel(direction, status)}
+        {shownChequeStatus(direction, status)}
       </ToneBadge>
       {late > 0 && <ToneBadge tone="danger">{`متأخر ${late} يوم`}</ToneBadge>}
     </span>

@@ -5,7 +5,7 @@ import type { MoneyFormatter } from '#src/core/money.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { useViewport } from '#src/core/use-viewport.ts'
-import { chequeStatusLabel } from '#src/domain/accounting/cheque-status.ts'
+import { chequeStatusLabel, shownChequeStatus } from '#src/domain/accounting/cheque-status.ts'
 import { SourceEntriesButton } from '#src/domain/accounting/source-entries.tsx'
 import { allPages } from '#src/domain/sales/all-pages.ts'
 import { Figures, FilterBar, KpiCard, Page, PageHeader } from '#src/ui/card.tsx'
@@ -180,7 +180,7 @@ type RowProps = { row: PaymentsRegisterRow }
 const Kind = ({ row: { kind, direction, status } }: RowProps) => (
   <span className="inline-flex items-center gap-1.5 whitespace-nowrap">
     <ToneBadge tone={direction === 'in' ? 'success' : 'danger'}>{paymentsRegisterKindLabel(kind)}</ToneBadge>
-    {status && <span className="text-secondary text-xs">{chequeStatusLabel(direction, status)}</span>}
+    {status && <span className="text-secondary text-xs">{shownChequeStatus(direction, status)}</span>}
   </span>
 )
 

@@ -4,7 +4,7 @@ import { hasPermission, roleLabel } from '#src/access/roles.ts'
 import { useMoney } from '#src/core/app-store.ts'
 import { formatDateTime } from '#src/core/dates.ts'
 import type { IconName } from '#src/core/icon-names.ts'
-import { activityActionLabel } from '#src/domain/activity/activity-actions.ts'
+import { shownActivityAction } from '#src/domain/activity/activity-actions.ts'
 import { activityDetails } from '#src/domain/activity/activity-details.ts'
 import { monthLabel } from '#src/domain/workforce/hr-period.ts'
 import {
@@ -133,7 +133,7 @@ export function EmployeeProfileDialog({ user, perf, onClose, ...turnTo }: Employ
                   rows={activity.map(({ action, details, created_at }) => ({
                     what: (
                       <>
-                        <b className="font-semibold">{activityActionLabel(action ?? '')}</b>{' '}
+                        <b className="font-semibold">{shownActivityAction(action ?? '')}</b>{' '}
                         <span translate="no" className="text-secondary">
                           <InOrder>{activityDetails({ action: action ?? '', details })}</InOrder>
                         </span>

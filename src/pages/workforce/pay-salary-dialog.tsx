@@ -68,7 +68,7 @@ export function PaySalaryDialog({ employee, period, withMethod = false, onClose 
     <FormDialog
       size="sm"
       title={<RecordTitle icon="payments" what="صرف راتب:" name={employee.displayName} />}
-      submitLabel="صرف"
+      submitLabel={withEnglish('صرف', 'Pay')}
       form={form}
       busy={submit.busy}
       disabled={!query.data}

@@ -1,8 +1,9 @@
 import { Link } from 'react-router'
 import { useRouteAccess } from '#src/access/use-access.ts'
 import type { IconName } from '#src/core/icon-names.ts'
-import { useLanguage } from '#src/core/language/language.ts'
+import { withEnglish } from '#src/core/language/language.ts'
 import { LanguageSwitch } from '#src/core/language/language-switch.ts'
+import { useLanguage } from '#src/core/language/use-language.ts'
 import { classNames } from '#src/ui/class-names.ts'
 import { Icon } from '#src/ui/icon.tsx'
 import { ToolbarIconButton, toolbarLanguageClass } from '#src/ui/toolbar-button.tsx'
@@ -71,7 +72,9 @@ export function MobileBottomNav({ activeKey, drawerOpen, onOpenDrawer }: MobileB
             className={bottomClass(current)}
           >
             <BottomIcon icon={icon} current={current} />
-            <span className="max-w-full truncate">{label}</span>
+            <span className="max-w-full truncate">
+              {path === '/products' ? withEnglish(label, 'Products') : label}
+            </span>
           </Link>
         )
       })}

@@ -72,7 +72,7 @@ const reportTable = (
 ): ExportTable => ({
   title: `عمولات الأطباء — ${period}`,
   fileBaseName: 'doctor_commissions',
-  columns: ['الطبيب', 'النسبة', 'الفواتير', baseAmountHeading(), 'العمولة'],
+  columns: ['الطبيب', 'النسبة', 'الفواتير', 'الوعاء', 'العمولة'],
   rows: rows.map((row) => [
     row.doctor_name,
     commissionRates(row),

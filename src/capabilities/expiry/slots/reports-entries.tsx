@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useHasPermission } from '#src/access/use-access.ts'
 import { useMoney } from '#src/core/app-store.ts'
 import { formatDate } from '#src/core/dates.ts'
+import { withEnglish } from '#src/core/language/language.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
 import { formatQty } from '#src/core/numbers.ts'
 import { expiryText } from '#src/domain/catalogue/expiry.ts'
@@ -91,7 +92,7 @@ const columnsOf = (money: MoneyFormatter): DataTableColumn<ExpiringGoods>[] => [
   },
   {
     key: 'qty',
-    header: 'الرصيد',
+    header: withEnglish('الرصيد', 'Stock'),
     align: 'end',
     cell: ({ qty, unit }) => (
       <span>

@@ -1,6 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMoney } from '#src/core/app-store.ts'
-import { withEnglish } from '#src/core/language/language.ts'
 import type { MoneyFormatter } from '#src/core/money.ts'
 import { formatQty } from '#src/core/numbers.ts'
 import { queryKeys } from '#src/core/query-keys.ts'
@@ -63,7 +62,7 @@ const reportTable = (rows: readonly FitmentTopRow[], period: string, money: Mone
   title: 'الأكثر طلباً حسب المركبة',
   fileBaseName: 'fitment_top',
   subtitle: period,
-  columns: [withEnglish('الماركة', 'Make'), 'الموديل', 'الفواتير', 'القطع', 'الإجمالي'],
+  columns: ['الماركة', 'الموديل', 'الفواتير', 'القطع', 'الإجمالي'],
   rows: rows.map(({ make, model, invoices, qty, total }) => [
     make || '—',
     model || '—',

@@ -83,7 +83,7 @@ function reportTable(
     title: 'تقرير الإنتاج والهالك',
     fileBaseName: 'production_report',
     subtitle: period,
-    columns: [withEnglish('اليوم', 'Day'), 'الصنف', 'مخطط', 'منتَج', 'هالك', 'هالك %', 'التكلفة', 'دفعات'],
+    columns: ['اليوم', 'الصنف', 'مخطط', 'منتَج', 'هالك', 'هالك %', 'التكلفة', 'دفعات'],
     rows: rows.map((row) => [
       formatDate(row.batch_date),
       row.product_name,

@@ -110,14 +110,8 @@ const reportTable = (report: PromotionReport, period: string, money: MoneyFormat
   title: 'أداء العروض الترويجية',
   fileBaseName: 'promotions_report',
   subtitle: period,
-  columns: [
-    withEnglish('العرض', 'Promotion'),
-    'النوع',
-    'مرات التطبيق',
-    'الكمية',
-    'إجمالي الخصم',
-    'إيراد الفواتير',
-  ],
+  // untranslated: exports are Arabic
+  columns: ['العرض', 'النوع', 'مرات التطبيق', 'الكمية', 'إجمالي الخصم', 'إيراد الفواتير'],
   rows: report.rules.map((rule) => [
     rule.name,
     promotionTypeLabel(rule.kind) || '—',

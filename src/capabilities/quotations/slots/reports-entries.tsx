@@ -52,7 +52,7 @@ function QuotationsReportCard({ range }: { range: Range }) {
       {(report) => (
         <>
           <div className="grid grid-cols-2 gap-2 md:grid-cols-5">
-            <StatTile icon="request_quote" label="العروض" value={report.total} />
+            <StatTile icon="request_quote" label={withEnglish('العروض', 'Quotations')} value={report.total} />
             <StatTile icon="receipt_long" label="محوّلة لفواتير" value={report.converted} tone="success" />
             <StatTile
               icon="percent"

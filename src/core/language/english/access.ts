@@ -109,7 +109,7 @@ export const texts: Record<string, string> = {
   'رأس شيشة أو مشروب يُحضَّر عند الطلب — يُباع دائماً ولا يُخصم من المخزون':
     'A hookah head or drink made to order — always sold, never taken from stock',
   'الحجم / النوع': 'Size / kind',
-  'المحصول / الصنف': 'Crop / item',
+  'المحصول / الصنف': 'Beans / item',
   'تغليف ضيافة': 'Hospitality packaging',
   'تجهيز وتنسيق بوكس ضيافة وإهداء': 'Preparing hospitality and gift boxes',
   'الوزن / الطحنة': 'Weight / grind',
@@ -146,5 +146,5 @@ export const texts: Record<string, string> = {
   'الأرقام التسلسلية (IMEI / SN)': 'Serial numbers (IMEI / SN)',
   'شهادات ومدد الضمان': 'Warranties',
   'تذاكر الصيانة والاستلام': 'Repair tickets',
-  'الاسم العلمي والبدائل': 'Scientific names and alternatives',
+  'الاسم العلمي والبدائل': 'Generic names and alternatives',
 }

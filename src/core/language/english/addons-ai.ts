@@ -18,13 +18,13 @@ export const texts: Record<string, string> = {
   // Suggested questions, which are sent in the language of the screen
   'تحليل المبيعات والأرباح': 'Sales and profit',
   'حلّل أداء مبيعات المتجر وصافي الربح واقترح 3 خطوات عملية لزيادة متوسط سلة الشراء.':
-    'Analyse the store’s sales and net profit, and suggest 3 practical steps to raise the average basket.',
+    'Analyze the store’s sales and net profit, and suggest 3 practical steps to raise the average basket.',
   'تنبيهات المخزون والصلاحية': 'Stock and expiry',
   'راجع حالة الأصناف النشطة والمنخفضة واقترح خطة لإدارة المخزون والأصناف الراكدة.':
     'Review the active and low-stock products, and suggest a plan for the stock and the slow movers.',
   'تحصيل الذمم والسيولة': 'Collections and cash',
   'حلّل رصيد الذمم المدينة واقترح خطة عملية لتحصيل الذمم المتأخرة في سوق {}.':
-    'Analyse the receivables and suggest a practical plan to collect overdue debts in this market: {}.',
+    'Analyze the receivables and suggest a practical plan to collect overdue debts in this market: {}.',
   'ضريبة القيمة المضافة وزاتكا': 'VAT and ZATCA',
   'راجع ضريبة القيمة المضافة المسجّلة وأهم نقاط المراجعة اليومية لتوافق زاتكا المرحلة الثانية.':
     'Review the recorded VAT and the main daily checks for compliance with ZATCA phase 2.',
@@ -33,7 +33,7 @@ export const texts: Record<string, string> = {
     'How do I review product margins and daily running costs to raise the store’s net profit?',
 
   // Product form
-  'مساعد الكتالوج الذكي (Microsoft Azure AI)': 'AI catalogue assistant (Microsoft Azure AI)',
+  'مساعد الكتالوج الذكي (Microsoft Azure AI)': 'AI catalog assistant (Microsoft Azure AI)',
   'توليد وصف تسويقي احترافي وعنوان ووصف SEO بالعربية والإنجليزية بضغطة واحدة':
     'Writes a sales description and an SEO title and description in Arabic and English with one press',
   'توليد الوصف و SEO': 'Write description and SEO',

@@ -106,7 +106,7 @@ export const texts: Record<string, string> = {
   'في Safari ثم اختر': 'in Safari, then choose',
   '«إضافة إلى الشاشة الرئيسية»': '“Add to Home Screen”',
   'ليعمل بملء الشاشة وبدون إنترنت.': 'to run it full screen and offline.',
-  'يعمل بكفاءة متصلاً وبلا إنترنت مع مزامنة تلقائية': 'Works online and offline, and syncs by itself',
+  'يعمل بكفاءة متصلاً وبلا إنترنت مع مزامنة تلقائية': 'Works online and offline, and syncs automatically',
   'كاشير سريع ومحاسبة دقيقة لكل وردية.': 'A fast till and exact books for every shift.',
   'فوترة فورية وباركود': 'Instant invoices and barcodes',
   'مصروفات وسندات بلا إنترنت': 'Expenses and vouchers offline',
@@ -133,7 +133,7 @@ export const texts: Record<string, string> = {
   'المتابعة عبر Microsoft': 'Continue with Microsoft',
   'جاري المتابعة عبر Microsoft…': 'Continuing with Microsoft…',
   'أكمل اختيار حسابك في النافذة المفتوحة للعودة تلقائياً':
-    'Choose your account in the open window; you will return here by yourself',
+    'Choose your account in the open window; you will return here automatically',
   'أو بالبريد الإلكتروني': 'or with email',
   'إظهار كلمة المرور': 'Show password',
   'إخفاء كلمة المرور': 'Hide password',

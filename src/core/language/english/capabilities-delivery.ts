@@ -1,11 +1,11 @@
 export const texts: Record<string, string> = {
   // List
-  'سند جديد': 'New note',
-  'ابحث برقم السند أو العميل أو السائق أو المركبة...': 'Search by note no., customer, driver or vehicle…',
+  'سند جديد': 'New delivery note',
+  'ابحث برقم السند أو العميل أو السائق أو المركبة...': 'Search by number, customer, driver or vehicle…',
   'لا توجد سندات توصيل': 'No delivery notes',
-  'هل تريد حذف السند "{}"؟': 'Delete note “{}”?',
+  'هل تريد حذف السند "{}"؟': 'Delete delivery note “{}”?',
   'تحديد كمُسلَّم': 'Mark as delivered',
-  'إلغاء السند': 'Cancel note',
+  'إلغاء السند': 'Cancel delivery note',
   'إرجاع لقيد التوصيل': 'Back to out for delivery',
   '{} بند': '{} {1:item|items}',
   'تقرير سندات التوصيل': 'Delivery notes',
@@ -25,7 +25,7 @@ export const texts: Record<string, string> = {
 
   // Sale, dashboard and report
   'سند توصيل لهذه الفاتورة': 'Delivery note for this invoice',
-  السندات: 'Notes',
+  السندات: 'Delivery notes',
   'تعذّر تحميل السندات': 'The delivery notes could not be loaded',
   'توصيلات قيد التنفيذ': 'out for delivery',
   'سندات التوصيل — {}': 'Delivery notes — {}',
@@ -33,7 +33,7 @@ export const texts: Record<string, string> = {
   'لا سندات توصيل في هذه الفترة': 'No delivery notes in this period',
   'متوسط زمن التسليم': 'Average time to deliver',
   بالسائق: 'By driver',
-  '{} سند': '{} {1:note|notes}',
+  '{} سند': '{} delivery {1:note|notes}',
   '{} مسلَّم': '{} delivered',
   'تقرير التوصيل بالسائق': 'Deliveries by driver',
 
@@ -41,5 +41,5 @@ export const texts: Record<string, string> = {
   'حفظ السائقين': 'Save drivers',
   'تم حفظ قائمة السائقين': 'Drivers saved',
   'السائقون (اسم في كل سطر) — يُقترحون في حوار السند':
-    'Drivers (one name a line) — suggested in the delivery note',
+    'Drivers (one name per line) — suggested in the delivery note',
 }

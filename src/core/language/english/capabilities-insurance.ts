@@ -8,12 +8,12 @@ export const texts: Record<string, string> = {
   'إضافة شركة': 'Add company',
   'لا شركات تأمين بعد': 'No insurance companies yet',
   'أضف الشركة ثم اربط بوليصة المريض في نموذج العميل ⇒ يُقسَّم الدفع تلقائياً في الكاشير':
-    'Add one, then enter the patient’s policy in their customer form ⇒ the till splits the payment by itself',
+    'Add one, then enter the patient’s policy in their customer form → the till splits the payment automatically',
   'هل تريد حذف شركة التأمين "{}"؟ يُرفض الحذف إن كانت لها فواتير أو سدادات.':
     'Delete the insurance company “{}”? One with invoices or payments cannot be deleted.',
   'ض:': 'VAT:',
   'حصص التأمين': 'Insurer’s shares',
-  'السدادات والمرتجعات': 'Payments and returns',
+  'السدادات والمرتجعات': 'Payments and refunds',
   'حصة التأمين — فاتورة {}': 'Insurer’s share — invoice {}',
   'حصة التأمين — فاتورة {} ({})': 'Insurer’s share — invoice {} ({})',
   'سداد من الشركة': 'Payment from the company',
@@ -38,10 +38,10 @@ export const texts: Record<string, string> = {
   // Claims
   'حالة المطالبة': 'Claim status',
   'الحالة: {}': 'Status: {}',
-  'مطالبة التأمين ⇒ {}': 'Insurance claim ⇒ {}',
+  'مطالبة التأمين ⇒ {}': 'Insurance claim → {}',
   'لا مطالبات ضمن الفلتر': 'No claims match',
   'تُنشأ المطالبة تلقائياً حين يُقسَّم الدفع في الكاشير على شركة تأمين':
-    'A claim is made by itself when the till splits a payment with an insurance company',
+    'A claim is made automatically when the till splits a payment with an insurance company',
   '{} مطالبة': '{} {1:claim|claims}',
   'حصص الشركات:': 'Insurers’ shares:',
   'الشركة / المريض': 'Company / patient',

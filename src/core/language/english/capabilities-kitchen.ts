@@ -10,7 +10,7 @@ export const texts: Record<string, string> = {
   'تتلوّن بالأحمر وتُحسب متأخّرة في التقرير': 'Turns red and counts as late in the report',
   'تغيّرت حالة الطلب المسبق من جهاز آخر': 'The preorder was changed on another device',
   'تلوين بعد {} د · متأخّر بعد {} د · تحديث كل {} ث':
-    'Marked after {} min · late after {} min · updated every {} s',
+    'Warning after {} min · late after {} min · refreshes every {} s',
   'تم حفظ إعدادات المطبخ': 'Kitchen settings saved',
   'تنبيه بعد (دقائق)': 'Warn after (minutes)',
   جديد: 'New',
@@ -21,7 +21,7 @@ export const texts: Record<string, string> = {
   'عتبة التأخير لا تتجاوز 480 دقيقة': 'Late is 480 minutes at most',
   'عتبة التنبيه لا تتجاوز 240 دقيقة': 'The warning comes after 240 minutes at most',
   'عتبة التنبيه ≥ 1 دقيقة، وعتبة التأخير ≥ عتبة التنبيه':
-    'The warning takes 1 minute or more, and late is never before it',
+    'The warning must be at least 1 minute, and “late” no earlier than the warning',
   'فاصل التجديد (ثوانٍ)': 'Update every (seconds)',
   'فاصل التجديد بين 3 و120 ثانية': 'Between 3 and 120 seconds',
   'كل المحطات': 'All stations',

@@ -32,7 +32,7 @@ export const texts: Record<string, string> = {
   'كمية المكوّن': 'Stock quantity',
   'مكوّن يُخصم من المخزون عند اختيار هذا الخيار (اختياري)':
     'An item that leaves the stock with this option (optional)',
-  'الحد الأدنى يجب ألا يتجاوز الأقصى': 'The least can’t be more than the most',
+  'الحد الأدنى يجب ألا يتجاوز الأقصى': 'The minimum can’t be more than the maximum',
   'تم إنشاء المجموعة': 'Group created',
   'تم حفظ المجموعة': 'Group saved',
 

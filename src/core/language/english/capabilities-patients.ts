@@ -25,7 +25,7 @@ export const texts: Record<string, string> = {
   فوترة: 'Bill',
   'أضف خدمة الموعد إلى السلة': 'Add the visit’s service to the cart',
   'لا يوجد صنف باسم «{}» ليُضاف تلقائياً — اختر ما يقابله من الكاشير.':
-    'No product is called “{}”, so nothing was added — choose the one that stands for it at the till.',
+    'No product is called “{}”, so nothing was added — choose the right one at the till.',
   'لم تُحدَّد خدمة لهذا الموعد — اخترها من الكاشير.':
     'This appointment names no service — choose it at the till.',
   'تغيير الحالة': 'Change status',
@@ -72,7 +72,7 @@ export const texts: Record<string, string> = {
   'تم حفظ إعدادات المرضى والمواعيد': 'Patient and appointment settings saved',
   'بادئة كود المريض': 'Patient code prefix',
   'مثال: {}-000001': 'Example: {}-000001',
-  'مدة الموعد الافتراضية (دقيقة)': 'Usual length of an appointment (minutes)',
+  'مدة الموعد الافتراضية (دقيقة)': 'Default length of an appointment (minutes)',
   'اشتراط تحديد الطبيب عند إنشاء الموعد': 'New appointments need a doctor',
   'لا يُحفظ موعد بلا طبيب': 'No appointment is saved without one',
 }

@@ -32,7 +32,7 @@ export const texts: Record<string, string> = {
   'ابحث بالاسم أو الهاتف أو الكود': 'Search by name, phone or code',
   حساسية: 'Allergies',
   'أضف دواءً — اكتب الاسم أو الاسم العلمي أو امسح الباركود':
-    'Add a medicine — type its name or scientific name, or scan it',
+    'Add a medicine — type its name or generic name, or scan it',
   'أضف دواءً واحداً على الأقل': 'Add at least one medicine',
   'كمية كل دواء يجب أن تكون أكبر من صفر': 'Every medicine needs a quantity above zero',
   'لا أدوية بعد': 'No medicines yet',
@@ -47,12 +47,12 @@ export const texts: Record<string, string> = {
   'سجل الأدوية المراقبة — {}': 'Controlled drugs register — {}',
   'لا صرف لأدوية مراقبة ضمن الفترة': 'No controlled drugs were dispensed in this period',
   'يظهر هنا كل بند بيع لصنف موسوم «مراقَب» في نموذج المنتج':
-    'Every sold line of a product marked “Controlled” in its form stands here',
+    'Every sold line of a product marked “Controlled” in its form appears here',
   الصارف: 'Dispensed by',
   'تعذّر تحميل سجل الأدوية المراقبة': 'The controlled drugs register could not be loaded',
   '{} عملية صرف · {} وحدة': '{} {1:entry|entries} · {2} {2:unit|units}',
   'و{} عملية أخرى — الكامل في شاشة الوصفات ⇒ سجل الأدوية المراقبة':
-    'and {} more — all of them under Prescriptions ⇒ Controlled drugs register',
+    'and {} more — all of them under Prescriptions → Controlled drugs register',
 
   // Till
   'الجرعة · وصفة': 'Dose · Rx',
@@ -62,7 +62,7 @@ export const texts: Record<string, string> = {
   'بدائل «{}»': 'Alternatives to “{}”',
   'لا بدائل بنفس المادة الفعّالة ({})': 'Nothing else has the same active ingredient ({})',
   'لا اسم علمي لهذا الصنف — أضِفه في نموذج المنتج لعرض البدائل':
-    'This product has no scientific name — add it in the product form to see alternatives',
+    'This product has no generic name — add it in the product form to see alternatives',
   'إضافة البديل إلى الفاتورة': 'Add to the invoice',
   'نفد من المخزون': 'Out of stock',
   'اضغط البديل لإضافته إلى الفاتورة': 'Press one to add it to the invoice',
@@ -76,7 +76,7 @@ export const texts: Record<string, string> = {
   // Product
   'بيانات الدواء': 'Medicine',
   'ينبّه الكاشير حين يُباع بلا وصفة مرتبطة': 'Warns the cashier when it is sold without one',
-  'يُسجَّل كل صرف له في سجل الأدوية المراقبة': 'Every sale stands in the controlled drugs register',
+  'يُسجَّل كل صرف له في سجل الأدوية المراقبة': 'Every sale appears in the controlled drugs register',
   'الشكل الدوائي': 'Dosage form',
   أقراص: 'Tablets',
   كبسولات: 'Capsules',
@@ -90,7 +90,7 @@ export const texts: Record<string, string> = {
   أكياس: 'Sachets',
   التركيز: 'Strength',
   'مثال: 500mg': 'e.g. 500mg',
-  'الجرعة الافتراضية': 'Usual dose',
+  'الجرعة الافتراضية': 'Default dose',
   'مثال: حبة كل 8 ساعات': 'e.g. 1 tablet every 8 hours',
 
   // Settings
@@ -103,5 +103,5 @@ export const texts: Record<string, string> = {
   'حوار الدفع يحذّر فقط ويتيح ربط وصفة مسودة':
     'The payment only warns, and offers to link a draft prescription',
   'حقول الدواء (يحتاج وصفة، مراقَب، الشكل، التركيز، الجرعة الافتراضية) في نموذج المنتج ⇒ قسم «بيانات الدواء».':
-    'The medicine’s fields (prescription only, controlled, form, strength, usual dose) are in the product form ⇒ “Medicine”.',
+    'The medicine’s fields (prescription only, controlled, form, strength, default dose) are in the product form → “Medicine”.',
 }

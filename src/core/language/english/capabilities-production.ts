@@ -49,7 +49,7 @@ export const texts: Record<string, string> = {
   'تعذّر تحميل دفعات اليوم': 'Today’s batches could not be loaded',
   'الإنتاج والهالك — {}': 'Production and waste — {}',
   'لا دفعات إنتاج في هذه الفترة': 'No batches in this period',
-  'أسباب الهالك (سبب في كل سطر)': 'Reasons for waste (one a line)',
+  'أسباب الهالك (سبب في كل سطر)': 'Reasons for waste (one per line)',
   'أضِف سبباً واحداً على الأقل': 'Add at least one reason',
   'حفظ أسباب الهالك': 'Save reasons',
   'تم حفظ أسباب الهالك': 'Reasons saved',

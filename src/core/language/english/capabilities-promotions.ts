@@ -8,9 +8,9 @@ export const texts: Record<string, string> = {
   'إيقاف العرض': 'Switch the promotion off',
   'تفعيل العرض': 'Switch the promotion on',
   'لا توجد عروض ترويجية': 'No promotions yet',
-  'أضف عرضاً ليُطبَّق الخصم تلقائياً في نقطة البيع': 'Add one, and the till gives its discount by itself',
-  جارٍ: 'Running',
-  'خارج الفترة': 'Not on these days',
+  'أضف عرضاً ليُطبَّق الخصم تلقائياً في نقطة البيع': 'Add one, and the till applies its discount automatically',
+  جارٍ: 'Active',
+  'خارج الفترة': 'Outside its dates',
   'حد أدنى {}': 'from {}',
   'اسم العرض': 'Promotion',
   'نوع العرض': 'Type',
@@ -40,7 +40,7 @@ export const texts: Record<string, string> = {
   'عدد القطع (أي N)': 'Number of pieces (any N)',
   'سعر المجموعة': 'Price together',
   'أي N قطع من النطاق بسعر واحد (الأغلى أولاً)، والفرق يُخصم من بنودها':
-    'Any N pieces for one price, the dearest first; the difference comes off their lines',
+    'Any N pieces for one price, the most expensive first; the difference is taken off their lines',
   'سعر الحزمة': 'Price of the bundle',
   'أصناف الحزمة (واحد من كل)': 'Products in the bundle (one of each)',
   'كل الأصناف المذكورة معاً في السلة ⇒ سعر الحزمة؛ عدد الحزم = أقل كمية بينها':
@@ -76,21 +76,21 @@ export const texts: Record<string, string> = {
 
   // Dashboard and report
   'تعذّر تحميل العروض': 'The promotions could not be loaded',
-  'عروض سارية الآن': 'Promotions running now',
+  'عروض سارية الآن': 'Active promotions',
   'وفّره العملاء — {}': 'Customers saved — {}',
-  'أداء العروض الترويجية': 'What promotions gave',
-  'أداء العروض الترويجية — {}': 'What promotions gave — {}',
+  'أداء العروض الترويجية': 'Promotion performance',
+  'أداء العروض الترويجية — {}': 'Promotion performance — {}',
   'فواتير بعروض': 'Invoices with promotions',
   'إجمالي ما وفّره العملاء': 'Customers saved in all',
   'لم يُطبَّق أي عرض في هذه الفترة': 'No promotion was given in this period',
-  'مرات التطبيق': 'Times given',
+  'مرات التطبيق': 'Times applied',
   'إجمالي الخصم': 'Total discount',
   'إيراد الفواتير': 'Revenue of the invoices',
 
   // Settings
   'تراكب العروض': 'When several promotions apply',
-  'تجمع كل العروض المنطبقة (الافتراضي)': 'Give all that apply (default)',
-  'الأقوى فقط — عرض واحد لكل فاتورة': 'Only the best — one promotion an invoice',
+  'تجمع كل العروض المنطبقة (الافتراضي)': 'Apply all that match (default)',
+  'الأقوى فقط — عرض واحد لكل فاتورة': 'Apply only the best — one promotion per invoice',
   'تم حفظ إعداد العروض': 'Promotion settings saved',
   'حين ينطبق أكثر من عرض على السلة نفسها: تُجمع كلها (كما كان) أو يُطبَّق الأقوى وحده. الخصم يظهر سطراً «عرض: …» في حوار الدفع وعلى الإيصال «وفّرت».':
     'When more than one promotion applies to a cart, it gets all of them, or the best alone. The discount shows as “Promotion: …” in the payment dialog, and on the receipt as what the customer saved.',

@@ -44,7 +44,7 @@ export const texts: Record<string, string> = {
   'شروط الائتمان:': 'Credit terms:',
   'يوماً — يستحق': 'days — due',
   'ائتمان محجوز: على العميل متأخّرات {} منذ {} يوماً (تتجاوز {} يوماً المسموحة) — حصّل المتأخّر قبل بيع آجل جديد':
-    'Credit on hold: {} overdue for {} days (more than the {} allowed) — collect it before selling on credit again',
+    'Credit on hold: {} overdue for {} days (more than the {} allowed) — collect it before selling on account again',
   'على العميل متأخّرات {} تجاوزت شروطه ({} يوماً) بـ {} يوماً':
     '{} overdue: {3} {3:day|days} past the customer’s terms ({2} days)',
 
@@ -83,13 +83,14 @@ export const texts: Record<string, string> = {
   'عروض الأسعار وشروط الائتمان': 'Quotations and credit terms',
   'أدخل عدد أيام صحيحاً (0 = معطّل)': 'Enter a whole number of days (0 = off)',
   'تم حفظ إعدادات العروض والائتمان': 'Quotation and credit settings saved',
-  'صلاحية العرض الافتراضية (أيام)': 'Usual validity of a quotation (days)',
+  'صلاحية العرض الافتراضية (أيام)': 'Default validity of a quotation (days)',
   'شروط العرض (تُطبع في ذيل عرض السعر)': 'Terms (printed at the foot of the quotation)',
   'الجملة — شروط الائتمان': 'Wholesale — credit terms',
-  'أيام الاستحقاق الافتراضية (لعميل بلا شروط)': 'Usual days until due (customers without terms of their own)',
+  'أيام الاستحقاق الافتراضية (لعميل بلا شروط)':
+    'Default days until due (customers without terms of their own)',
   'حجز الائتمان بعد تأخّر (أيام) — 0 = معطّل': 'Hold credit when overdue by (days) — 0 = off',
   'عميل عليه فاتورة متأخّرة أكثر من هذا العدد يُحذَّر الكاشير عند بيع آجل جديد':
-    'When a customer has an invoice overdue by more than this, the cashier is warned before selling on credit again',
+    'When a customer has an invoice overdue by more than this, the cashier is warned before selling on account again',
   'شروط كل عميل (أيام) تُضبط في حوار العميل — «شروط الائتمان».':
     'A customer’s own terms (days) are set in the customer’s form — “Credit terms”.',
 }

@@ -32,8 +32,8 @@ export const texts: Record<string, string> = {
   'التقدير المبدئي': 'Initial estimate',
   'موعد الوعد بالتسليم': 'Promised for',
   'إصلاح ضمن الضمان — يُحصى في تقرير الضمانات؛ اربطها بفاتورة الشراء إن وُجدت':
-    'Repair under warranty — counted in the warranty report; link it to the purchase invoice if there is one',
-  'رقم فاتورة الشراء الأصلية': 'Original purchase invoice no.',
+    'Repair under warranty — counted in the warranty report. Link it to the original invoice if there is one',
+  'رقم فاتورة الشراء الأصلية': 'Original invoice no.',
   'لم يُرجِع الخادم التذكرة المُنشأة': 'The server did not return the new ticket',
   'لا يمكن نقل التذكرة من «{}» إلى «{}»': 'A ticket can’t go from “{}” to “{}”',
   'تغيّرت حالة التذكرة من جهاز آخر — راجعها ثم أعد المحاولة':
@@ -66,7 +66,7 @@ export const texts: Record<string, string> = {
   'بلا فني': 'No technician',
   الاستلام: 'Received',
   التسليم: 'Delivered',
-  'فاتورة الشراء': 'Purchase invoice',
+  'فاتورة الشراء': 'Original invoice',
   'فاتورة الصيانة': 'Repair invoice',
   'التشخيص والتقدير': 'Diagnosis and estimate',
   'لم يُسجَّل تشخيص بعد — من «تعديل»': 'No diagnosis yet — add it with “Edit”',
@@ -134,7 +134,7 @@ export const texts: Record<string, string> = {
   'اختر حالة واحدة على الأقل': 'Choose at least one status',
   'حفظ إعدادات الصيانة': 'Save repair settings',
   'تم حفظ إعدادات الصيانة': 'Repair settings saved',
-  'مدة الوعد الافتراضية (أيام)': 'Usual time to repair (days)',
+  'مدة الوعد الافتراضية (أيام)': 'Default time to repair (days)',
   'نصّ الشروط على إيصال الاستلام': 'Terms on the intake receipt',
   'الحالات المعروضة كفلاتر في شاشة التذاكر': 'Statuses offered as filters in the ticket list',
 }

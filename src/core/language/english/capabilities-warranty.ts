@@ -16,11 +16,11 @@ export const texts: Record<string, string> = {
   الاستعلام: 'Look-up',
   'تعذّر تحميل الضمانات': 'Warranties could not be loaded',
   'تنتهي خلال {} يوماً': 'Ending within {} {1:day|days}',
-  'ضمانات سارية': 'Running warranties',
+  'ضمانات سارية': 'Active warranties',
   'مطالبات مفتوحة': 'Open claims',
   'الضمانات — الحال الآن': 'Warranties — as of now',
   'تعذّر تحميل تقرير الضمانات': 'The warranty report could not be loaded',
-  سارية: 'Running',
+  سارية: 'Active',
   'مطالبات ضمان (مفتوحة)': 'Warranty claims (open)',
   'ضمانات تنتهي خلال {} يوماً': 'Warranties ending within {} {1:day|days}',
 

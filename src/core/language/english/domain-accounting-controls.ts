@@ -6,7 +6,7 @@ export const texts: Record<string, string> = {
   // Opening balances
   'رأس الأعمدة غير مفهوم — المطلوب: الكود ثم مدين/دائن (أو الرصيد)':
     'The column headings are not understood — needed: code, then debit/credit (or balance)',
-  'رأس المال يُوازَن تلقائياً — يُتخطى': 'Capital balances by itself — skipped',
+  'رأس المال يُوازَن تلقائياً — يُتخطى': 'Capital balances automatically — skipped',
   'لا يُدخل رصيده هنا — يُتخطى': 'Entered elsewhere — skipped',
   'غير موجود': 'Not found',
   'مكرر — سيُتخطى': 'Repeated — skipped',
@@ -24,7 +24,7 @@ export const texts: Record<string, string> = {
   'ربع سنوي': 'Quarterly',
   سنوي: 'Yearly',
   بنكي: 'Bank',
-  'كل {} · {}': 'Every {} · {}',
+  'كل {} · {}': '{2}, every {1} periods',
   'دورة التكرار غير معروفة': 'Unknown frequency',
   'عدد الفترات يجب أن يكون 1 فأكثر': 'The interval must be 1 or more',
   'القالب يحتاج سطرين على الأقل': 'A template needs at least two lines',

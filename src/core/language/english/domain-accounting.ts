@@ -2,7 +2,7 @@ export const texts: Record<string, string> = {
   'اسم الحساب مطلوب': 'The account needs a name',
   'مبلغ التحويل يجب أن يكون موجباً': 'The amount must be above zero',
   'لا يمكن التحويل من الحساب إلى نفسه': 'An account can’t transfer to itself',
-  'المبلغ يتجاوز رصيد {} ({})': 'More than {} holds ({})',
+  'المبلغ يتجاوز رصيد {} ({})': 'This is more than the balance of {} ({})',
   'تعديل حساب': 'Edit account',
   'حساب جديد': 'New account',
   'حذف حساب': 'Delete account',
@@ -47,7 +47,7 @@ export const texts: Record<string, string> = {
   'وصف القيد': 'Description',
   'تم ترحيل القيد {}': 'Entry {} posted',
   'تعذّر ترحيل القيد': 'The entry could not be posted',
-  'لا يمكن الترحيل بتاريخ لاحق لتاريخ اليوم': 'Nothing can be posted ahead of today',
+  'لا يمكن الترحيل بتاريخ لاحق لتاريخ اليوم': 'Nothing can be posted with a future date',
 
   // A posted entry
   'قيد {}': 'Entry {}',
@@ -103,11 +103,11 @@ export const texts: Record<string, string> = {
   'تم حفظ المصروف محلياً ({}) — سيُرحَّل قيده المحاسبي تلقائياً عند عودة الإنترنت':
     'Expense saved on this device ({}) — its entry is posted once the internet is back',
   'بانتظار المزامنة التلقائية': 'Waiting to sync',
-  محصَّل: 'Collected',
+  محصَّل: 'Cleared',
   مرتد: 'Bounced',
-  'لم يُصرف': 'Not cashed',
+  'لم يُصرف': 'Not cleared',
   'المبلغ أكبر من المستحق الآن — فعّل «السماح بتجاوز المتبقّي» لتسجيل الزائد دفعة مقدمة':
-    'More than is owed by now — allow more than what is left to record the rest as an advance',
+    'This is more than is owed now. To record the rest as an advance, switch on “Allow more than what is left”',
   'المبلغ يتجاوز المتبقّي ({})': 'More than what is left ({})',
 
   // Fixed assets and budgets

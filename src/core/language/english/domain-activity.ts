@@ -122,7 +122,7 @@ export const texts: Record<string, string> = {
   'حذف سند': 'Voucher deleted',
   'إنشاء فترة مالية': 'Fiscal period created',
   'إغلاق فترة مالية': 'Fiscal period closed',
-  'افتراضي النشاط': 'Usual',
+  'افتراضي النشاط': 'Default',
   'خصم على موظف': 'Employee deduction',
   'تحميل عجز على موظف': 'Shortage charged to employee',
   'حذف حركة موظف': 'Employee movement deleted',

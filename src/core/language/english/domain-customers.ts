@@ -13,7 +13,7 @@ export const texts: Record<string, string> = {
   'لم يُرجِع الخادم العميل المُنشأ': 'The server did not return the new customer',
   'لم يُرجِع الخادم العميل المُحدَّث': 'The server did not return the updated customer',
   'تم حفظ العميل «{}» محلياً بلا إنترنت — يمكنك التعامل معه فوراً وسيُزامَن تلقائياً':
-    'Customer “{}” is saved offline — use it right away; it syncs by itself',
+    'Customer “{}” is saved offline — use it right away; it syncs automatically',
   'مبلغ الدفعة يجب أن يكون أكبر من صفر': 'The payment must be greater than zero',
   'تم حفظ دفعة العميل محلياً ({}) — ستُرحَّل تلقائياً عند عودة الإنترنت':
     'The customer payment is saved offline ({}) — it is posted when the internet returns',

@@ -2,10 +2,10 @@ export const texts: Record<string, string> = {
   'لا يوجد اتصال بالإنترنت — المرتجعات غير متاح في وضع عدم الاتصال (البيع وحده يستمر وتُرحَّل فواتيره عند العودة)':
     'No internet connection — refunds need one (selling goes on, and its invoices are posted once it is back)',
   'الفاتورة {} بيعت بلا اتصال ولم تُرحَّل بعد — المرتجع ممكن بعد ترحيلها برقمها الرسمي (تابعها من «الفواتير المعلّقة»)':
-    'Invoice {} was sold offline and is not posted yet — it can be refunded once it has its official number (see “Waiting invoices”)',
+    'Invoice {} was sold offline and is not posted yet — it can be refunded once it has its official number (see “Pending invoices”)',
   'حدث خطأ أثناء البحث': 'The search failed',
   'هذه الفاتورة ملغاة — لا يمكن إرجاعها': 'This invoice is void and can’t be refunded',
-  'تم إرجاع جميع عناصر هذه الفاتورة مسبقاً': 'Everything on this invoice has been returned already',
+  'تم إرجاع جميع عناصر هذه الفاتورة مسبقاً': 'Everything on this invoice has been refunded already',
   'آخر المبيعات — اضغط للاختيار': 'Latest sales — press to choose',
   '— المرتجع يحتاج اتصالاً (البيع وحده يستمر بلا اتصال)':
     '— refunds need a connection (only selling goes on without one)',
@@ -18,7 +18,7 @@ export const texts: Record<string, string> = {
   'الفاتورة {} — إجمالي المرتجع {}': 'Invoice {} — refund total {}',
   'تم الاستبدال بنجاح': 'Exchange done',
   'تم المرتجع بنجاح': 'Refund done',
-  'تم إنشاء المرتجع بنجاح': 'Return created',
+  'تم إنشاء المرتجع بنجاح': 'Refund created',
   'سُجّل المرتجع بلا بديل': 'Refund posted without a replacement',
   'المرتجع {} مسجَّل — سلّم العميل {} نقداً': 'Refund {} is posted — hand the customer {} in cash',
   'استبدال سريع': 'Quick exchange',
@@ -33,7 +33,7 @@ export const texts: Record<string, string> = {
     'Refund {} is posted, its replacement is not yet — confirm again to post the replacement alone',
   'لم يصل رد على المرتجع وقد يكون سُجّل — أكّد مرة أخرى ليُعرف مصيره، ولن يُسجَّل مرتين':
     'The refund got no answer and may have been posted — confirm again to find out; it won’t be posted twice',
-  'نوع العملية': 'Kind of return',
+  'نوع العملية': 'Refund or exchange',
   'اختر العناصر والكميات المرتجعة:': 'Choose what comes back and how much:',
   'سبب المرتجع': 'Reason for the refund',
   'اختر عنصراً واحداً على الأقل': 'Choose at least one item',
@@ -55,11 +55,11 @@ export const texts: Record<string, string> = {
   'امسح الرقم التسلسلي أو اكتب جزءاً منه': 'Scan the serial number or type a part of it',
   'أي الأرقام التسلسلية تخرج؟ ({} من {})': 'Which serial numbers go out? ({} of {})',
   تصفير: 'Reset',
-  'إرجاع الكل': 'Return all',
+  'إرجاع الكل': 'Refund all',
   'متاح: {} من {} × {}': 'Available: {} of {} × {}',
-  'الكمية المرتجعة': 'Quantity returned',
+  'الكمية المرتجعة': 'Refunded quantity',
   'أي الأرقام التسلسلية عادت؟ ({} من {})': 'Which serial numbers came back? ({} of {})',
-  'مرتجع مبيعات': 'Sales return',
+  'مرتجع مبيعات': 'Refund',
   'لم يتم العثور على الفاتورة {}': 'Invoice {} not found',
   'أدخل كمية صحيحة للصنف "{}"': 'Enter a valid quantity for “{}”',
   'يتحمّل التأمين جزءاً من هذه الفاتورة — تُرتجع أصنافها ولا تُستبدل':

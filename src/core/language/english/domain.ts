@@ -21,7 +21,7 @@ export const texts: Record<string, string> = {
   'يمكنك تحديد الموظفين المكلفين بالعمل في كل يوم وأوقات بداية ونهاية الدوام ومراجعة سجل الالتزام.':
     'Set who works on each day and from when to when, and review punctuality.',
   'فتح جدول الدوام الأسبوعي ←': 'Open the weekly schedule →',
-  'بحث باسم المستخدم...': 'Search by user...',
+  'بحث باسم المستخدم...': 'Search by user…',
   'بحث باسم المستخدم': 'Search by user',
   الافتتاحي: 'Opening',
   'لا توجد ورديات': 'No shifts',
@@ -49,11 +49,11 @@ export const texts: Record<string, string> = {
   'تفاصيل الوردية': 'Shift details',
   'الصنف غير موجود أو غير فعّال': 'This item does not exist or is inactive',
   'البيع الآجل غير مسموح لهذا العميل (حجز ائتماني) — حصّل المبلغ كاملاً':
-    'This customer can’t buy on credit (credit hold) — collect the full amount',
+    'This customer can’t buy on account (credit hold) — collect the full amount',
   'البيع الآجل غير مسموح لهذا العميل (حجز ائتماني) — اختر طريقة دفع أخرى':
-    'This customer cannot buy on credit (credit hold) — choose another payment method',
+    'This customer cannot buy on account (credit hold) — choose another payment method',
   'لا تملك صلاحية استعلام الأسعار': 'You do not have permission to check prices',
-  'ليس لديك صلاحية إجراء المرتجعات': 'You do not have permission to make returns',
+  'ليس لديك صلاحية إجراء المرتجعات': 'You don’t have permission to make refunds',
   'لا توجد طلبات معلقة': 'No held orders',
   'عيّنة عرض (تستر) — لا تُباع': 'Display tester — not for sale',
   'حُفظت الفاتورة بلا اتصال — {}': 'Invoice saved offline — {}',
@@ -61,7 +61,7 @@ export const texts: Record<string, string> = {
   '{}: نفد من المخزون — تم حذفه': '{}: out of stock — removed',
   'رقم مؤقت — يُستبدل برقم رسمي عند الاتصال': 'Temporary number — replaced by the official one when online',
   'على ذمة طرف آخر': 'On another party’s account',
-  'العناصر المرتجعة:': 'Returned items:',
+  'العناصر المرتجعة:': 'Refunded items:',
   'لم يتم العثور على الفاتورة': 'Invoice not found',
   'الحد الأقصى 24 مفتاحاً': '24 keys at most',
   'أدخل رقماً صحيحاً': 'Enter a valid number',

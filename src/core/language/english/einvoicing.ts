@@ -12,7 +12,7 @@ export const texts: Record<string, string> = {
   'الرقم الضريبي السعودي يجب أن يتكون من 15 رقماً يبدأ وينتهي بالرقم 3':
     'A Saudi VAT number has 15 digits and begins and ends with 3',
   'أكمل بيانات المنشأة والعنوان الوطني قبل الربط الفعلي مع الهيئة':
-    'Complete the organisation data and the national address before you connect for real',
+    'Complete the organization data and the national address before you connect for real',
   'مطلوب للربط الفعلي مع الهيئة': 'Required to connect for real',
   'أدخل رقم السجل من 10 أرقام': 'Enter the 10-digit registration number',
   'أدخل رقم المبنى من 4 أرقام': 'Enter the 4-digit building number',
@@ -72,14 +72,14 @@ export const texts: Record<string, string> = {
   'غير مفعّل': 'Not active',
   'الرقم التسلسلي لوحدة المتجر (EGS):': 'Serial number of the store’s unit (EGS):',
   'احفظ بيانات المنشأة والعنوان الوطني بالأسفل ثم أدخل رمز OTP من بوابة فاتورة':
-    'Save the organisation data and the national address below, then enter the OTP from the Fatoora portal',
+    'Save the organization data and the national address below, then enter the OTP from the Fatoora portal',
   'آخر عدّاد تتابعي (ICV):': 'Last invoice counter (ICV):',
   'تاريخ التفعيل:': 'Active since:',
   'إخفاء الدليل ▲': 'Hide the guide ▲',
   'عرض الدليل التفصيلي ▼': 'Show the guide ▼',
   'كيف يعمل ربط زاتكا في فانتو؟ وماذا يظهر ويحدث تلقائياً بعد الربط؟':
-    'How does the connection to ZATCA work in Vantu, and what happens by itself afterwards?',
-  '١) عزل مستقل ١٠٠٪ لكل متجر (لكل عميل منفصل)': '1) Every store stands alone',
+    'How does the connection to ZATCA work in Vantu, and what happens automatically afterwards?',
+  '١) عزل مستقل ١٠٠٪ لكل متجر (لكل عميل منفصل)': '1) Every store is separate',
   'لكل متجر وحدة فوترة خاصة به: مفتاح خاص ECDSA secp256k1 محفوظ مشفّراً، وشهادة CSID، وعدّاد فواتير ICV، وسلسلة بصمات PIH لا يشاركه فيها أحد.':
     'Each store has an e-invoicing unit of its own: an encrypted ECDSA secp256k1 private key, a CSID certificate, an invoice counter (ICV) and a hash chain (PIH) that it shares with nobody.',
   '٢) ماذا يدخل التاجر لربط متجره؟ (مرّة واحدة فقط)': '2) What do you enter? (only once)',
@@ -92,8 +92,8 @@ export const texts: Record<string, string> = {
     'The server makes the key and the certificate request (CSR), gets the compliance certificate, sends the authority trial invoices (388) and credit notes (381), then receives the production certificate (PCSID) and keeps it encrypted.',
   '٤) ماذا يظهر للعميل ويحدث بعد الربط؟': '4) What do customers see afterwards?',
   'للأفراد يُطبع على الإيصال رمز المرحلة الثانية بحقوله التسعة وتُبلَّغ الفاتورة تلقائياً. اختيار عميل مسجّل برقم ضريبي من 15 رقماً يجعلها فاتورة ضريبية تُعتمد فوراً. والمرتجع يُصدر إشعاراً دائناً 381 موقّعاً ومرتبطاً برقم الفاتورة المرتجعة.':
-    'Receipts carry the phase 2 QR code with its nine fields, and the invoice is reported by itself. A customer with a 15-digit VAT number makes it a tax invoice that is cleared at once. A refund issues a signed credit note (381) that names the refunded invoice.',
-  'تم حفظ بيانات المنشأة والعنوان الوطني لزاتكا': 'Organisation data and national address saved for ZATCA',
+    'Receipts carry the phase 2 QR code with its nine fields, and the invoice is reported automatically. A customer with a 15-digit VAT number makes it a tax invoice that is cleared at once. A refund issues a signed credit note (381) that names the refunded invoice.',
+  'تم حفظ بيانات المنشأة والعنوان الوطني لزاتكا': 'Organization data and national address saved for ZATCA',
   'تم إصدار وتفعيل شهادة التشفير الرقمية (CSID) بنجاح — الفواتير تُوقَّع تلقائياً الآن':
     'The CSID certificate is active: invoices are signed automatically',
   'إعادة ضبط شهادة زاتكا لهذا المتجر': 'Reset this store’s ZATCA certificate',
@@ -103,12 +103,12 @@ export const texts: Record<string, string> = {
   'تمت إعادة ضبط وحدة زاتكا — يمكنك الآن اختيار البيئة وإدخال رمز OTP الجديد':
     'ZATCA unit reset: choose the environment and enter the new OTP',
   'أدخل الاسم الرسمي للمنشأة كما في شهادة ضريبة القيمة المضافة':
-    'Enter the organisation’s official name as on the VAT certificate',
+    'Enter the organization’s official name as on the VAT certificate',
   'أدخل رمز التحقق المكوّن من 6 أرقام (في بيئة المطورين التجريبية استخدم {})':
     'Enter the 6-digit code (in the developers’ test environment use {})',
-  '١) بيانات المنشأة والعنوان الوطني السعودي': '1) Organisation and Saudi national address',
+  '١) بيانات المنشأة والعنوان الوطني السعودي': '1) Organization and Saudi national address',
   'تُدرج هذه الحقول نصّياً داخل ملف الفاتورة الإلكترونية XML (UBL 2.1) وشهادة التشفير':
-    'These fields stand in every e-invoice (XML, UBL 2.1) and in the certificate of the key',
+    'These fields appear in every e-invoice (XML, UBL 2.1) and in the certificate of the key',
   'وتنعكس تلقائياً على ترويسة إيصال الطباعة الحراري.': 'and appear at the head of printed receipts.',
   'الاسم الرسمي للمنشأة *': 'Official name *',
   'الفرع / الوحدة التنظيمية': 'Branch / unit',
@@ -123,10 +123,10 @@ export const texts: Record<string, string> = {
   'رقم المبنى (4 أرقام)': 'Building number (4 digits)',
   'الرقم الإضافي (4 أرقام)': 'Additional number (4 digits)',
   'الرمز البريدي (5 أرقام)': 'Postal code (5 digits)',
-  'حفظ إعدادات المنشأة والعنوان الوطني': 'Save organisation and address',
+  'حفظ إعدادات المنشأة والعنوان الوطني': 'Save organization and address',
   '٢) إصدار وتفعيل شهادة التوقيع الرقمي (CSID Onboarding)': '2) Signing certificate (CSID onboarding)',
   'بعد حفظ بيانات المنشأة أعلاه، أدخل رمز التفعيل المؤقت (OTP من 6 أرقام) الصادر من منصة «فاتورة» لتوليد المفتاح الخاص ECDSA secp256k1 وطلب شهادة الامتثال ثم شهادة الإنتاج آلياً. في بيئة المحاكاة المحلية (Mock) يقبل النظام أي رمز من 6 أرقام مثل':
-    'Save the organisation data above, then enter the 6-digit one-time code (OTP) from the Fatoora portal. The private key (ECDSA secp256k1) and both certificates then come by themselves. In the local simulation (Mock) any 6 digits will do, such as',
+    'Save the organization data above, then enter the 6-digit one-time code (OTP) from the Fatoora portal. The private key (ECDSA secp256k1) and both certificates are then set up automatically. In the local simulation (Mock) any 6 digits will do, such as',
   'المعرّف المشترك للشهادة (CN):': 'Common name of the certificate (CN):',
   'حالة الشهادات: {} · {}': 'Certificates: {} · {}',
   'امتثال ✔': 'Compliance ✔',
@@ -160,10 +160,10 @@ export const texts: Record<string, string> = {
   'منصة «فاتورة» لا تستجيب': 'The Fatoora platform doesn’t respond',
   'تعذّر توقيعها في الخادم': 'The server could not sign them',
   'تغيّرت بيانات المنشأة أثناء الربط — أعد المحاولة برمز جديد':
-    'The organisation data changed meanwhile: try again with a new code',
+    'The organization data changed meanwhile: try again with a new code',
   'ربط الفوترة الإلكترونية ({})': 'E-invoicing connected ({})',
   'احفظ بيانات المنشأة والعنوان الوطني قبل الربط':
-    'Save the organisation data and the national address before you connect',
+    'Save the organization data and the national address before you connect',
   'المستند غير موجود أو غير مكتمل': 'The document does not exist or is not complete',
   'الشهادة الحالية صادرة لرقم ضريبي ونوع فواتير وبيئة محددة — أعد ضبط الشهادة أولاً لتغييرها':
     'The current certificate is for one VAT number, kind of invoice and environment: reset it first to change them',

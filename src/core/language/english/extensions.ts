@@ -37,7 +37,7 @@ export const texts: Record<string, string> = {
   'أطقم تُباع كصنف واحد وتُخصم مكوّناتها من المخزون — محرّر المكوّنات في نموذج المنتج وسطر «طقم يشمل» على الإيصال':
     'Bundles sold as one item while their components leave stock — edited in the product form, with a “Bundle includes” line on the receipt',
   'طلبات مسبقة بعربون وموعد استلام وحالات حتى التسليم والفوترة':
-    'Pre-orders with a deposit, a pickup date and statuses up to delivery and invoicing',
+    'Preorders with a deposit, a pickup date and statuses up to delivery and invoicing',
   'فوترة زمنية للطاولات (سعر/ساعة، لكل رأس، حد أدنى) تُضاف بنداً إلى الطلب':
     'Time-based billing of tables (hourly, per head, minimum charge), added to the order as a line',
   'مكوّنات الطبق وخصمها من المخزون عند البيع وحساب التكلفة والهامش':

@@ -49,7 +49,7 @@ export const texts: Record<string, string> = {
   'لم يُسجَّل هذا الجهاز بعد': 'This device is not registered yet',
   'هذا جهازك الحالي — سجّل الخروج منه بدلاً من إنهائه':
     'This is the device you are using — sign out of it instead',
-  'الجهاز نشط — أنهِه أولاً ثم احذفه': 'The device is active — end it first, then delete it',
+  'الجهاز نشط — أنهِه أولاً ثم احذفه': 'This device is active — sign it out first, then delete it',
   'طلب إغلاق الحساب متاح لمالك المتجر فقط': 'Only the store owner can ask to close the account',
 
   // Staff accounts

@@ -16,7 +16,7 @@ export const texts: Record<string, string> = {
   '— سبب الفشل: {}': '— reason of failure: {}',
   'سبب الفشل: {}': 'Reason of failure: {}',
   'محفوظ بأمان باسم منشئه — سيُرحَّل تلقائياً عند توفر صلاحيته':
-    'Kept safely for the one who made it — it is posted when they are signed in',
+    'Kept safely for the person who made it — posted when they sign in',
 
   'هذا الإصدار لا يعرف ترحيل عملية من نوع «{}»': 'This version cannot post operations of kind “{}”',
 

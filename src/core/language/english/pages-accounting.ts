@@ -24,7 +24,7 @@ export const texts: Record<string, string> = {
   'هل تريد حذف الحساب {} — {}؟': 'Delete account {} — {}?',
   'تم حذف الحساب {}': 'Account {} deleted',
   'استيراد شجرة CSV': 'Import chart (CSV)',
-  'بحث بالاسم أو الكود...': 'Search by name or code...',
+  'بحث بالاسم أو الكود...': 'Search by name or code…',
   'لا توجد حسابات': 'No accounts',
   'إجراءات {}': 'Actions for {}',
   'دفتر الأستاذ (كشف الحساب)': 'General ledger',
@@ -59,7 +59,7 @@ export const texts: Record<string, string> = {
   // Journal
   'سداد عملاء': 'Customer payments',
   'دفعات موردين': 'Supplier payments',
-  'ابحث برقم القيد أو الوصف...': 'Search by entry number or description...',
+  'ابحث برقم القيد أو الوصف...': 'Search by entry number or description…',
   'نوع القيد': 'Entry type',
   'لا توجد قيود محاسبية': 'No journal entries',
   عكس: 'Reverses',
@@ -107,7 +107,7 @@ export const texts: Record<string, string> = {
 
   // VAT return
   'المبيعات الخاضعة للضريبة الأساسية': 'Sales taxed at the standard rate',
-  'تعديلات المبيعات (مرتجعات وإلغاءات)': 'Adjustments to sales (returns and voids)',
+  'تعديلات المبيعات (مرتجعات وإلغاءات)': 'Adjustments to sales (refunds and voids)',
   'المشتريات الخاضعة — ضريبة المدخلات': 'Taxed purchases — input tax',
   'صافي الضريبة المستحقة للهيئة': 'Net VAT due to the authority',
   'صافي الضريبة المستحقة': 'Net VAT due',
@@ -123,9 +123,9 @@ export const texts: Record<string, string> = {
   التقرير: 'Report',
   'أعمار ديون العملاء': 'Customer debt aging',
   'تقرير الضريبة (الأستاذ)': 'VAT return (ledger)',
-  'أعمار الذمم (الأستاذ)': 'Aged balances (ledger)',
+  'أعمار الذمم (الأستاذ)': 'Aging report (ledger)',
   'هذا التقرير من بيانات التشغيل؛ للتقرير المحاسبي المعتمد من الأستاذ: تقرير الضريبة / أعمار الذمم':
-    'These figures come from daily trade; the accounting reports come from the ledger: VAT return / aged balances',
+    'These figures come from daily trade; the accounting reports come from the ledger: VAT return / aging report',
   'ملاحظة: هذا التقرير يوضح ضريبة المخرجات المحصّلة من المبيعات. لاحتساب صافي الضريبة المستحقة يُخصم منها ضريبة المدخلات على المشتريات.':
     'Note: this report shows the output tax collected on sales. The net tax due is what remains after the input tax on purchases.',
   'الوعاء الخاضع للضريبة': 'Taxable amount',
@@ -151,8 +151,8 @@ export const texts: Record<string, string> = {
 
   // Statement of a customer or supplier
   موردون: 'Suppliers',
-  'ابحث عن عميل...': 'Search customers...',
-  'ابحث عن مورد...': 'Search suppliers...',
+  'ابحث عن عميل...': 'Search customers…',
+  'ابحث عن مورد...': 'Search suppliers…',
   'اختر عميلاً لعرض كشف حسابه': 'Choose a customer to see the statement',
   'اختر مورداً لعرض كشف حسابه': 'Choose a supplier to see the statement',
   'طباعة كشف الحساب': 'Print statement',
@@ -193,7 +193,7 @@ export const texts: Record<string, string> = {
   'راجع شجرة الحسابات': 'Look through the chart of accounts',
   '{} حساباً': '{} {1:account|accounts}',
   'الشجرة الافتراضية تُزرع مع المتجر — أضِف حساباتك':
-    'Every store starts with a usual chart — add your own accounts',
+    'Every store starts with a default chart — add your own accounts',
   'أدخِل الأرصدة الافتتاحية': 'Enter the opening balances',
   'قيد افتتاحي مُرحَّل': 'Opening entry posted',
   'أرصدة أول المدة: نقد وبنوك ورأس مال': 'What the store began with: cash, banks, capital',

@@ -8,7 +8,7 @@ export const texts: Record<string, string> = {
   المالية: 'Finance',
   الدخول: 'Sign-in',
   'كل ما يحدث في النظام يُسجَّل هنا تلقائياً مع الجهاز وعنوان IP — الحذف يُلتقط من قاعدة البيانات نفسها ولا يمكن تجاوزه، ويبقى الأثر حتى لو حُذفت البيانات من الجهاز.':
-    'Everything that happens is recorded here by itself, with its device and IP address — deletions are caught by the database and can’t be avoided, and their trace stays even if a device loses its data.',
+    'Everything that happens is recorded here automatically, with its device and IP address. Deletions are recorded by the database itself, so nobody can hide them.',
   'حدثاً — في هذه الصفحة': 'events — on this page',
   'بحث في السجل (التفاصيل، المستخدم، IP)…': 'Search the log (details, user, IP)…',
   'بحث في السجل': 'Search the log',

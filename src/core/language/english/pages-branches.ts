@@ -18,7 +18,7 @@ export const texts: Record<string, string> = {
   'أضف فرعاً أو مستودعاً للبدء': 'Add a branch or a warehouse to begin',
   '{} صنف · الكمية {}': '{} {1:item|items} · quantity {}',
   'بلا أرصدة': 'No stock',
-  'إيقاف الفرع': 'Stop branch',
+  'إيقاف الفرع': 'Deactivate branch',
   'في «{}» {} صنف بكمية {}. لا تُنقل إليه ولا منه بضاعة وهو موقوف — حوّل ما فيه أولاً. هل تريد إيقافه؟':
-    '“{}” holds {} {2:product|products}, {} in all. While it is stopped no goods move in or out — transfer them first. Stop it?',
+    '“{}” holds {} {2:product|products}, {} in all. While it is inactive no goods move in or out — transfer them first. Deactivate it?',
 }

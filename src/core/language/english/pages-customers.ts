@@ -8,7 +8,7 @@ export const texts: Record<string, string> = {
   'إجمالي المديونية': 'Total debt',
   المديونية: 'Debt',
   'عملاء جملة': 'Wholesale',
-  'ابحث بالاسم أو رقم الهاتف...': 'Search by name or phone...',
+  'ابحث بالاسم أو رقم الهاتف...': 'Search by name or phone…',
   'ابحث بالاسم أو رقم الهاتف': 'Search by name or phone',
   '{}% من السقف': '{}% of limit',
 

@@ -14,7 +14,7 @@ export const texts: Record<string, string> = {
   'بحث بالاسم أو الهاتف أو الشركة': 'Search by name, phone or company',
   'لا يوجد عملاء محتملون بعد': 'No leads yet',
   'سجّل كل فرصة بيع هنا وتابعها حتى تتحوّل إلى عميل فعلي':
-    'Note every chance of a sale here and follow it until it is a customer',
+    'Record every opportunity here and follow it up until it becomes a customer',
   'متابعات اليوم': 'Follow up today',
 
   'مصدر: {}': 'Source: {}',
@@ -28,11 +28,11 @@ export const texts: Record<string, string> = {
   'الحالة: {}': 'Status: {}',
   'الحالة الآن: {}': 'Status is now: {}',
   'العميل المحتمل محوَّل — لا يمكن تغيير حالته': 'This lead is a customer: its status can’t change',
-  'تحويل إلى عميل': 'Make a customer',
+  'تحويل إلى عميل': 'Convert to customer',
   'سيُنشأ عميل جديد باسم "{}" وتُنقل بياناته (الهاتف والبريد والملاحظات)، ثم تصبح حالته «تم التحويل».':
     'A new customer “{}” gets the phone, email and notes, and the lead becomes “Converted”.',
   'أُنشئ العميل "{}" ويمكن الآن البيع له من نقطة البيع وشاشة العملاء.':
-    'Customer “{}” is there: the till and the customers’ page know it.',
+    'Customer “{}” was created. You can now sell to them at the till.',
   'تعذّر التحويل': 'Could not convert',
   'تعذّر تحويل العميل المحتمل': 'The lead could not be converted',
   'حذف عميل محتمل': 'Delete lead',
@@ -54,5 +54,5 @@ export const texts: Record<string, string> = {
   'تم التحديث': 'Updated',
   'تم إضافة العميل المحتمل': 'Lead added',
   'تعذّر الحفظ': 'Could not save',
-  'هل تريد حذف "{}"؟': 'Delete "{}"?',
+  'هل تريد حذف "{}"؟': 'Delete “{}”?',
 }

@@ -43,7 +43,7 @@ export const texts: Record<string, string> = {
   'تغيير العميل': 'Another customer',
   'ابحث عن عميل بالاسم أو الهاتف': 'Find a customer by name or phone',
   'ابحث عن عميل لعرض سجل نقاطه — أدناه آخر الحركات لكل العملاء':
-    'Below is the latest of all customers; find one to see theirs',
+    'Find a customer to see their points. Below: the latest of all customers',
   'بلا هاتف': 'No phone',
   'لا توجد حركات نقاط لهذا العميل': 'This customer has no points yet',
   'لا توجد حركات نقاط بعد': 'No points yet',

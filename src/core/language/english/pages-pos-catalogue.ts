@@ -39,7 +39,7 @@ export const texts: Record<string, string> = {
   'أُزيل «{}» من المفاتيح السريعة': '“{}” removed from the quick keys',
   'الحد الأقصى {} مفتاحاً': 'No more than {} keys',
   'الأصناف المثبَّتة تظهر شريطاً في أعلى لوحة الأصناف لكل أجهزة المتجر (حتى {} صنفاً). نقرة واحدة تضيف الصنف إلى الفاتورة.':
-    'Pinned items stand in a row above the catalogue on every device of the store (up to {}). One click adds an item to the invoice.',
+    'Pinned items appear in a row above the catalog on every device of the store (up to {}). One click adds an item to the invoice.',
   'تثبيت صنف — اكتب الاسم أو امسح الباركود': 'Pin an item — type its name or scan its barcode',
   'لا مفاتيح مثبَّتة بعد.': 'Nothing is pinned yet.',
   'ثُبِّت «{}»': '“{}” pinned',
@@ -74,11 +74,11 @@ export const texts: Record<string, string> = {
   'الضمان حتى {}': 'Warranty until {}',
 
   // Price enquiry
-  'استعلام سعر ورصيد (F8)': 'Price and stock enquiry (F8)',
+  'استعلام سعر ورصيد (F8)': 'Price and stock check (F8)',
   'امسح الباركود أو اكتب اسم الصنف': 'Scan a barcode or type a name',
   'النتيجة تظهر هنا — لا يُضاف شيء للسلة.': 'The answer appears here — nothing is added to the cart.',
   'لا يوجد صنف مطابق لـ «{}»': 'No item matches “{}”',
-  'تعذّر تنفيذ الاستعلام': 'The enquiry failed',
+  'تعذّر تنفيذ الاستعلام': 'The price check failed',
   'صنف خدمة (بلا مخزون)': 'Service (no stock)',
   'الدفعات المتاحة': 'Available batches',
   '· أقرب انتهاء {}': '· first to expire {}',

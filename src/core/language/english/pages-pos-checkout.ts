@@ -9,7 +9,7 @@ export const texts: Record<string, string> = {
   'إخراجه وبيع الباقي': 'Take out, sell the rest',
   'إتمام البيع': 'Complete sale',
   'تأكيد البيع': 'Confirm sale',
-  'تأكيد البيع الآجل': 'Confirm credit sale',
+  'تأكيد البيع الآجل': 'Sell on account',
   'تسجيل بانتظار المطابقة': 'Record, awaiting matching',
   'بلا اتصال: ستُحفظ الفاتورة برقم مؤقت OFF-… وتُرحَّل تلقائياً عند العودة. الأرصدة كما في آخر تحديث، وكميات الأصناف بعد خصم ما بِيع بلا اتصال على هذا الجهاز.':
     'Offline: the invoice is saved under a provisional number OFF-… and posted automatically when the connection returns. Balances are as of the last update, and quantities already exclude what this device has sold offline.',
@@ -30,9 +30,9 @@ export const texts: Record<string, string> = {
   'تُنشأ العملية بحالة «بانتظار المطابقة»، ولا تُضاف قيمتها إلى الإحصائيات والتقارير المالية إلا بعد مراجعتها واعتمادها من صفحة «مطابقة التحويلات».':
     'The sale is recorded as awaiting matching. It counts in statistics and financial reports once it is approved under “Transfer Matching”.',
   'اختر المحفظة': 'Choose the wallet',
-  'العميل (مطلوب للآجل)': 'Customer (needed for credit)',
+  'العميل (مطلوب للآجل)': 'Customer (required)',
   'العميل (اختياري)': 'Customer (optional)',
-  'ابحث بالاسم أو رقم الهاتف...': 'Search by name or phone...',
+  'ابحث بالاسم أو رقم الهاتف...': 'Search by name or phone…',
   'لا يوجد عميل بهذا الاسم': 'No customer of that name',
   'رصيد سابق:': 'Previous balance:',
   'إلغاء اختيار العميل': 'Remove the customer',
@@ -50,19 +50,19 @@ export const texts: Record<string, string> = {
   'تعذّر التحقق من الكوبون': 'The coupon could not be checked',
   'رسوم إضافية — شحن/خدمة (اختياري)': 'Extra fee: delivery, service (optional)',
   '{} (رسوم)': '{} (fee)',
-  'عرض:': 'Offer:',
+  'عرض:': 'Promotion:',
   'خصم الكوبون ({})': 'Coupon discount ({})',
   'الضريبة ({}%)': 'Tax ({}%)',
   'ضريبة {}%': 'VAT {}%',
-  'المبلغ الآجل': 'On credit',
+  'المبلغ الآجل': 'On account',
   'تم البيع — {}': 'Sold — {}',
   'تم (Enter)': 'Done (Enter)',
   'الباقي للعميل': 'Change for the customer',
   'حُفظت الفاتورة على هذا الجهاز بلا اتصال': 'Saved on this device, offline',
   'تُرحَّل تلقائياً عند عودة الاتصال فتحمل رقماً رسمياً INV-…، وتظهر حتى ذلك في «المبيعات» و«الفواتير المعلّقة» بهذا الرقم المؤقت. رصيد الأصناف المباعة خُصم محلياً.':
-    'It is posted automatically when the connection returns, under an official number INV-…. Until then it stands under this provisional number in “Sales” and “Pending invoices”. The stock of the sold items is already reduced on this device.',
+    'It is posted automatically when the connection returns, under an official number INV-…. Until then it appears under this provisional number in “Sales” and “Pending invoices”. The stock of the sold items is already reduced on this device.',
   'بيع آجل بلا اتصال — رصيد العميل كما في آخر تحديث':
-    'Credit sale while offline: the customer’s balance is as of the last update',
+    'Sale on account while offline: the customer’s balance is as of the last update',
   'يرجى إدخال آخر 4 أرقام من رقم العملية (رقم الإشعار) لعملية بنكك':
     'Enter the last 4 digits of the Bankak transaction (notice) number',
   'المبلغ المدفوع يشبه رمز صنف — صحّحه أولاً': 'The amount paid looks like a product code: correct it first',
@@ -90,5 +90,5 @@ export const texts: Record<string, string> = {
   'خصم الأصناف': 'Item discounts',
   'خصم نقاط الولاء': 'Loyalty discount',
   'خصم الفاتورة': 'Invoice discount',
-  'المبلغ «{}» غير مقروء — صحّحه أولاً': "The amount “{}” can't be read — correct it first",
+  'المبلغ «{}» غير مقروء — صحّحه أولاً': 'The amount “{}” can’t be read — correct it first',
 }

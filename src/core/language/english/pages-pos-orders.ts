@@ -8,7 +8,7 @@ export const texts: Record<string, string> = {
   'طباعة تذكرة المطبخ (KOT)': 'Print the kitchen ticket (KOT)',
   'قيد التحضير في المطبخ': 'Being prepared',
   'بانتظار تحديث المطبخ': 'The kitchen has an earlier version',
-  'حفظ على الطاولة وطلب جديد ←': 'Keep at the table, new order →',
+  'حفظ على الطاولة وطلب جديد ←': 'Save to table, new order →',
   'حفظ الطلب وطلب جديد ←': 'Keep the order, new order →',
   'تم حفظ الطلب على الطاولة وتجهيز الكاشير لطلب جديد':
     'The order stays at its table; the till is ready for a new one',
@@ -31,7 +31,7 @@ export const texts: Record<string, string> = {
   'الطلب {} أُغلق أو دُمج من جهاز آخر': 'Order {} was closed or merged on another device',
   'الطلب {} مدفوع على هذا الجهاز، وفاتورته بانتظار المزامنة':
     'Order {} was paid on this device; its invoice is waiting to sync',
-  'تم استدعاء طلب {} ({})': 'Order of {} called back ({})',
+  'تم استدعاء طلب {} ({})': 'Order of {} reopened ({})',
   'اختيار الطاولة': 'Table',
   '— اختر الطاولة —': '— Choose a table —',
   'صالة داخلية (بدون طاولة محددة)': 'Dining hall (no particular table)',
@@ -44,7 +44,7 @@ export const texts: Record<string, string> = {
     'Send the order to the kitchen and make room for the next customer',
   'إرسال وتعليق للطاولة': 'Send and keep at table',
   '{} — خالية · {} مقاعد': '{} — free · {} {2:seat|seats}',
-  '{} — مشغولة ({})': '{} — occupied ({})',
+  '{} — مشغولة ({})': '{} — taken ({})',
   'الطقم "{}" غير متوفر — المكوّن «{}» نفد من المخزون':
     'Bundle “{}” is not available — its part “{}” is out of stock',
   'المتاح من الطقم "{}" {} فقط — المكوّن «{}» لا يكفي':

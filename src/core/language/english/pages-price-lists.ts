@@ -20,7 +20,7 @@ export const texts: Record<string, string> = {
     'Copies the selling price of every active item into the list, changed by the percentage; prices in the list are replaced.',
   'نسبة التعديل %': 'Change in %',
   'مثال: -10 لخصم 10%': 'For example -10 for 10% off',
-  'حذف سعر "{}" من هذه القائمة؟': 'Delete the price of "{}" from this list?',
+  'حذف سعر "{}" من هذه القائمة؟': 'Delete the price of “{}” from this list?',
   'تم حذف السطر': 'Line deleted',
   'رجوع للقوائم': 'Back to the lists',
   'العملاء المرتبطون: {}': 'Linked customers: {}',
@@ -43,7 +43,7 @@ export const texts: Record<string, string> = {
   'شريحة الكمية: 1 = السعر الأساسي للقائمة': '1 = the list’s basic price',
   '«{}» صارت القائمة الافتراضية': '“{}” is the default list now',
   'حذف قائمة الأسعار': 'Delete price list',
-  'حذف "{}" مع {} سطر سعر؟': 'Delete "{}" with {} {2:price|prices}?',
+  'حذف "{}" مع {} سطر سعر؟': 'Delete “{}” with {} {2:price|prices}?',
   'تم حذف القائمة': 'List deleted',
   'لا يمكن تعطيل القائمة الافتراضية': 'The default list can’t be disabled',
   'القائمة مرتبطة بـ {} عميل — افصلهم أولاً':

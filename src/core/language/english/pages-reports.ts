@@ -17,7 +17,7 @@ export const texts: Record<string, string> = {
   'مبيعات نقدية ({})': 'Cash sales ({})',
   'مبيعات شبكة ({})': 'Card sales ({})',
   'مبيعات بنكك ({})': 'Bankak sales ({})',
-  'مبيعات آجل/أخرى ({})': 'Credit/other sales ({})',
+  'مبيعات آجل/أخرى ({})': 'On-account/other sales ({})',
   'مبيعات الجملة ({}) ({})': 'Wholesale sales ({}) ({})',
   'مبيعات التجزئة ({}) ({})': 'Retail sales ({}) ({})',
   'مبيعات الجملة ({})': 'Wholesale sales ({})',

@@ -11,7 +11,7 @@ export const texts: Record<string, string> = {
     'Void invoice {}? Its stock comes back and its entries are reversed. This can’t be undone.',
   تراجع: 'Back',
   'تم إلغاء الفاتورة': 'Invoice voided',
-  'ابدأ عمليات البيع من نقطة البيع': 'Start selling at the point of sale',
+  'ابدأ عمليات البيع من نقطة البيع': 'Start selling at the till',
   'لا شيء يطابق البحث والفلاتر المحددة': 'Nothing matches the search and the filters',
   'لديك {} عملية تحويل (بنكك) بحالة «بانتظار المطابقة» بقيمة {} — غير محتسبة في الإحصائيات والتقارير المالية حتى اعتمادها.':
     '{} Bankak {1:transfer|transfers} worth {} await a check and count in no figure or report until then.',
@@ -91,13 +91,13 @@ export const texts: Record<string, string> = {
 
   // Refunds
   'بحث برقم الفاتورة أو المستخدم': 'Search by invoice number or user',
-  'مرتجعات اليوم': 'Returns today',
-  'قيمة مرتجعات اليوم': 'Returned today',
-  'يمكنك إنشاء مرتجع من زر "مرتجع جديد" أعلاه': 'Make one with “New return” above',
+  'مرتجعات اليوم': 'Refunds today',
+  'قيمة مرتجعات اليوم': 'Refunded today',
+  'يمكنك إنشاء مرتجع من زر "مرتجع جديد" أعلاه': 'Make one with “New refund” above',
   'بدون سبب': 'No reason',
-  '{} مرتجع': '{} {1:return|returns}',
+  '{} مرتجع': '{} {1:refund|refunds}',
   'استبدال فاتورة': 'Exchange on invoice',
-  'مبلغ المرتجع': 'Returned goods',
+  'مبلغ المرتجع': 'Refund',
   'مبلغ البديل': 'New goods',
   'دفع العميل': 'Customer paid',
 
@@ -154,7 +154,7 @@ export const texts: Record<string, string> = {
   'اعتمدها الموظف': 'Decided by',
   'تاريخ الاعتماد': 'Decided on',
 
-  'مرتجع فاتورة': 'Return of invoice',
+  'مرتجع فاتورة': 'Refund of invoice',
   'رفضت هيئة الزكاة والضريبة هذا المستند أيضاً — راجع السبب': 'ZATCA has refused this document too — see why',
   'رفضت هيئة الزكاة والضريبة المستند': 'Refused by ZATCA',
   'صحّح ما رفضته الهيئة، كبيانات العميل، ثم أصدر المستند من جديد.':

@@ -6,7 +6,7 @@ export const texts: Record<string, string> = {
   'طلب حذف الحساب': 'Request account deletion',
   'سياسة حذف البيانات': 'Data deletion policy',
   'تم إرسال طلب إغلاق الحساب رسمياً إلى إدارة المنصة وفتح تذكرة متابعة لبريدك.':
-    'Your request to close the account was sent to the platform, and a ticket was opened for your e-mail address.',
+    'Your request to close the account was sent to the platform, and a ticket was opened for your email address.',
   'تأكيد طلب إغلاق الحساب وحذف البيانات': 'Confirm closing the account and deleting its data',
   'تأكيد إرسال طلب الحذف': 'Send the deletion request',
   'سيتم رفع طلب رسمي من مالك المتجر (': 'A formal request will be made by the store’s owner (',
@@ -27,7 +27,7 @@ export const texts: Record<string, string> = {
   'منطقة الإدارة': 'Management area',
   'لوحة الأدمن': 'Admin panel',
   خامل: 'Idle',
-  مُنهى: 'Ended',
+  مُنهى: 'Signed out',
   'تطبيق مثبَّت': 'Installed app',
   'تعذّر تحميل حالة الأجهزة': 'Could not load the devices',
   'هذا الجهاز': 'This device',
@@ -45,15 +45,14 @@ export const texts: Record<string, string> = {
     'The session was renewed but the device was not registered — sign out and in again on this device',
   'قفل الشاشة تلقائياً على هذا الجهاز': 'Lock the screen automatically on this device',
   'بعد مدة خمول تُقفل الشاشة وتُفكّ بكلمة مرور الحساب (السلة والفواتير المعلّقة تبقى). القفل الفوري: زر القفل في الشريط أو':
-    'After some time without activity the screen locks and opens with the account’s password (the cart and parked sales stay). To lock at once: the lock button in the toolbar or',
+    'After some time without activity the screen locks, and opens with the account’s password (the cart and held sales stay). To lock at once: the lock button in the toolbar or',
   '. بلا اتصال يُفكّ بالبصمة المحلية التي تُحفظ عند أول تحقق ناجح.':
-    '. Without a connection this device checks the password itself, once it has seen it succeed.',
+    '. Offline, the device checks the password itself once it has been used here.',
   'مدة الخمول قبل القفل': 'Idle time before locking',
-  'إنهاء جهاز «{}»؟': 'End device “{}”?',
-  'يخرج {} من هذا الجهاز فوراً: يرفضه الخادم عند أول طلب منه.':
-    '{} is out of this device at once: the server refuses its next request.',
-  'إنهاء الجهاز': 'End device',
-  'أُنهي جهاز «{}»': 'Device “{}” was ended',
+  'إنهاء جهاز «{}»؟': 'Sign out device “{}”?',
+  'يخرج {} من هذا الجهاز فوراً: يرفضه الخادم عند أول طلب منه.': '{} is signed out of this device at once.',
+  'إنهاء الجهاز': 'Sign out device',
+  'أُنهي جهاز «{}»': 'Device “{}” signed out',
   'حذف جهاز «{}» من القائمة؟': 'Remove device “{}” from the list?',
   'يبقى سجل نشاطه، ويُسجَّل مجدداً كجهاز جديد إن دخل منه أحد.':
     'Its activity stays on record, and it is registered as a new device if somebody signs in on it.',
@@ -98,7 +97,7 @@ export const texts: Record<string, string> = {
   'لا أحداث أمان ضمن الفترة المحددة': 'No security events in this period',
   'الجلسة الحالية': 'Current session',
   'مفاتيح المرور (بصمة / وجه)': 'Passkeys (fingerprint / face)',
-  'التحقق الثنائي (تطبيق المصادقة)': 'Two-factor sign-in (authenticator app)',
+  'التحقق الثنائي (تطبيق المصادقة)': 'Two-factor authentication (authenticator app)',
   'الحماية المفعّلة': 'Protection in force',
   'كلمات المرور مجزّأة داخل القاعدة (scrypt) — لا تُخزَّن نصاً أبداً، والدخول عبر خادم الهوية بجلسات موقّعة (JWT)':
     'Passwords are hashed in the database (scrypt) — never stored as text; the identity server signs every session (JWT)',
@@ -108,20 +107,20 @@ export const texts: Record<string, string> = {
     'The activity log is kept in the store’s cloud database — no browser can change or delete it',
   'طبقة حماية إضافية فوق كلمة المرور: رمز متغيّر من تطبيق مصادقة (Google Authenticator، Microsoft Authenticator، Authy…) يُطلب عند كل دخول بكلمة المرور. الدخول بمفتاح المرور من هذا الجهاز لا يحتاج الرمز.':
     'A second layer on top of the password: a changing code from an authenticator app (Google Authenticator, Microsoft Authenticator, Authy…), asked for at every sign-in with the password. A passkey needs no code.',
-  'تعذّر قراءة حالة التحقق الثنائي': 'Could not read the state of two-factor sign-in',
+  'تعذّر قراءة حالة التحقق الثنائي': 'Could not read the state of two-factor authentication',
   'التحقق الثنائي غير مفعّل — كلمة المرور وحدها تكفي للدخول إلى حسابك.':
-    'Two-factor sign-in is off — the password alone opens your account.',
+    'Two-factor authentication is off — the password alone opens your account.',
   فُعِّل: 'Switched on',
 
   'إضافة تطبيق آخر': 'Add another app',
   'أدخل الرمز المكوّن من {} أرقام': 'Enter the code of {} digits',
   'فُعِّل التحقق الثنائي — سيُطلب رمز التطبيق عند كل دخول بكلمة المرور':
-    'Two-factor sign-in is on — the app’s code will be asked for at every sign-in with the password',
+    'Two-factor authentication is on — the app’s code will be asked for at every sign-in with the password',
   'افتح تطبيق المصادقة على جوالك واختر «إضافة حساب».':
     'Open the authenticator app on your phone and choose “Add account”.',
   'امسح الرمز أو أدخل السرّ يدوياً.': 'Scan the code or type in the secret.',
   'أدخل الرمز المكوّن من {} أرقام الظاهر في التطبيق.': 'Enter the code of {} digits that the app shows.',
-  'رمز QR للتحقق الثنائي': 'QR code for two-factor sign-in',
+  'رمز QR للتحقق الثنائي': 'QR code for two-factor authentication',
   'السرّ (للإدخال اليدوي)': 'Secret (to type in)',
   'رمز التطبيق': 'Code from the app',
   'أُلغي عامل التحقق': 'The app was removed',

@@ -37,7 +37,7 @@ export const texts: Record<string, string> = {
   'نوع النشاط التجاري': 'Business type',
   'يُضبط من المنصة — لوحة المالك': 'Set by the platform — owner’s panel',
   'يُضبط من المنصة؛ ميزات المتجر من لوحة المالك':
-    'Set by the platform; the store’s features in the owner’s panel',
+    'Set by the platform; the owner chooses the store’s features',
   'الميزات الأساسية فقط': 'Basic features only',
   'ألوان/مقاسات': 'colors/sizes',
   صلاحية: 'expiry dates',
@@ -65,22 +65,22 @@ export const texts: Record<string, string> = {
   'إطارات زخرفية': 'Ornamental frames',
   'كل التفاصيل': 'Every detail',
   'ترقيم الفاتورة': 'Invoice numbers',
-  'العداد الحالي': 'Last number given',
+  'العداد الحالي': 'Last number used',
   'مثال:': 'Example:',
   'الباركود التلقائي': 'Automatic barcodes',
   'البيع الآجل والجملة': 'Credit and wholesale',
-  'البيع الآجل': 'Credit sales',
+  'البيع الآجل': 'On-account sales',
   'طباعة المبلغ بالحروف أسفل الفاتورة': 'Prints the total in words below the invoice',
-  'الرصيد السابق والجديد في الفواتير الآجلة': 'Previous and new balance on credit invoices',
+  'الرصيد السابق والجديد في الفواتير الآجلة': 'Previous and new balance on invoices on account',
   'نقاط الولاء': 'Loyalty points',
   'يكسب العميل نقاطاً مع كل فاتورة ويستبدلها بخصم':
     'Customers earn points with each invoice and redeem them for a discount',
   'مثال: نقاط لكل 100 = 1 وقيمة النقطة = 0.5 → فاتورة 1000 تكسب 10 نقاط تساوي خصم 5 عند الاستبدال. اترك قيمة النقطة 0 لإخفاء زر الاستبدال في الكاشير.':
     'Example: with 1 point for every 100 and 0.5 a point, an invoice of 1000 earns 10 points, worth a discount of 5. Leave the value at 0 to hide redeeming at the till.',
   'خيارات محاسبية متقدمة (مراكز التكلفة والعملات الأجنبية)':
-    'More for accounting (cost centers and foreign currencies)',
+    'Advanced accounting (cost centers and foreign currencies)',
   'اكتب اسم كل مركز في سطر مستقل (فرع/قسم/مشروع) — تظهر عند تسجيل المصاريف وفي التقارير':
-    'One cost center a line (branch, department, project) — offered with expenses and in reports',
+    'One cost center per line (branch, department, project) — offered with expenses and in reports',
   'فرع الشمال': 'North branch',
   'لقبول الدفع بعملة أخرى في الكاشير: حدّد كم تساوي وحدة العملة الأجنبية من عملة نشاطك':
     'To take other currencies at the till, say what one unit of each is worth in your own',
@@ -93,7 +93,7 @@ export const texts: Record<string, string> = {
   'اسم المحفظة': 'Wallet name',
   'الرقم / المعرّف': 'Number or ID',
   'إضافة محفظة': 'Add wallet',
-  'إعدادات الطابعة قيد التجهيز': 'The printer settings are on their way',
+  'إعدادات الطابعة قيد التجهيز': 'The printer settings are loading',
 
   // Support and about
 
@@ -105,13 +105,13 @@ export const texts: Record<string, string> = {
     'In the browser — reloading brings the newest version',
 
   // The business type
-  'قدرة مميّزة مفعّلة': 'A strength of this business, switched on',
-  'قدرة مميّزة للنشاط غير مفعّلة في متجرك': 'A strength of this business, not switched on in your store',
+  'قدرة مميّزة مفعّلة': 'Recommended for this business, and on',
+  'قدرة مميّزة للنشاط غير مفعّلة في متجرك': 'Recommended for this business, but off in your store',
   'مفعّلة في متجرك (تجاوز من لوحة المالك)': 'Switched on for your store by its owner',
   'النشاط التجاري': 'Business type',
   'تخصيص الميزات والصفحات': 'Choose features and pages',
   'القدرات المميّزة لهذا النشاط والمفعّلة فعلاً في متجرك':
-    'What this business needs most, and what is on in your store',
+    'Recommended for this business, and what is on in your store',
   'الميزات الأساسية فقط — لا قدرات متخصصة لهذا النشاط.':
     'Basic features only — this business needs no others.',
   'يمكنك تفعيل أو إيقاف الميزات الاختيارية والصفحات الإضافية حسب حاجتك من تبويب «الميزات»؛ الخادم يحفظ إعدادات متجرك فوراً.':
@@ -135,7 +135,7 @@ export const texts: Record<string, string> = {
   'إدارة الفروع ونقاط البيع وتحويلات المخزون بين الفروع': 'Branches, tills and stock transfers between them',
   'الموظفون ورمز المشرف (PIN)': 'Staff and supervisor PIN',
   'إدارة الكاشير والصلاحيات ورمز موافقة المدير على الخصم والمرتجع':
-    'Cashiers, their rights, and the PIN that approves discounts and returns',
+    'Cashiers, their rights, and the PIN that approves discounts and refunds',
   'الأمان والأجهزة المربوطة': 'Security and linked devices',
   'إدارة الأجهزة المصرح لها وقفل الشاشة التلقائي وكلمة المرور':
     'Devices with access, automatic screen lock and your password',
@@ -168,30 +168,30 @@ export const texts: Record<string, string> = {
 
   'موقوف يدوياً': 'Switched off by hand',
   'ميزات الأصناف والبيع لنشاط «{}»': 'Item and sales features of “{}”',
-  'تظهر هنا فقط الميزات المرتبطة بنشاط': 'Here stand only the features that belong to',
+  'تظهر هنا فقط الميزات المرتبطة بنشاط': 'Only the features shown here belong to',
   '. أي تعديل يُحفظ فوراً عبر جميع أجهزة منشأتك.':
     '. Every change is saved at once, for all devices of your store.',
-  'استعادة افتراضيات النشاط ({})': 'Back to the usual features ({})',
+  'استعادة افتراضيات النشاط ({})': 'Restore default features ({})',
   'المفعّل حالياً لنشاطك ({})': 'On for your business ({})',
   'ميزات إضافية متاحة لنشاط «{}» ({})': 'More features for “{}” ({})',
-  'شاشات التشغيل المتخصصة ({})': 'Specialised screens ({})',
+  'شاشات التشغيل المتخصصة ({})': 'Specialized screens ({})',
   'هذه الشاشات مفعّلة لنشاطك؛ يمكنك إظهارها أو إخفاؤها من شريط القوائم حسب طريقة عملك اليومية.':
     'These screens are on for your business. Show them in the menus or hide them, as your day needs it.',
   'الصفحات والأنظمة الاختيارية': 'Optional pages and systems',
   'تظهر هنا فقط الصفحات والأنظمة الإضافية المتوافقة مع نشاط «{}».':
-    'Here stand only the further pages and systems that fit “{}”.',
+    'Only pages and systems that fit “{}” are shown here.',
   'إعادة ضبط القوائم الافتراضية': 'Reset the menus',
   'تعديل ميزات المتجر متاح للمالك أو المدير فقط':
     'Only the owner or a manager can change the store’s features',
   'تم تفعيل الميزة في متجرك فوراً': 'The feature is now on in your store',
-  'تم إيقاف الميزة وتبسيط الواجهة': 'The feature is off and out of the way',
+  'تم إيقاف الميزة وتبسيط الواجهة': 'The feature is now off in your store',
   'تعذّر تحديث الميزة: {}': 'The feature could not be changed: {}',
-  'تمت استعادة الميزات الافتراضية لنشاط «{}»': 'The usual features of “{}” are back',
-  'تعذّر استعادة الافتراضيات: {}': 'The usual features could not be restored: {}',
+  'تمت استعادة الميزات الافتراضية لنشاط «{}»': 'The default features of “{}” are back',
+  'تعذّر استعادة الافتراضيات: {}': 'The default features could not be restored: {}',
   'أُضيفت الصفحة إلى شريط القوائم': 'The page is now in the menus',
   'أُخفيت الصفحة من شريط القوائم': 'The page is no longer in the menus',
   'تعذّر حفظ تخصيص القائمة: {}': 'The menus could not be changed: {}',
-  'تمت استعادة القوائم الافتراضية المبسّطة': 'The menus are back to the usual ones',
+  'تمت استعادة القوائم الافتراضية المبسّطة': 'The default menus are back',
   'تعذّر استعادة القوائم: {}': 'The menus could not be reset: {}',
 
   'إظهار حقول الباركود وطباعة ملصقات الباركود للأصناف':
@@ -227,7 +227,7 @@ export const texts: Record<string, string> = {
     'A table of colors and sizes for clothes, fashion and shoes',
 
   'بيع وشراء نفس الصنف بأكثر من وحدة بمعامل تحويل تلقائي':
-    'Sells and buys the same item in several units, converted by itself',
+    'Sells and buys the same item in several units, converted automatically',
 
   'تتبّع تواريخ الصلاحية وصرف الأقرب انتهاءً وتنبيهات الانتهاء':
     'Follows expiry dates, sells what expires first, and warns in time',
@@ -272,7 +272,7 @@ export const texts: Record<string, string> = {
   'الحضور والانصراف، مسيرات الرواتب، وتقارير أداء الموظفين':
     'Attendance, payroll and reports on how the staff do',
   'إنشاء أكواد خصم ترويجية للعملاء في نقطة البيع': 'Discount codes for customers at the till',
-  'برنامج نقاط الولاء': 'Loyalty programme',
+  'برنامج نقاط الولاء': 'Loyalty program',
   'متابعة أرصدة نقاط العملاء ومكافآت الاستبدال': 'Customers’ points and what they redeemed',
   'صفحة إشعارات ورسائل واتساب': 'WhatsApp messages',
   'إدارة قوالب رسائل واتساب وإرسال تذكيرات الذمم المالية للعملاء':
@@ -302,29 +302,29 @@ export const texts: Record<string, string> = {
   'مراجعة سجل العمليات الحساسة والتعديلات داخل المنشأة': 'Sensitive operations and changes in the store',
 
   // The till's tab
-  'رقابة الكاشير ورمز موافقة المشرف (PIN)': 'Control of the till and supervisor PIN',
+  'رقابة الكاشير ورمز موافقة المشرف (PIN)': 'Till controls and supervisor PIN',
   'يطالب الكاشير بإدخال رمز PIN سري (4–8 أرقام) لأحد المشرفين أو المديرين قبل تطبيق أي خصم أو اعتماد مرتجع. يُضبط الرمز من شاشة «الموظفون».':
-    'Cashiers must have a supervisor or manager enter a secret PIN (4–8 digits) before any discount or return. The PIN is set on the Staff screen.',
+    'Cashiers must have a supervisor or manager enter a secret PIN (4–8 digits) before any discount or refund. The PIN is set on the Staff screen.',
   'ملصقات الموازين EAN‑13:': 'EAN‑13 labels of scales:',
   البادئة: 'Prefix',
   ثم: 'then',
   'كود الصنف': 'Item code',
   '(يُخزَّن على المنتج = البادئة + الكود) ثم': '(on the product: prefix + code), then',
   '(وزن بالجرام أو مبلغ) ثم رقم التحقق. الافتراضي كما كان: 2 + 6 أرقام + 5 أرقام وزن + تحقق.':
-    '(grams or an amount), then a check digit. Usual: 2 + 6 digits + 5 digits of weight + check digit.',
+    '(grams or an amount), then a check digit. Default: 2 + 6 digits + 5 digits of weight + check digit.',
   'أرقام كود الصنف': 'Digits of the item code',
   'القيمة المدمجة': 'What the label holds',
   'وزن (الكمية)': 'Weight (quantity)',
   'سعر (المبلغ ÷ سعر الوحدة)': 'Price (amount ÷ unit price)',
   'المنازل العشرية': 'Decimals',
-  '3 = جرامات ⇒ كجم': '3 = grams ⇒ kg',
+  '3 = جرامات ⇒ كجم': '3 = grams → kg',
   'التحقق من رقم EAN‑13 الأخير': 'Check the last digit of EAN‑13',
   'يرفض الباركود إن لم يطابق رقم التحقق — أطفئه لموازين تطبع رقماً غير قياسي':
     'Refuses labels with a wrong check digit — switch it off for scales that print one of their own',
   'مثال بالشكل الحالي ({} أرقام للقيمة)': 'Example of this layout ({} digits for the value)',
   'كود الصنف على المنتج:': 'Item code on the product:',
   'باركود الميزان:': 'Barcode of the scale:',
-  '⇒ الكاشير يضيف:': '⇒ The till adds:',
+  '⇒ الكاشير يضيف:': '→ The till adds:',
   'القيمة لا تتّسع في الحقل': 'The value does not fit',
   '{} كجم': '{} kg',
   'مبلغ {}': 'An amount of {}',
@@ -333,30 +333,30 @@ export const texts: Record<string, string> = {
     'No room is left for weight or price — use fewer digits for the item code',
   'أرقام كود الصنف بين 1 و9': 'The item code has 1 to 9 digits',
   'المنازل العشرية بين 0 و4': 'Between 0 and 4 decimals',
-  'البيع بنقرة واحدة في الكاشير (هذا الجهاز)': 'Selling at a press (this device)',
-  'إظهار أزرار البيع الفوري (نقدي فوري / شبكة فوري)': 'Show the instant sale buttons (cash / card)',
+  'البيع بنقرة واحدة في الكاشير (هذا الجهاز)': 'One-click sales (this device)',
+  'إظهار أزرار البيع الفوري (نقدي فوري / شبكة فوري)': 'Show the “Quick cash” and “Quick card” buttons',
   'يُتيح للكاشير إتمام الفاتورة بنقرة واحدة نقداً أو شبكة دون فتح نافذة الدفع، مع احترام كافة القيود (الوصفة الطبية، الرقم التسلسلي، الدفعات، وزاتكا).':
     'Cashiers complete an invoice in cash or by card at one press, without the payment dialog. All rules hold: prescriptions, serial numbers, batches and ZATCA.',
   'يُتيح للكاشير إتمام الفاتورة بنقرة واحدة نقداً أو شبكة دون فتح نافذة الدفع، مع احترام كافة القيود (الوصفة الطبية، الرقم التسلسلي، والدفعات).':
     'Cashiers complete an invoice in cash or by card at one press, without the payment dialog. All rules hold: prescriptions, serial numbers and batches.',
   'نمط القائمة على سطح المكتب واللابتوب (هذا الجهاز)': 'Menus on wide screens (this device)',
   'يُتيح التبديل الفوري بين': 'Choose between the',
-  'القائمة الجانبية (لوحة النهار — الافتراضية)': 'sidebar (the usual one)',
+  'القائمة الجانبية (لوحة النهار — الافتراضية)': 'sidebar (default)',
   'على شاشات اللابتوب والكمبيوتر دون أي إعادة تحميل. كما يمكنك التبديل بضغطة واحدة من زر الشريط العلوي في أي وقت.':
     'on laptops and desktops. A button in the top bar changes it at any time.',
-  'الافتراضي لنشاط «{}»:': 'Usual for “{}”:',
+  'الافتراضي لنشاط «{}»:': 'Default for “{}”:',
   'القائمة العلوية بالألسنة': 'Tabs at the top',
   'مفعّل:': 'On:',
   'نمط القائمة على هذا الجهاز': 'Menus on this device',
-  'القائمة الجانبية — لوحة النهار (الافتراضي)': 'Sidebar (usual)',
+  'القائمة الجانبية — لوحة النهار (الافتراضي)': 'Sidebar (default)',
   'شريط أصناف مثبَّتة فوق الأقسام في لوحة الكاشير لكل أجهزة المتجر — يظهر حين يوجد صنف مثبَّت واحد على الأقل؛ التثبيت من الكاشير بزر الفأرة الأيمن (أو الضغط المطوّل) على الصنف ⇒ «تثبيت في المفاتيح السريعة»، والترتيب/الإزالة من ⚙ في الشريط. المثبَّت الآن:':
     'Pinned items above the categories of the till, on every device of the store. To pin one, right-click it at the till or hold it, then choose “Pin to quick keys”; ⚙ in the bar moves and removes them. Pinned now:',
-  'حسب النشاط ({} لـ{})': 'As usual ({} for {2})',
-  'كثافة العرض في الكاشير (هذا الجهاز)': 'Size of the till’s display (this device)',
+  'حسب النشاط ({} لـ{})': 'Default ({} for {2})',
+  'كثافة العرض في الكاشير (هذا الجهاز)': 'Till display size (this device)',
   '. الاختيار هنا يخصّ هذا الجهاز ويُحفظ في المتصفح فوراً (كما زر «حجم العرض» في الكاشير).':
     '. Your choice holds for this device and is kept at once, like the “Display size” button at the till.',
   'الكثافة على هذا الجهاز': 'Size on this device',
-  'افتراضي النشاط ({})': 'Usual ({})',
+  'افتراضي النشاط ({})': 'Default ({})',
   'القالب الافتراضي «{}» نسبته صفر — عيّن قالباً آخر افتراضياً لتغييرها':
     'The default template “{}” is taxed at 0% — make another one the default to change this',
 }

@@ -18,7 +18,7 @@ export const texts: Record<string, string> = {
   'اختر صنفاً لعرض دفتره برصيد جارٍ': 'Choose a product to see its running balance',
   'إلغاء التصفية': 'Clear filter',
   '— دفتر برصيد جارٍ': '— with running balance',
-  'بحث باسم الصنف...': 'Search by product name...',
+  'بحث باسم الصنف...': 'Search by product name…',
   'لا توجد حركات مخزون مطابقة': 'No matching stock movements',
   'غيّر الفترة أو النوع، أو اختر صنفاً آخر': 'Change the period or type, or choose another product',
   حركة: 'movements',
@@ -27,11 +27,11 @@ export const texts: Record<string, string> = {
   'كل الأنواع': 'All types',
 
   // Transfers
-  'تنفيذ التحويل': 'Execute transfer',
+  'تنفيذ التحويل': 'Make transfer',
   'تنفيذ التحويل {}؟ ستُنقل الأرصدة من «{}» إلى «{}».':
-    'Execute transfer {}? The goods will move from “{}” to “{}”.',
-  تنفيذ: 'Execute',
-  'تم تنفيذ التحويل': 'Transfer executed',
+    'Complete transfer {}? The goods will move from “{}” to “{}”.',
+  تنفيذ: 'Complete',
+  'تم تنفيذ التحويل': 'Transfer completed',
   'إلغاء التحويل': 'Cancel transfer',
   'إلغاء التحويل {}؟': 'Cancel transfer {}?',
   'تم إلغاء التحويل': 'Transfer cancelled',
@@ -78,7 +78,7 @@ export const texts: Record<string, string> = {
     '{} {1:product has|products have} not been counted. Complete the count?',
   'تم إتمام الجرد (مطابق: {}، زيادة: {}، نقص: {})': 'Count completed (matched: {}, over: {}, short: {})',
   'حدث خطأ أثناء إتمام الجرد': 'Could not complete the count',
-  'بحث بالاسم...': 'Search by name...',
+  'بحث بالاسم...': 'Search by name…',
   'بحث بالاسم أو مسح الباركود': 'Search by name or scan a barcode',
   تصفية: 'Filter',
   'تم جرده': 'Counted',
@@ -157,7 +157,7 @@ export const texts: Record<string, string> = {
   'حذف الفرع': 'Delete branch',
   'دفعة جديدة': 'New batch',
   'تحويل جديد': 'New transfer',
-  'إيقاف الفرع': 'Stop branch',
+  'إيقاف الفرع': 'Deactivate branch',
   'في «{}» {} صنف بكمية {}. لا تُنقل إليه ولا منه بضاعة وهو موقوف — حوّل ما فيه أولاً. هل تريد إيقافه؟':
-    '“{}” holds {} {2:product|products}, {} in all. While it is stopped no goods move in or out — transfer them first. Stop it?',
+    '“{}” holds {} {2:product|products}, {} in all. While it is inactive no goods move in or out — transfer them first. Deactivate it?',
 }

@@ -38,8 +38,8 @@ export const texts: Record<string, string> = {
   'حركات الرواتب والمستحقات': 'Payroll movements',
   '{} (عجز وردية)': '{} (shift shortage)',
 
-  'تقرير وجرد الموظفين الشامل': 'Full staff audit',
-  'بحث باسم الموظف أو الدور...': 'Search by name or role...',
+  'تقرير وجرد الموظفين الشامل': 'Staff Performance',
+  'بحث باسم الموظف أو الدور...': 'Search by name or role…',
   'بحث باسم الموظف أو الدور': 'Search by name or role',
   'لا يوجد موظفون مطابقون للفلتر الحالي': 'No employees match this filter',
   'تم تفعيل التحميل التلقائي لعجز الصندوق على راتب الموظف عند إغلاق الوردية':
@@ -111,10 +111,10 @@ export const texts: Record<string, string> = {
   'تحميل العجز على الموظف': 'Charge to the employee',
   'بانتظار مراجعة الإدارة': 'Waiting for the management',
 
-  'تفصيل المبيعات والتحصيل وسلوك الكاشير': 'Sales, payments and conduct at the till',
+  'تفصيل المبيعات والتحصيل وسلوك الكاشير': 'Sales, payments and cashier activity',
   'نقدي: {}': 'Cash: {}',
   'شبكة/بطاقة: {}': 'Card: {}',
-  'آجل: {}': 'On credit: {}',
+  'آجل: {}': 'On account: {}',
   'تحويل بنكك: {}': 'Bankak: {}',
   'مرتجعات ({}): {}': 'Refunds ({}): {}',
   'خصومات ممنوحة: {}': 'Discounts given: {}',

@@ -1,5 +1,5 @@
 export const texts: Record<string, string> = {
-  'طباعة مرتجع {}': 'Printed return {}',
+  'طباعة مرتجع {}': 'Printed refund {}',
   'إعادة طباعة {}': 'Reprinted {}',
   'تعذّر تهيئة لوحة الرسم': 'The drawing surface is not available',
   'الشريط ≤ 255 صفاً': 'A band has at most 255 rows',
@@ -14,5 +14,5 @@ export const texts: Record<string, string> = {
   'تم تنزيل ملف الطباعة ESC/POS': 'ESC/POS print file downloaded',
   'تعذّر تحميل المرتجع': 'Could not load the refund',
   'فاشلة — بلا اتصال': 'Failed — offline',
-  'معلّقة — بلا اتصال': 'Waiting — offline',
+  'معلّقة — بلا اتصال': 'Pending — offline',
 }

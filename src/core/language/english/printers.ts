@@ -8,7 +8,7 @@ export const texts: Record<string, string> = {
     'The cloud version prints from the browser: with its usual print dialog, or on a thermal printer over Bluetooth or USB that you allow it to use. Choose how under “Printing from the browser” below. No IP address or printer driver is needed.',
   'حجم ورق الطابعة': 'Paper size',
   'طباعة تلقائية بعد البيع': 'Print after each sale',
-  'طباعة الفاتورة تلقائياً بدون تأكيد': 'The receipt prints by itself, without a question',
+  'طباعة الفاتورة تلقائياً بدون تأكيد': 'The receipt prints automatically, without a question',
   'فتح درج النقدية تلقائياً (ESC p)': 'Open the cash drawer (ESC p)',
   'إرسال نبضة فتح درج النقدية مع طباعة الإيصال عبر وكيل الطباعة أو USB أو المنفذ التسلسلي':
     'The drawer opens with each receipt that goes through the print agent, USB or the serial port',
@@ -187,7 +187,7 @@ export const texts: Record<string, string> = {
   'تعذّر تشغيل الكاميرا على هذا الجهاز — يمكنك إدخال رقم الباركود أدناه مباشرة.':
     'The camera could not be started on this device — you can type the barcode below.',
   'محرك القراءة التلقائية غير مفعّل في هذا المتصفح — استخدم تطبيق فانتو للهاتف/الويندوز أو أدخل الباركود أدناه مباشرة.':
-    'This browser can’t read barcodes by itself — use the Vantu app for phones or Windows, or type the barcode below.',
+    'This browser can’t read barcodes — use the Vantu app for phones or Windows, or type the barcode below.',
   'رقم الباركود': 'Barcode number',
   'أو اكتب / الصق رقم الباركود يدوياً...': 'Or type or paste the barcode…',
   إدخال: 'Enter',

@@ -31,7 +31,7 @@ export const texts: Record<string, string> = {
   'حذف مصروف {}': 'Expense deleted: {}',
 
   // Fixed assets
-  'تاريخ الشراء لم يأتِ بعد': 'The purchase date lies ahead',
+  'تاريخ الشراء لم يأتِ بعد': 'The purchase date is in the future',
   'كود الأصل {} مستخدم مسبقاً': 'Asset code {} is already in use',
   'شراء أصل: {}': 'Asset bought: {}',
   'حذف أصل: {}': 'Asset deleted: {}',
@@ -39,7 +39,7 @@ export const texts: Record<string, string> = {
   'إهلاك {} — {}': 'Depreciation of {} — {!}',
   'رُحّلت أقساط إهلاك لهذا الأصل — يمكن استبعاده لا حذفه':
     'This asset has been depreciated — it can be disposed of, not deleted',
-  'تاريخ الاستبعاد لم يأتِ بعد': 'The disposal date lies ahead',
+  'تاريخ الاستبعاد لم يأتِ بعد': 'The disposal date is in the future',
   'تاريخ الاستبعاد يسبق شراء الأصل': 'The disposal date lies before the purchase',
   'الأصل في دفاترك منذ القيد الافتتاحي في {} — اختر تاريخاً من هذا اليوم أو بعده':
     'Your books hold the asset since the opening entry of {}: choose that day or a later one',
@@ -47,8 +47,8 @@ export const texts: Record<string, string> = {
     'Depreciation is posted up to {} — choose a date in that month or later',
   'لا يُرحَّل إهلاك شهر لم يأتِ بعد': 'A month to come can’t be depreciated yet',
   'هذا الشهر يسبق شراء الأصل': 'This month lies before the purchase',
-  'رُحّل قسط {} لهذا الأصل من قبل': 'The instalment of {} has already been posted',
-  'الأصل مُهلَك بالكامل — لم يبقَ منه قسط': 'The asset is fully depreciated — no instalment is left',
+  'رُحّل قسط {} لهذا الأصل من قبل': 'The installment of {} has already been posted',
+  'الأصل مُهلَك بالكامل — لم يبقَ منه قسط': 'The asset is fully depreciated — no installment is left',
   'انتهى العمر الإنتاجي للأصل — تدارك أشهره الفائتة أولاً':
     'The asset’s life has ended — catch up its missed months first',
   'ما أُهلك قبل التسجيل أكبر من التكلفة بعد القيمة التخريدية':

@@ -17,7 +17,7 @@ export const texts: Record<string, string> = {
   'القيد المتكرر غير موجود': 'Recurring entry not found',
   'انتهت مدة هذا القيد المتكرر': 'This recurring entry has ended',
   'القالب بلا مبالغ': 'The template has no amounts',
-  'لا يمكن الترحيل بتاريخ لاحق لتاريخ اليوم': 'Nothing can be posted ahead of today',
+  'لا يمكن الترحيل بتاريخ لاحق لتاريخ اليوم': 'Nothing can be posted with a future date',
   'رُحّل هذا القالب بهذا التاريخ من قبل': 'This template was already posted on that date',
   'نقد فاتورة {} بانتظار مطابقة تحويلها': 'Cash of invoice {}, whose transfer is still awaited',
   'رصيد افتتاحي لـ {} صنف': 'Opening stock of {} {1:item|items}',

@@ -20,7 +20,7 @@ export const texts: Record<string, string> = {
     'The deposit is on the first customer’s account — the customer can’t be changed',
 
   'ائتمان محجوز: على العميل متأخّرات منذ {} يوماً (تتجاوز {} يوماً المسموحة) — حصّل المتأخّر قبل بيع آجل جديد':
-    'Credit on hold: the customer has been overdue for {} days (more than the {} allowed) — collect it before selling on credit again',
+    'Credit on hold: the customer has been overdue for {} days (more than the {} allowed) — collect it before selling on account again',
   'سبق دفع {} بالفاتورة {}': '{} was already paid with invoice {}',
   'سبق إلغاء {}': '{} was cancelled',
   '{}: {} قيمته {} وبيع منه بمبلغ {}': '{}: {} is worth {}; {} of it was charged',
@@ -31,7 +31,7 @@ export const texts: Record<string, string> = {
   'الوصفة {}': 'Prescription {}',
   'نقد لم يُعدّ في أي درج': 'Cash that no drawer was counted for',
   'المدفوع أقل من إجمالي الفاتورة ولا عميل عليها — اختر العميل، وإلا فهي تحتاج صلاحية الخصم أو موافقة مشرف':
-    'Less was paid than the invoice comes to, and it has no customer — choose one, or it takes the right to give discounts or a supervisor’s approval',
+    'Less was paid than the total. Choose the customer who owes the rest; otherwise this needs the right to give discounts, or a supervisor’s approval',
   'لا يتحمل جزءاً من الفاتورة إلا شركة تأمين أو عميل الفاتورة نفسه':
     'Only an insurance company or the invoice’s own customer can take over a part of it',
   'أرسل هذه الفاتورة غير من باعها، وليس عليها توقيعه — لم يُحتسب نقدها في أي درج':
@@ -48,7 +48,7 @@ export const texts: Record<string, string> = {
   'الخصم اليدوي يحتاج صلاحية أو موافقة مشرف': 'A manual discount needs permission or a supervisor’s approval',
   'الخصم اليدوي يحتاج صلاحية أو موافقة مشرف — إن عُدّل عرض السعر بعد أن أخذته السلة فخذه إليها من جديد':
     'A manual discount needs permission or a supervisor’s approval — if the quotation was changed after it went into the cart, load it again',
-  'يجب اختيار العميل للبيع الآجل': 'Choose a customer for a credit sale',
+  'يجب اختيار العميل للبيع الآجل': 'Choose a customer to sell on account',
   'تجاوز سقف الدين: {} + {} = {} > الحد {}': 'Credit limit exceeded: {} + {} = {} > limit {}',
   'رصيد نقاط الولاء لا يكفي': 'Not enough loyalty points',
   'الكمية المتاحة من المنتج «{}» لا تكفي': 'Not enough of “{}” in stock',
@@ -69,33 +69,33 @@ export const texts: Record<string, string> = {
   'ساعة الجهاز متقدمة — سُجّلت الفاتورة بوقت وصولها إلى الخادم':
     'The device’s clock is ahead — the invoice has the time at which it reached the server',
   'فاتورة مبيعات {}': 'Sales invoice {}',
-  'مرتجع {} من فاتورة {}': 'Return {} of invoice {}',
-  'مرتجع من فاتورة {}': 'Return of invoice {}',
+  'مرتجع {} من فاتورة {}': 'Refund {} of invoice {}',
+  'مرتجع من فاتورة {}': 'Refund of invoice {}',
   'تكلفة فاتورة {}': 'Cost of invoice {}',
-  'عكس تكلفة مرتجع {}': 'Cost reversal of return {}',
+  'عكس تكلفة مرتجع {}': 'Cost reversal of refund {}',
   'إلغاء فاتورة {}': 'Void of invoice {}',
-  'الكمية المرتجعة أكبر من المتبقي في الفاتورة': 'More is being returned than is left on the invoice',
-  'لا يمكن إرجاع فاتورة ملغاة أو غير مكتملة': 'A void or unfinished invoice cannot be returned',
+  'الكمية المرتجعة أكبر من المتبقي في الفاتورة': 'More is being refunded than is left on the invoice',
+  'لا يمكن إرجاع فاتورة ملغاة أو غير مكتملة': 'A void or unfinished invoice cannot be refunded',
   'الرقم التسلسلي {} ليس ضمن الكمية المرتجعة من هذه الفاتورة':
     'Serial number {} is not among what this invoice gets back',
   'المرتجع المرتبط بهذا الاستبدال غير موجود أو سبق استبداله':
-    'The return behind this exchange does not exist or has been exchanged already',
+    'The refund behind this exchange does not exist or has been exchanged already',
   'فرق تكلفة بضاعة بيعت قبل توريدها': 'Cost difference of goods sold before they were bought',
-  'لا توجد كميات للإرجاع': 'Nothing to return',
+  'لا توجد كميات للإرجاع': 'Nothing to refund',
   'الفاتورة ملغاة مسبقاً': 'This invoice is already void',
   'الفاتورة بانتظار مطابقة التحويل — اقبل التحويل أو ارفضه أولاً':
     'The invoice is waiting for its transfer — accept or reject the transfer first',
   'الفاتورة موقّعة لدى هيئة الزكاة والضريبة — استخدم المرتجع لإصدار إشعار دائن 381':
-    'ZATCA has signed this invoice — make a return to issue a credit note (381)',
+    'ZATCA has signed this invoice — make a refund to issue a credit note (381)',
   'للفاتورة مرتجعات مسجّلة — أرجع بقية البنود بدلاً من إلغائها':
-    'This invoice has returns — return its other items instead of voiding it',
+    'This invoice has refunds — refund its other items instead of voiding it',
   'بيع بلا اتصال': 'Sold offline',
   'الأسعار الحالية: {} — إن عُدّل المستند بعد أن أخذته السلة فخذه إليها من جديد، وإلا فالبيع بأقل منها يحتاج صلاحية أو موافقة مشرف':
-    'Present prices: {} — if the document was changed after it went into the cart, load it again; otherwise selling below them needs the right to or a supervisor’s approval',
+    'Current prices: {} — if the document was changed after it went into the cart, load it again; otherwise selling below them needs permission or a supervisor’s approval',
   'الأسعار الحالية: {} — البيع بأقل منها يحتاج صلاحية أو موافقة مشرف':
-    'Current prices: {} — selling below them needs a permission or a supervisor’s approval',
+    'Current prices: {} — selling below them needs permission or a supervisor’s approval',
   'تغيّرت العروض السارية — راجع الإجمالي ثم أكّد مرة أخرى':
-    'The running promotions have changed — check the total, then confirm again',
+    'Promotions have changed — check the total, then confirm again',
   'تغيّرت بنود منذ أُضيفت إلى السلة: {} — راجع الإجمالي ثم أكّد مرة أخرى':
     'Items have changed since they were added to the cart: {} — check the total, then confirm again',
   المكوّنات: 'Parts',
@@ -120,11 +120,11 @@ export const texts: Record<string, string> = {
   '{} بمبلغ {} {}: {}': '{} for {} {}: {}',
   بالشبكة: 'by card',
   'بتحويل بنكي': 'by bank transfer',
-  آجلاً: 'on credit',
+  آجلاً: 'on account',
   'بدفع مجزأ': 'by split payment',
   بالمحفظة: 'by wallet',
   'هذه السلة مسجَّلة بالرقم {} — وتغيّرت بعد ذلك، فافتح فاتورة جديدة لما أُضيف بعدها وحده':
-    'This cart is on record as {} — it has changed since, so open a new invoice for what was added later, and that alone',
+    'This cart was already sold as {} and has changed since. Start a new sale with only what was added later',
   'وصلت الفاتورة مرة أخرى بمبلغ {}، والمسجَّل {}': 'The invoice came again for {}; on record is {}',
   'سلفة — {}': 'Advance — {!}',
   'تسوية سلفة — {}': 'Advance settled — {!}',

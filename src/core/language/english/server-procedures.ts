@@ -2,7 +2,7 @@ export const texts: Record<string, string> = {
   'لا مطالبة تأمين على هذه الفاتورة': 'This invoice has no insurance claim',
   'استُخدمت كل الأكواد من 1110 إلى 1199 — أعد استخدام حساب موجود':
     'All codes from 1110 to 1199 are taken — use an existing account again',
-  'تاريخ التحويل لم يأتِ بعد': 'The transfer’s date has not come yet',
+  'تاريخ التحويل لم يأتِ بعد': 'The transfer date is in the future',
   'تحويل من {} إلى {}': 'Transfer from {} to {}',
   'الحساب {} ليس صندوقاً ولا حساباً بنكياً نشطاً': 'Account {} is no active cash box or bank account',
   'دفعة مقدمة من': 'Advance from',

@@ -14,12 +14,12 @@ export const texts: Record<string, string> = {
 
   'لا يمكن أن يكون الطبق مكوّناً في وصفته': 'A dish can’t be an ingredient of its own recipe',
   'مكوّن مكرّر في الوصفة — اجمع كميته في سطر واحد':
-    'An ingredient stands in the recipe twice — put its quantity into one line',
+    'An ingredient appears in the recipe twice — put its quantity into one line',
   '{} — تعديل الوصفة': '{} — recipe changed',
   '{} — حذف الوصفة': '{} — recipe deleted',
 
   'حدود الاختيار غير صالحة — الأدنى ≤ الأقصى والأقصى ≥ 1':
-    'The limits don’t fit: the least can’t be more than the most, and the most is at least 1',
+    'Invalid limits: the minimum can’t be more than the maximum, and the maximum is at least 1',
   'اسم المجموعة مطلوب': 'The group needs a name',
   'أضِف خياراً واحداً على الأقل': 'Add at least one option',
   'حُذف {}': '{} deleted',

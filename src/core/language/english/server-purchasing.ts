@@ -24,12 +24,12 @@ export const texts: Record<string, string> = {
 
   // Stock
   'الفرع غير موجود': 'Branch not found',
-  'لا يمكن تعيين فرع موقوف فرعاً رئيسياً': 'A stopped branch cannot be the main one',
+  'لا يمكن تعيين فرع موقوف فرعاً رئيسياً': 'An inactive branch cannot be the main one',
   'الكمية أكبر من رصيد هذا الفرع ({})': 'More than this branch has ({})',
   'لا يمكن التحويل إلى نفس الفرع': 'Goods cannot be transferred to the same branch',
   'التحويل غير موجود': 'Transfer not found',
-  'نُفِّذ هذا التحويل مسبقاً': 'This transfer has already been executed',
-  'التحويل ملغى — لا يمكن تنفيذه': 'This transfer is cancelled and cannot be executed',
+  'نُفِّذ هذا التحويل مسبقاً': 'This transfer has already been completed',
+  'التحويل ملغى — لا يمكن تنفيذه': 'This transfer is cancelled and can’t be completed',
   'الجرد غير موجود': 'Count not found',
   'الجرد مُتمَّم مسبقاً': 'This count has already been completed',
   'جرد {}': 'Count {}',
@@ -47,6 +47,6 @@ export const texts: Record<string, string> = {
   'النسبة يجب أن تكون بين -90% و +1000%': 'The percentage must be between -90% and +1000%',
   'أدخل نسبة أو معامل سعر صرف صحيح أولاً': 'Enter a valid percentage or exchange-rate factor first',
   'تحديث أسعار {} صنف ({}){}': 'Prices of {} {1:item|items} updated ({}){}',
-  '«{}» موقوف — لا تُنقل إليه بضاعة': '“{}” is stopped and takes no goods',
+  '«{}» موقوف — لا تُنقل إليه بضاعة': '“{}” is inactive and takes no goods',
   '«{}» خدمة بلا مخزون': '“{}” is a service and has no stock',
 }

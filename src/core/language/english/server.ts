@@ -3,7 +3,7 @@ export const texts: Record<string, string> = {
     'Whoever made this document has a new password since signing it — it is posted when they sign in',
   'مفتاح العملية مستخدم لعملية أخرى': 'This operation key belongs to another operation',
   'فاتورة {}': 'Invoice {}',
-  'مرتجع {}': 'Return {}',
+  'مرتجع {}': 'Refund {}',
   'دفعة مقدمة من {}': 'Advance from {}',
   'تحصيل من {}': 'Received from {}',
   'هذا المستند يخص مستخدماً آخر': 'This document belongs to another user',

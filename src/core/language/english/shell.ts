@@ -15,7 +15,7 @@ export const texts: Record<string, string> = {
 
   // Pages
   'هذه الشاشة لم تُحمَّل على هذا الجهاز بعد — ستفتح تلقائياً عند عودة الاتصال.':
-    'This screen has not been loaded on this device yet — it opens by itself when the connection returns.',
+    'This screen has not been loaded on this device yet — it opens automatically when the connection returns.',
   'تعذّر تحميل الشاشة': 'The screen could not be loaded',
   'حدّث الصفحة لتحميل الشاشة من جديد (يحدث بعد انقطاع الإنترنت أو بعد تحديث النظام).':
     'Refresh the page to load it again (this happens after an internet outage or a system update).',
@@ -28,7 +28,7 @@ export const texts: Record<string, string> = {
   '«{}» غير مفعّلة في هذا المتجر': '“{}” is not switched on in this store',
   '«{}» لا تخصّ نشاط هذا المتجر': '“{}” is not for this kind of business',
   'الصفحة غير موجودة': 'Page not found',
-  'قيد النقل': 'On its way',
+  'قيد النقل': 'In transit',
   'شاشة {}': '{} screen',
   'لم تُنقل بعد إلى النسخة الجديدة — تبقى متاحة في الكاشير الحالي.':
     'is not in the new version yet — it stays available in the current till.',
@@ -40,10 +40,10 @@ export const texts: Record<string, string> = {
   'وضع عدم الاتصال — البيع مستمر والفواتير تُرحَّل عند العودة':
     'Offline — selling goes on; invoices are posted when the connection returns',
   'يرحّل فواتير الأوفلاين إلى المنصّة…': 'Posting offline invoices to the cloud…',
-  الشامل: 'Full',
-  شامل: 'Full',
-  المبسّط: 'Simple',
-  مبسّط: 'Simple',
+  الشامل: 'Full mode',
+  شامل: 'Full mode',
+  المبسّط: 'Simple mode',
+  مبسّط: 'Simple mode',
   'إظهار نظام المحاسبة والموارد البشرية وكافة الأدوات': 'Show accounting, HR and all tools',
   'العودة للوضع المبسّط السريع': 'Back to the quick simple mode',
   'إظهار الوضع الشامل': 'Switch to full mode',
@@ -85,7 +85,7 @@ export const texts: Record<string, string> = {
   'هذا الجهاز: {} — انقر للتسمية': 'This device: {} — click to name it',
   'غير مسجَّل': 'Not registered',
   'هذا الجهاز غير مسجَّل بعد — يُسجَّل تلقائياً عند تحديث الجلسة أو من «الأمان ▸ الأجهزة»':
-    'This device is not registered yet — it registers by itself with the next session, or under “Security ▸ Devices”',
+    'This device is not registered yet — it registers automatically with the next session, or under “Security ▸ Devices”',
 
   // Lock screen
   'الشاشة مقفلة': 'Screen locked',
@@ -206,7 +206,7 @@ export const texts: Record<string, string> = {
   'تخطّي الآن (يمكن تفعيلها لاحقاً من الإعدادات)': 'Skip for now (turn them on later in Settings)',
   'تخطّي الآن': 'Skip for now',
   'تعذّرت قراءة بيانات المتجر — تحقق من الاتصال ثم أعد تحميل الصفحة':
-    "The store's details could not be read — check your connection, then reload the page",
+    'The store’s details could not be read — check your connection, then reload the page',
 }
 
 export const counts: string[][] = [

@@ -9,7 +9,7 @@ export const texts: Record<string, string> = {
   'حذف الصف {}': 'Remove row {}',
   'حذف البند {}': 'Remove item {}',
   'تحديد الكمية': 'Set quantity',
-  'تفاصيل المجاميع': 'How the total comes about',
+  'تفاصيل المجاميع': 'Total breakdown',
   المعروض: 'Showing',
   'تحديد الكل': 'Select all',
   'كمية آخر صنف': 'quantity of the last item',

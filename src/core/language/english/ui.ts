@@ -10,7 +10,7 @@ export const texts: Record<string, string> = {
   'حدث خطأ غير متوقع': 'Something went wrong',
   'بانتظار الاتصال لتحميل هذه البيانات…': 'Waiting for a connection to load this data…',
   'لا يوجد اتصال بالإنترنت — ستُحمَّل البيانات تلقائياً عند عودة الاتصال':
-    'No internet connection — the data will load by itself when it returns',
+    'No internet connection — the data will load automatically when it returns',
   'صفحة {}': 'Page {}',
   'صفحة {} من {}': 'Page {} of {}',
   'أضف صنفاً — اكتب الاسم أو امسح الباركود': 'Add an item — type its name or scan its barcode',

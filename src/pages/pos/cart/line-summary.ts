@@ -14,7 +14,7 @@ export function cartLineSummary(line: CartLine): string {
     ['الجرعة: ', typeof dosage === 'string' ? dosage.trim() : ''],
     batches || !line.trackBatch ? ['دفعة: ', batches] : ['دفعات: صرف تلقائي (الأقرب انتهاءً)', ''],
     ['سيريال: ', serials],
-    ...line.ruleDiscounts.map(({ label }): [string, string] => [withEnglish('عرض: ', 'Offer: '), label]),
+    ...line.ruleDiscounts.map(({ label }): [string, string] => [withEnglish('عرض: ', 'Promotion: '), label]),
     ['', line.note ?? ''],
   ]
   return (

@@ -163,11 +163,11 @@ function PaymentDialog({ checkout, slots, onClose }: PaymentDialogProps) {
         variant="primary"
         icon="check"
         loading={isSubmitting || !isReady}
-        className={narrow ? 'order-1 max-sm:grow sm:min-w-56' : 'min-h-16 w-full text-xl'}
+        className={narrow ? 'order-1 self-end max-sm:grow sm:min-w-56' : 'min-h-16 w-full text-xl'}
       >
         {isCredit ? 'تأكيد البيع الآجل' : isTransfer ? 'تسجيل بانتظار المطابقة' : 'تأكيد البيع'}
       </TillButton>
-      <TillButton disabled={isSubmitting} onClick={leave}>
+      <TillButton disabled={isSubmitting} onClick={leave} className={narrow ? 'self-end' : undefined}>
         إلغاء
       </TillButton>
     </>
@@ -175,6 +175,7 @@ function PaymentDialog({ checkout, slots, onClose }: PaymentDialogProps) {
   return (
     <Modal
       open
+      steady
       size={narrow ? 'lg' : 'xl'}
       busy={isSubmitting}
       closeOnBackdrop={false}
@@ -219,6 +220,8 @@ function PaymentDialog({ checkout, slots, onClose }: PaymentDialogProps) {
         }}
       >
         <div className="flex min-w-0 flex-1 flex-col gap-4">
+          {/* First, where nothing that a choice brings with it can push them away. */}
+          <MethodRow checkout={checkout} />
           {isOffline && (
             <OfflineNotice>
               بلا اتصال: ستُحفظ الفاتورة برقم مؤقت OFF-… وتُرحَّل تلقائياً عند العودة. الأرصدة كما في آخر تحديث،
@@ -233,7 +236,6 @@ function PaymentDialog({ checkout, slots, onClose }: PaymentDialogProps) {
           {checkout.unsure && <Notice kind="warning">{checkout.unsure.message}</Notice>}
           {rules.maySellBackdated && <SaleDateRow checkout={checkout} />}
           <CheckoutExtra checkout={checkout} readiness={slots.readiness} />
-          <MethodRow checkout={checkout} />
           <PaymentFields checkout={checkout} />
           <CustomerChoice checkout={checkout} />
           {isCredit && checkout.customer && <CreditTerms checkout={checkout} customer={checkout.customer} />}
@@ -242,8 +244,11 @@ function PaymentDialog({ checkout, slots, onClose }: PaymentDialogProps) {
         </div>
         {!narrow && (
           <aside className="sticky top-0 flex w-72 shrink-0 flex-col gap-2">
-            <div className="rounded-xl bg-surface-variant p-4">
-              <CheckoutSummary checkout={checkout} />
+            {/* As high as the sums of most sales: total and buttons stay where they are, whatever is chosen. */}
+            <div className="flex min-h-64 flex-col rounded-xl bg-surface-variant p-4">
+              <div className="grow">
+                <CheckoutSummary checkout={checkout} />
+              </div>
               <AmountDue checkout={checkout} />
             </div>
             {buttons}

@@ -105,22 +105,27 @@ export function AmountDue({ checkout }: Part) {
           <SummaryRow bold label="المستحق من العميل" value={money.format(due)} className="text-lg" />
         </>
       )}
-      {form.method === 'split' && row('نقدي', splitCash)}
-      {form.method === 'split' && row(rules.isSudan ? 'بنكك' : 'شبكة / بطاقة', splitRest)}
-      {form.method === 'credit' && row('المبلغ الآجل', due)}
-      {form.method === 'credit' && customer && row('الرصيد الجديد', customer.balance + due + figures.advance)}
-      {difference > 0 && (
-        <SummaryRow bold label="الباقي" value={money.format(difference)} className="text-xl" />
-      )}
-      {difference < 0 && form.method !== 'credit' && (
-        <SummaryRow
-          bold
-          label="المتبقي"
-          value={money.format(-difference)}
-          tone="danger"
-          className="text-xl"
-        />
-      )}
+      {/* Room for what any way to pay says here, so that the next one moves nothing. */}
+      <div className="sm:min-h-12">
+        {form.method === 'split' && row('نقدي', splitCash)}
+        {form.method === 'split' && row(rules.isSudan ? 'بنكك' : 'شبكة / بطاقة', splitRest)}
+        {form.method === 'credit' && row('المبلغ الآجل', due)}
+        {form.method === 'credit' &&
+          customer &&
+          row('الرصيد الجديد', customer.balance + due + figures.advance)}
+        {difference > 0 && (
+          <SummaryRow bold label="الباقي" value={money.format(difference)} className="text-xl" />
+        )}
+        {difference < 0 && form.method !== 'credit' && (
+          <SummaryRow
+            bold
+            label="المتبقي"
+            value={money.format(-difference)}
+            tone="danger"
+            className="text-xl"
+          />
+        )}
+      </div>
     </div>
   )
 }

@@ -1,5 +1,6 @@
 import { useMoney } from '#src/core/app-store.ts'
 import { formatTime } from '#src/core/dates.ts'
+import { withEnglish } from '#src/core/language/language.ts'
 import { useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
 import { IconButton } from '#src/ui/button.tsx'
 import { Name } from '#src/ui/name.tsx'
@@ -42,7 +43,7 @@ export function HeldRow({
         </Name>
         <p className="text-secondary text-xs">
           <span className="num">{lines}</span>
-          {' عنصر — '}
+          {withEnglish(' عنصر — ', lines === 1 ? ' item — ' : ' items — ')}
           <span className="num">{money.format(sum)}</span>
           {beforeTax && <> {beforeTax}</>}
           {' — '}

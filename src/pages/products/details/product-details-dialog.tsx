@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { useMoney } from '#src/core/app-store.ts'
 import { formatDate } from '#src/core/dates.ts'
+import { withEnglish } from '#src/core/language/language.ts'
 import { formatQtyCompact } from '#src/core/numbers.ts'
 import { useProductFeatures } from '#src/domain/catalogue/product-features.ts'
 import { useProductFormOptions } from '#src/domain/catalogue/product-form-options.ts'
@@ -30,7 +31,7 @@ export function ProductDetailsDialog({ product, onClose }: { product: ProductRec
     ],
     ['الربح', money.number(unitProfit(product)), 'ltr'],
     ['المخزون', formatQtyCompact(product.stock_qty), 'ltr'],
-    ['الحد الأدنى', formatQtyCompact(product.min_stock), 'ltr'],
+    [withEnglish('الحد الأدنى', 'Low-stock level'), formatQtyCompact(product.min_stock), 'ltr'],
     ['الوحدة', unit],
     ['اللون', variants && variantColors && name(color)],
     [variantColors ? 'المقاس' : 'الحجم', variants && name(size)],

@@ -1,4 +1,5 @@
 import { useMoney } from '#src/core/app-store.ts'
+import { withEnglish } from '#src/core/language/language.ts'
 import { formatQty, parseNumber } from '#src/core/numbers.ts'
 import { useApi } from '#src/core/runtime.tsx'
 import { postStockDelta, stockDelta, variantMatrixAdjustReason } from '#src/domain/catalogue/product-stock.ts'
@@ -49,7 +50,7 @@ export function VariantCellDialog({ product, onClose }: { product: ProductRecord
       onClose={onClose}
     >
       <div>
-        <QuantityField autoFocus label="الرصيد" {...form.field('stock')} />
+        <QuantityField autoFocus label={withEnglish('الرصيد', 'Stock')} {...form.field('stock')} />
         <p className="mt-1 text-hint text-xs">
           {`الحالي ${formatQty(stock_qty)} — الفرق يُسجَّل تعديل مخزون بسبب «${variantMatrixAdjustReason}»`}
         </p>

@@ -1,6 +1,7 @@
 import { useBusinessType } from '#src/access/use-access.ts'
 import { addDays } from '#src/core/date-presets.ts'
 import { todayIso } from '#src/core/dates.ts'
+import { withEnglish } from '#src/core/language/language.ts'
 import { productFormAdjustReason } from '#src/domain/catalogue/product-stock.ts'
 import { Card, SectionHeading } from '#src/ui/card.tsx'
 import { FilterChip } from '#src/ui/chips.tsx'
@@ -56,7 +57,7 @@ export function StockSection({ editor }: { editor: ProductEditorState }) {
             {...stock}
             onChange={(event) => editor.setVariants({ stock: event.target.value })}
           />
-          <QuantityField label="الحد الأدنى" {...form.field('minStock')} />
+          <QuantityField label={withEnglish('الحد الأدنى', 'Low-stock level')} {...form.field('minStock')} />
           {unitField}
         </div>
       )}

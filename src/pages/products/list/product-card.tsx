@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { useMoney } from '#src/core/app-store.ts'
+import { withEnglish } from '#src/core/language/language.ts'
 import { formatQty } from '#src/core/numbers.ts'
 import { ProductPicture } from '#src/domain/catalogue/product-picture.tsx'
 import { isLowStock, type ProductRecord } from '#src/domain/catalogue/records.ts'
@@ -24,7 +25,7 @@ export function ProductCard({ product, actions }: { product: ProductRecord; acti
       <div className="text-end">
         <span className="num block font-bold">{money.format(sell_price)}</span>
         <span className={isLowStock(product) ? 'font-bold text-danger text-xs' : 'text-secondary text-xs'}>
-          الرصيد: <span className="num">{formatQty(stock_qty)}</span> {unit}
+          {withEnglish('الرصيد:', 'Stock:')} <span className="num">{formatQty(stock_qty)}</span> {unit}
         </span>
       </div>
       {actions}
