@@ -46,8 +46,10 @@ export async function requestListener(
 
 async function addSources(app: Hono, server: Server, ending: AbortSignal): Promise<void> {
   const { createServer } = await import('vite')
-  // The database writes below the project too.
-  const watch = { ignored: ['data', 'dist', '.cache'].map((folder) => join(root, folder, '**')) }
+  // The database writes below the project too. What the server shares with the page begins both anew: a page that was told
+  // before would reload while there is no server.
+  const ignored = ['data', 'dist', '.cache', 'src/access', 'src/core', 'src/domain']
+  const watch = { ignored: ignored.map((folder) => join(root, folder, '**')) }
   const vite = await createServer({ root, server: { middlewareMode: true, hmr: { server }, watch } })
   // An open page keeps its connection to Vite, and the server would wait for that.
   addAbortListener(ending, () => void vite.close())

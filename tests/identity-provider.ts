@@ -5,7 +5,7 @@ import type { AddressInfo } from 'node:net'
 
 export interface IdentityProvider {
   issuer: string
-  /** Who sits at the provider's page, with any further claims. */
+  /** Who sits at the provider's page, with any further claims. With a `tid` it signs under that directory's name, as Microsoft. */
   person: Record<string, unknown>
   close(): void
 }
@@ -18,6 +18,8 @@ export async function startIdentityProvider(client: {
   const { privateKey } = generateKeyPairSync('rsa', { modulusLength: 2048 })
   const codes = new Map<string, URLSearchParams>()
   const encode = (value: object) => Buffer.from(JSON.stringify(value)).toString('base64url')
+  const issuerOf = (directory: unknown) =>
+    provider.person.tid ? `${provider.issuer}/${directory}/v2.0` : provider.issuer
 
   const server = createServer(async (request, response) => {
     const url = new URL(request.url ?? '', provider.issuer)
@@ -27,7 +29,7 @@ export async function startIdentityProvider(client: {
     switch (url.pathname) {
       case '/.well-known/openid-configuration':
         return answer(200, {
-          issuer: provider.issuer,
+          issuer: issuerOf('{tenantid}'),
           authorization_endpoint: `${provider.issuer}/authorize`,
           token_endpoint: `${provider.issuer}/token`,
           jwks_uri: `${provider.issuer}/keys`,
@@ -57,7 +59,7 @@ export async function startIdentityProvider(client: {
           asked.get('redirect_uri') === form.get('redirect_uri')
         if (!isRight) return answer(400, { error: 'invalid_grant' })
         const claims = {
-          iss: provider.issuer,
+          iss: issuerOf(provider.person.tid),
           aud: client.id,
           exp: Math.floor(Date.now() / 1000) + 3600,
           nonce: asked?.get('nonce'),

@@ -23,8 +23,11 @@ export const limits = {
   store: 500,
 }
 
-/** The longest answer to each kind of request, in the service's own measure. */
-const tokens = { chat: 1200, accounting_deep: 2000, catalog_seo: 1500 }
+/**
+ * The longest answer to each kind of request, in the service's own measure. Models that think first spend most of it before
+ * the first word; many can't write more than 8000.
+ */
+const tokens = { chat: 6000, accounting_deep: 8000, catalog_seo: 6000 }
 
 const asked = z.object({
   task: z.enum(['chat', 'accounting_deep', 'catalog_seo']).default('chat'),

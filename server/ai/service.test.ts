@@ -29,6 +29,24 @@ it.each([
   await expect(ask(question)).rejects.toMatchObject({ status, code, message: expect.stringMatching(/الذكي/) })
 })
 
+it('a service that knows the limit by its old name is asked again', async () => {
+  expect(JSON.parse(await ask('what have you heard? (old name)'))).toMatchObject({ max_tokens: 50 })
+})
+
+it('the log says why there is no answer, and nothing of the question', async () => {
+  const log = vi.mocked(console.error)
+  log.mockClear()
+  await expect(ask('my secret, status 400')).rejects.toThrow()
+  await expect(ask('my secret, status 429')).rejects.toThrow()
+  expect(await ask('my secret: think for 50 tokens')).toBe('')
+  expect(log.mock.calls.flat()).toEqual([
+    expect.stringContaining('status 400'),
+    expect.stringContaining('status 429'),
+    expect.stringContaining('cut its answer off'),
+  ])
+  expect(JSON.stringify(log.mock.calls)).not.toContain('secret')
+})
+
 it('nobody at the address is a refusal too, and the key stays out of the log', async () => {
   await expect(ask('hello', { address: 'http://127.0.0.1:9' })).rejects.toMatchObject({ status: 424 })
   expect(JSON.stringify(vi.mocked(console.error).mock.calls)).not.toContain('secret')

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { logLine } from '../log.ts'
 import { Refusal } from '../refusal.ts'
 import { StartProblem } from '../start-problem.ts'
 
@@ -28,39 +29,66 @@ export function readAiService({ AI_URL, AI_MODEL, AI_KEY }: NodeJS.ProcessEnv): 
 
 /** Every service that speaks this protocol reads it; some add much else. */
 const completion = z.object({
-  choices: z.array(z.object({ message: z.object({ content: z.string().nullish() }) })).min(1),
+  choices: z
+    .array(
+      z.object({
+        message: z.object({ content: z.string().nullish() }),
+        finish_reason: z.string().nullish(),
+      }),
+    )
+    .min(1),
 })
 
 /** What the model says to these messages, in at most so many tokens. Whatever goes wrong is a refusal in words. */
 export async function askModel(
-  { address, model, key }: AiService,
+  service: AiService,
   messages: readonly AiMessage[],
   { tokens, signal }: { tokens: number; signal: AbortSignal },
 ): Promise<string> {
-  let said: { status: number; answer: unknown }
+  let said = await post(service, { messages, max_completion_tokens: tokens }, signal)
+  if (isTurnedDown(said)) {
+    // Older services know the limit by its old name, and older models refuse one that is higher than they can write.
+    said = await post(service, { messages, max_tokens: Math.min(tokens, 4000) }, signal)
+  }
+  const { status, answer } = said
+  // What the service says of a question may repeat it, and stays out of the log.
+  if (status === 429 || isTurnedDown(said)) {
+    logLine(`The AI service has refused a request: status ${status}`)
+    throw status === 429 ? busy() : turnedDown()
+  }
+  const parsed = completion.safeParse(answer)
+  if (!parsed.success) throw unreachable(`status ${status}`)
+  const [choice] = parsed.data.choices
+  if (choice?.finish_reason === 'length') {
+    logLine('The AI service has cut its answer off: the model had used up all the tokens that it may')
+  }
+  return choice?.message.content?.trim() ?? ''
+}
+
+interface Said {
+  status: number
+  answer: unknown
+}
+
+const isTurnedDown = ({ status }: Said) => status === 400 || status === 422
+
+async function post({ address, model, key }: AiService, body: object, signal: AbortSignal): Promise<Said> {
   try {
     const response = await fetch(`${address}/chat/completions`, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json', ...(key && { Authorization: `Bearer ${key}` }) },
-      body: JSON.stringify({ model, messages, max_completion_tokens: tokens }),
+      body: JSON.stringify({ model, ...body }),
       // The key is for this address alone.
       redirect: 'manual',
       signal,
     })
     const text = await response.text()
-    said = { status: response.status, answer: response.ok ? readJson(text) : null }
+    return { status: response.status, answer: response.ok ? readJson(text) : null }
   } catch (error) {
     if (signal.aborted) throw tooSlow()
     const { message, cause } = error as Error & { cause?: { code?: string } }
     throw unreachable(cause?.code ?? message)
   }
-  const { status, answer } = said
-  if (status === 429) throw busy()
-  // What the service says of a question may repeat it, and stays out of the log.
-  if (status === 400 || status === 422) throw turnedDown()
-  const parsed = completion.safeParse(answer)
-  if (!parsed.success) throw unreachable(`status ${status}`)
-  return parsed.data.choices[0]?.message.content?.trim() ?? ''
 }
 
 function readJson(text: string): unknown {
@@ -83,7 +111,7 @@ const turnedDown = () =>
   new Refusal('لم يقبل المساعد الذكي هذا الطلب — أعد صياغته', { status: 422, code: 'ai_refused' })
 
 function unreachable(reason: string): Refusal {
-  console.error('The AI service gave no answer:', reason)
+  logLine(`The AI service gave no answer: ${reason}`)
   return new Refusal('تعذّر الوصول إلى المساعد الذكي — حاول بعد قليل', {
     status: 424,
     code: 'ai_unreachable',

@@ -1,7 +1,7 @@
 import pg from 'pg'
 import type { Caller } from '../caller.ts'
 import { type FairLine, fairLine } from '../fair-line.ts'
-import { Refusal } from '../refusal.ts'
+import { Refusal, readOnlyPreview } from '../refusal.ts'
 import { planName } from './kept-plans.ts'
 import { watchOutages } from './outage.ts'
 import { divertRows, type RowTaker } from './raw-rows.ts'
@@ -134,9 +134,7 @@ export function openDatabase(url: string, size = 10): Database {
         pipeline: true,
         // The pool hands a connection out only after this has run.
         onConnect: async (client: pg.ClientBase) => {
-          // Without a listener a connection that breaks during a request would end the whole server. The request itself
-          // hears of it from its statement.
-          client.on('error', () => undefined)
+          await greet(client)
           const limits = role === 'tables' ? `; ${limitsOfTables}` : ''
           await client.query(`set role ${name}; ${endsWhenClosed}${limits}`)
         },
@@ -155,7 +153,11 @@ export function openDatabase(url: string, size = 10): Database {
     ]),
   ) as Record<DatabaseRole, FairLine>
 
-  const pinging = new pg.Pool({ ...connectionSettings(url), max: 1 })
+  const pinging = new pg.Pool({
+    ...connectionSettings(url),
+    max: 1,
+    onConnect: greet,
+  } as pg.PoolConfig)
   pinging.on('error', () => undefined)
   const ping = () => answersInTime(pinging.query('select 1'))
   const outages = watchOutages(ping)
@@ -170,7 +172,8 @@ export function openDatabase(url: string, size = 10): Database {
       // What reads, or reaches accounts and devices, lets postings go on.
       const taken = gone || (role === 'platform' && books === 'open') ? null : books
       const begin = opening(caller, taken, gone ? true : caller.readOnly)
-      return watched(lines[role](caller.storeId, () => transaction(pools[role], begin, work, gone)))
+      const worked = lines[role](caller.storeId, () => transaction(pools[role], begin, work, gone))
+      return watched(caller.readOnly ? worked.catch(refuseInPreview) : worked)
     },
     platform: (work) => watched(transaction(pools.platform, 'begin', work)),
     read: (caller, statements, gone) =>
@@ -182,6 +185,25 @@ export function openDatabase(url: string, size = 10): Database {
       await Promise.all([pinging, ...Object.values(pools)].map((pool) => pool.end()))
     },
   }
+}
+
+/**
+ * While a database moves to another machine, its address may lead to a standby for some seconds, which takes nothing down: to
+ * the tills that is an outage like any other. No database becomes a standby without ending its connections.
+ */
+async function greet(client: pg.ClientBase): Promise<void> {
+  // Without a listener a connection that breaks during a request would end the whole server. The request itself hears of it
+  // from its statement.
+  client.on('error', () => undefined)
+  const { rows } = await client.query<{ standby: boolean }>('select pg_is_in_recovery() as standby')
+  if (!rows[0]?.standby) return
+  throw Object.assign(new Error('a standby answers, which can only be read'), { code: readOnly })
+}
+
+const readOnly = '25006'
+
+function refuseInPreview(error: pg.DatabaseError): never {
+  throw error.code === readOnly && error.severity ? readOnlyPreview() : error
 }
 
 async function answersInTime(work: Promise<unknown>): Promise<void> {

@@ -8,9 +8,9 @@ export const isConnectionLost = (error: unknown): boolean =>
   /^(57P0[123]|ECONNRESET|EPIPE)$/.test(codeOf(error)) ||
   /Connection terminated|not queryable/.test((error as Error)?.message ?? '')
 
-/** The database is away, full or ending, or this server has left it. */
+/** The database is away, full, ending or only to be read, or this server has left it. */
 const isAway = (error: unknown): boolean =>
-  /^(08|53|57P|ECONN|EPIPE|ENOTFOUND|EAI_|EHOST|ENET|ETIMEDOUT)/.test(codeOf(error)) ||
+  /^(08|25006|53|57P|ECONN|EPIPE|ENOTFOUND|EAI_|EHOST|ENET|ETIMEDOUT)/.test(codeOf(error)) ||
   isConnectionLost(error) ||
   /after calling end/.test((error as Error)?.message ?? '')
 

@@ -49,11 +49,22 @@ function unlessAborted<Answer>(work: Promise<Answer>, signal: AbortSignal | unde
 
 /** What the owner of another PostgreSQL has to mend there, if that is the reason. */
 function problemWith(url: string, error: unknown): unknown {
-  const { code = '', message } = error as { code?: string; message: string }
+  const { code = '', message, syscall } = error as { code?: string; message: string; syscall?: string }
+  if (syscall === 'open')
+    return new StartProblem(`DATABASE_URL names a file that can't be read.\n(${message})`)
   const { host, port, user, database } = new pg.Client(url)
+  const option = url.includes('?') ? '&' : '?'
   const problems: [RegExp, string][] = [
     [
-      /^(ECONN|EHOST|ENET|EPIPE|ETIMEDOUT|ENOTFOUND|EAI_|connect |timeout|Connection terminated|The server does not)/,
+      /no encryption|SSL off|SSL connection is required|connection is insecure/,
+      `The PostgreSQL at ${host} does not let "${user}" in without encryption: add ${option}sslmode=verify-full to DATABASE_URL, or an entry to its pg_hba.conf.`,
+    ],
+    [
+      /does not support SSL/,
+      `The PostgreSQL at ${host} has no encryption: set it up there, or take sslmode out of DATABASE_URL.`,
+    ],
+    [
+      /^(ECONN|EHOST|ENET|EPIPE|ETIMEDOUT|ENOTFOUND|EAI_|connect |timeout|Connection terminated|There was an error establishing)/,
       `No PostgreSQL answers at ${host}, port ${port}: start it, or correct DATABASE_URL.`,
     ],
     [/^57P/, `The PostgreSQL at ${host} is starting or ending: start the server again when it is ready.`],
@@ -65,9 +76,14 @@ function problemWith(url: string, error: unknown): unknown {
     [/^25006/, `The PostgreSQL at ${host} can only be read: DATABASE_URL must name the one that is written.`],
     [/^3D000/, `The PostgreSQL at ${host} has no database "${database}": make it as README.md shows.`],
     [
-      /CERT/,
-      `The certificate of the PostgreSQL at ${host} is not trusted: add &sslrootcert=… to DATABASE_URL.`,
+      /ALTNAME/,
+      `The certificate of the PostgreSQL at ${host} is for another name: DATABASE_URL must use a name that it holds.`,
     ],
+    [
+      /SELF_SIGNED|UNABLE_TO|UNTRUSTED|SIGNATURE|INVALID_CA/,
+      `An unknown authority has signed the certificate of the PostgreSQL at ${host}: name the authority's own with ${option}sslrootcert=/path/to/ca.pem in DATABASE_URL.`,
+    ],
+    [/^CERT/, `The certificate of the PostgreSQL at ${host} is not valid: it needs another one.`],
     [
       /^(28|SASL)/,
       `The PostgreSQL at ${host} does not let "${user}" in: DATABASE_URL needs the role and its password.`,

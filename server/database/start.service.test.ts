@@ -100,6 +100,10 @@ it('says what to do about a PostgreSQL of somebody else', async () => {
     await visitor.end()
   }
   await expect(start(running.url.replace(/\d+\/vantu$/, '9/vantu'))).rejects.toThrow(/port 9: start it/)
+  await expect(start(`${running.url}?sslmode=verify-full`)).rejects.toThrow(/has no encryption/)
+  await expect(start(`${running.url}?sslmode=verify-full&sslrootcert=/none/ca.pem`)).rejects.toThrow(
+    /names a file that can't be read/,
+  )
   await expect(start(running.url.replace(/vantu$/, 'shop'))).rejects.toThrow(/does not let "vantu" in/)
 })
 

@@ -15,6 +15,7 @@ it.each([
   ['a text too long for its index', table, fromDatabase('54000', 'index row size'), 400, false],
   ['a statement that took too long', table, fromDatabase('57014', 'canceling statement'), 422, false],
   ['a connection that broke', rpc, new Error('Connection terminated unexpectedly'), 503, true],
+  ['a database that can only be read', rpc, fromDatabase('25006', 'cannot execute INSERT'), 503, true],
   ['a record that is gone, when the server posts by itself', own, fromDatabase('23503', 'fk'), 409, true],
   ['anything else', rpc, new TypeError('x is undefined'), 500, true],
 ])('%s', (_what, request, error, status, isLogged) => {

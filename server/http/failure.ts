@@ -1,6 +1,6 @@
 import { isPassing } from '../database/outage.ts'
 import { logLine } from '../log.ts'
-import { Refusal, readOnlyPreview } from '../refusal.ts'
+import { Refusal } from '../refusal.ts'
 
 /** What every failed request answers: the client tells failures apart by status and code. */
 export interface Failure {
@@ -71,8 +71,6 @@ function refusedByDatabase(error: DatabaseError): Refusal | null {
       )
     case '55P03':
       return new Refusal('الدفاتر مشغولة بعملية طويلة — حاول بعد قليل', { status: 409, code: 'books_busy' })
-    case '25006':
-      return readOnlyPreview()
     case 'VS401':
       return new Refusal('انتهت الجلسة — أعد تسجيل الدخول', { status: 401, code: 'session_ended' })
     case '42501':

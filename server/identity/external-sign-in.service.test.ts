@@ -85,6 +85,15 @@ it('opens each of the accounts that stores have given the same address', async (
 })
 
 it.each([
+  ['a work account whose registration asks for all claims', { tid: randomUUID(), xms_edov: true }, 'ticket'],
+  ['one whose registration does not', { tid: randomUUID() }, 'error'],
+  ['a personal account', { tid: '9188040d-6c67-4c5b-b112-36a304b66dad' }, 'ticket'],
+])('Microsoft: %s', async (_name, claims, outcome) => {
+  provider.person = { sub: randomUUID(), email: shop.ownerEmail, ...claims }
+  expect(landing(await walk(toPage()))).toContain(`#oauth_${outcome}=`)
+})
+
+it.each([
   [
     'an address that nobody here has',
     { email: 'nobody@example.test', email_verified: true },

@@ -34,7 +34,7 @@ it('every report answers, and agrees with the others and with the ledger', async
   const summary = (await read('dashboard_summary')) as Record<string, number>
   expect(summary).toMatchObject({
     today_sales: 58,
-    today_tax: 8.7,
+    today_tax: 7.2,
     today_discounts: 2,
     today_invoices: 2,
     today_cogs: 36,
@@ -89,6 +89,33 @@ it('who owes the smallest coin of a currency is among those who owe', async () =
     ],
   })
   expect(await shop.owner.rpc('report_aging', {})).toMatchObject([{ party_id, balance: 0.001 }])
+})
+
+it('the tax of a period is what is owed, also after an exchange and its void', async () => {
+  const shop = await newStore()
+  const dress = await newProduct(shop, { sell_price: 149 })
+  const larger = await newProduct(shop, { sell_price: 149 })
+  const tax = async () => {
+    const { today_tax, credit_sales } = (await shop.owner.rpc('dashboard_summary', {})) as Record<
+      string,
+      number
+    >
+    expect(await shop.owner.rpc('report_tax', {})).toMatchObject({ vat: today_tax })
+    expect(credit_sales).toBe(0)
+    return today_tax
+  }
+  const sold = await sell(shop.owner, saleOf([{ product: dress, quantity: 1 }]))
+  expect(await tax()).toBe(22.35)
+  const back = (await shop.owner.rpc('post_refund', {
+    p_refund: { sale_id: sold.id, reason: 'استبدال' },
+    p_items: [{ product_id: dress.id, quantity: 1 }],
+  })) as { id: string }
+  expect(await tax()).toBe(0)
+  const items = [{ product: larger, quantity: 1 }]
+  const fresh = await sell(shop.owner, saleOf(items, { exchange_refund_id: back.id }))
+  expect(await tax()).toBe(22.35)
+  await shop.owner.rpc('void_sale', { p_sale_id: fresh.id })
+  expect(await tax()).toBe(0)
 })
 
 it('what exchanged goods cost takes nothing off the profit on sales', async () => {

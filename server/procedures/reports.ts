@@ -45,7 +45,7 @@ async function tradeOf(db: Db, from: string | null, to: string | null): Promise<
       select coalesce(sum(invoices), 0) as invoices, coalesce(sum(exchange_count), 0) as exchange_count,
              coalesce(sum(sales), 0) as sales, coalesce(sum(exchange_sales), 0) as exchange_sales,
              coalesce(sum(refunds), 0) as refunds, coalesce(sum(exchanges), 0) as exchanges, coalesce(sum(tax), 0) as tax,
-             coalesce(sum(discounts), 0) as discounts,
+             coalesce(sum(refunds_tax), 0) as refunds_tax, coalesce(sum(discounts), 0) as discounts,
              coalesce(sum(refunds_cogs - exchange_cogs), 0) as refunds_cogs,
              coalesce(sum(cash), 0) as cash, coalesce(sum(bank), 0) as bank
         from trade_days where day between coalesce(${from}::date, '-infinity') and coalesce(${to}::date, 'infinity')
@@ -54,9 +54,10 @@ async function tradeOf(db: Db, from: string | null, to: string | null): Promise<
        where account_code = '5101' and not is_closing
          and day between coalesce(${from}::date, '-infinity') and coalesce(${to}::date, 'infinity')
     )
-    select sales as today_sales, exchange_sales as today_exchange_sales, tax as today_tax, discounts as today_discounts,
-           invoices as today_invoices, exchange_count as today_exchange_count, refunds as today_refunds,
-           exchanges as today_exchanges, refunds_cogs as today_refunds_cogs, goods + refunds_cogs as today_cogs,
+    select sales as today_sales, exchange_sales as today_exchange_sales, tax - refunds_tax as today_tax,
+           discounts as today_discounts, invoices as today_invoices, exchange_count as today_exchange_count,
+           refunds as today_refunds, exchanges as today_exchanges, refunds_cogs as today_refunds_cogs,
+           goods + refunds_cogs as today_cogs,
            app.running_costs(${from}, ${to}) as today_expenses, cash as cash_sales, bank as card_sales,
            sales + exchange_sales + tax - cash - bank as credit_sales
       from days, cost`) as Trade

@@ -117,6 +117,26 @@ it.each<[string, AccessContext, string]>([
     shop(person('cashier', withOnly('expenses', 'fixed_assets'))),
     '/fixed-assets',
   ],
+  [
+    'a technician who writes receipts',
+    shop(person('technician', { repairs: true, vouchers: true, expenses: true }), {
+      features: { repairs: true },
+    }),
+    '/repairs',
+  ],
+  [
+    'a driver who writes receipts',
+    shop(person('driver', { delivery_notes: true, vouchers: true, payments: true }), {
+      features: { delivery: true },
+    }),
+    '/delivery-notes',
+  ],
+  [
+    'the same in a shop that delivers nothing',
+    shop(person('driver', { delivery_notes: true, vouchers: true })),
+    '/vouchers',
+  ],
+  ['a representative who writes receipts', shop(person('cashier', withOnly('leads', 'vouchers'))), '/leads'],
   ['whoever pays the salaries', shop(person('manager', withOnly('expenses', 'payroll'))), '/payroll'],
   [
     'whoever settles what the staff owe',

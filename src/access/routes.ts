@@ -108,7 +108,10 @@ const landingCandidates = () => [
   '/suppliers',
   '/shifts',
   '/reports',
-  // Many in the books and in HR have the shop's expenses too, and nothing else of it.
+  ...shopRoutes().map(({ path }) => path),
+  '/leads',
+  // Technicians, drivers and representatives may write receipts, too: their own page is above. Many in the books and in HR
+  // have the shop's expenses, and nothing else of it.
   ...bookRoutes.map(({ path }) => path),
   '/staff',
   '/employee-performance',
@@ -122,6 +125,8 @@ const accountingBusinessTypes: ReadonlySet<string> = new Set(['accounting'])
 function retail(path: string, permKey: PermissionKey, more?: Partial<RoutePolicy>): RoutePolicy {
   return { path, permKey, hiddenForBusinessTypes: accountingBusinessTypes, ...more }
 }
+
+const shopRoutes = () => routeAccessTable.filter((policy) => policy.hiddenForBusinessTypes)
 
 const bookRoutes: readonly RoutePolicy[] = [
   { path: '/accounting', permKey: 'accounting_dashboard' },

@@ -13,21 +13,29 @@ export interface StandInAi {
 interface Asked {
   model: string
   messages: { role: string; content: string }[]
-  max_completion_tokens: number
+  max_completion_tokens?: number
+  max_tokens?: number
 }
 
 export async function startAiService(): Promise<StandInAi> {
   const server = createServer(async (request, response) => {
     const asked = (await json(request)) as Asked
     const question = asked.messages.at(-1)?.content ?? ''
-    const status = Number(/status (\d+)/.exec(question)?.[1] ?? 200)
+    const refusesNewName = /old name/.test(question) && asked.max_completion_tokens !== undefined
+    const status = refusesNewName ? 422 : Number(/status (\d+)/.exec(question)?.[1] ?? 200)
     if (question === 'never answer') return
     if (question === 'take your time') await sleep(1500)
     if (question === 'another page') return void response.end('<!doctype html>')
-    const content = answerTo(question, asked, request.headers.authorization)
+    const thought = Number(/think for (\d+) tokens/.exec(question)?.[1] ?? 0)
+    const isCutOff = thought >= (asked.max_completion_tokens ?? asked.max_tokens ?? 0)
+    const content = isCutOff ? '' : answerTo(question, asked, request.headers.authorization)
+    const finish_reason = isCutOff ? 'length' : 'stop'
     response.writeHead(status, { 'Content-Type': 'application/json' })
     response.end(
-      JSON.stringify({ id: 'x', choices: [{ index: 0, message: { role: 'assistant', content } }] }),
+      JSON.stringify({
+        id: 'x',
+        choices: [{ index: 0, message: { role: 'assistant', content }, finish_reason }],
+      }),
     )
   })
   server.listen(0, '127.0.0.1')
@@ -44,7 +52,7 @@ export async function startAiService(): Promise<StandInAi> {
 
 function answerTo(question: string, asked: Asked, authorization: string | undefined): string | null {
   if (question === 'say nothing') return null
-  if (question === 'what have you heard?') return JSON.stringify({ ...asked, authorization })
+  if (question.startsWith('what have you heard?')) return JSON.stringify({ ...asked, authorization })
   if (question.startsWith('{')) return catalogueTexts(JSON.parse(question).product)
   return ` سمعت: ${question}\n`
 }

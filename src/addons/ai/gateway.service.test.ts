@@ -35,9 +35,10 @@ it('the service hears the messages as they were sent, with the server’s own ke
   expect(JSON.parse(await aiChat(owner, messages, 'accounting_deep'))).toEqual({
     model: 'stand-in',
     messages,
-    max_completion_tokens: 2000,
+    max_completion_tokens: 8000,
     authorization: 'Bearer key of the stand-in',
   })
+  expect(await aiChat(owner, question('think for 5000 tokens'))).toBe('سمعت: think for 5000 tokens')
   expect(await aiChat(owner, question('say nothing'))).toBe('لم يصل نص من المساعد الذكي.')
 })
 
