@@ -1,3 +1,4 @@
+import { jsonList } from '#src/core/record-fields.ts'
 import { quotationMarks, visitMarks } from '#src/domain/documents/seen-marks.ts'
 
 type QuotedLine = Parameters<typeof quotationMarks>[0][number]
@@ -103,7 +104,10 @@ export const kinds = {
       label: (number) => `عرض السعر ${number}`,
       by: { cart: true },
       closed: { status: 'converted' },
-      marks: { columns: 'items_json', of: ({ items_json }) => quotationMarks(items_json as QuotedLine[]) },
+      marks: {
+        columns: 'items_json',
+        of: ({ items_json }) => quotationMarks(jsonList(items_json) as QuotedLine[]),
+      },
       repeats: true,
     },
   },

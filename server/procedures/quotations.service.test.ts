@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { beforeAll, expect, it } from 'vitest'
+import { quotationsService } from '#src/capabilities/quotations/quotations.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { quotationMarks, visitMarks } from '#src/domain/documents/seen-marks.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
@@ -163,6 +164,21 @@ it('sells no quotation at lines, and no visit with a doctor, that were changed w
     code: 'document_changed',
   })
   await bill(100, 'appointment', visit?.id, visitMarks({ ...shown, doctor_id: String(doctor?.id) }))
+})
+
+it.each<[string, (line: object) => unknown]>([
+  ['its lines are stored as a text', (line) => JSON.stringify([line])],
+  ['one of its lines names no product', (line) => [line, { product_name: 'التوصيل مجاني' }]],
+])('sells a quotation of another hand as it was read: %s', async (_form, linesOf) => {
+  const line = { product_id: cement.id, quantity: 2, unit_price: 90 }
+  const [quoted] = (await shop.owner.insert('quotations', {
+    quote_number: randomUUID(),
+    items_json: linesOf(line),
+  })) as Row[]
+  const read = await quotationsService.get(shop.owner, String(quoted?.id))
+  const source_document = { kind: 'quotation', id: quoted?.id, seen: quotationMarks(read?.items_json ?? []) }
+  const sale = saleOf([{ product: { ...cement, sell_price: 90 }, quantity: 2 }], { source_document })
+  expect((await sell(shop.owner, sale)).warnings).toEqual([])
 })
 
 it('reports quotations and deliveries of a period, and what still waits now', async () => {

@@ -21,14 +21,19 @@ export const isContested = (changes: object, opened: object, present: object): b
   )
 }
 
-/** By value, whatever the order of an object's keys; what is missing is null. */
+/** By value, whatever the order of an object's keys; what is missing is null. The database writes moments in its own way. */
 export function isSame(one: unknown, other: unknown): boolean {
-  if (!isObject(one) || !isObject(other)) return (one ?? null) === (other ?? null)
+  if (!isObject(one) || !isObject(other)) return asWritten(one) === asWritten(other)
   if (Array.isArray(one) !== Array.isArray(other)) return false
   return [...new Set([...Object.keys(one), ...Object.keys(other)])].every((key) =>
     isSame(one[key], other[key]),
   )
 }
+
+const moment = /^\d{4}-\d\d-\d\dT[\d:.]+(?:Z|[+-]\d\d:\d\d)$/
+
+const asWritten = (value: unknown) =>
+  typeof value === 'string' && moment.test(value) ? Date.parse(value) : (value ?? null)
 
 const isObject = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null

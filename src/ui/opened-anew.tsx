@@ -19,14 +19,15 @@ export function openedAnew<Key extends string, Row extends { id: string }, Props
 ): ComponentType<Props & { [name in Key]?: Row | null | undefined }> {
   return function OpenedAnew(props) {
     const api = useApi()
-    const [shown] = useState<Row | null | undefined>(props[key])
-    const [record, setRecord] = useState<Row | null>(null)
+    const [{ shown, record }, setOpening] = useState<Opening<Row>>({ shown: props[key], record: null })
+    // Until the dialog stands, the page behind it takes presses: the last one counts.
+    if (shown && !record && props[key]?.id !== shown.id) setOpening({ shown: props[key], record: null })
 
     useEffect(() => {
       if (!shown) return
       let isOpen = true
       void asItStands(read(api, shown.id), shown).then((newest) => {
-        if (isOpen) setRecord(newest)
+        if (isOpen) setOpening({ shown, record: newest })
       })
       return () => {
         isOpen = false
@@ -36,6 +37,12 @@ export function openedAnew<Key extends string, Row extends { id: string }, Props
     if (shown && !record) return null
     return <Dialog {...props} {...{ [key]: record ?? undefined }} />
   }
+}
+
+interface Opening<Row> {
+  /** What the page has; none for a new record. */
+  shown: Row | null | undefined
+  record: Row | null
 }
 
 /** The record as it is read now; without an answer within a moment, as the page has it. */

@@ -59,6 +59,8 @@ export const diningService = {
         order: 'sort_order.asc,name.asc',
       }),
     ),
+  table: async (api: ApiClient, id: string): Promise<DiningTable | null> =>
+    validateRows(diningTable, await api.select('dining_tables', { filters: { id: `eq.${id}` } }))[0] ?? null,
   addTable: (api: ApiClient, table: Pick<DiningTable, 'name' | 'zone' | 'seats'>, id?: string) =>
     api.insert('dining_tables', { ...table, ...(id && { id }) }),
   /** Writes what has changed since the form was opened. */

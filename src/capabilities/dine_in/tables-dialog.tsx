@@ -9,6 +9,7 @@ import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
 import { Icon } from '#src/ui/icon.tsx'
 import { Modal } from '#src/ui/modal.tsx'
 import { Name } from '#src/ui/name.tsx'
+import { openedAnew } from '#src/ui/opened-anew.tsx'
 import { QueryBody } from '#src/ui/query-body.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import { diningService, orderQueries, useDiningTables } from './dining-service.ts'
@@ -27,7 +28,10 @@ export function TablesManagerDialog({ onClose }: { onClose: () => void }) {
     }),
     refresh: orderQueries,
   })
-  if (target) return <TableFormDialog target={target} onClose={() => setTarget(null)} />
+  if (target) {
+    const existing = target === 'new' ? undefined : target
+    return <TableFormDialog existing={existing} onClose={() => setTarget(null)} />
+  }
   return (
     <Modal
       open
@@ -73,9 +77,16 @@ export function TablesManagerDialog({ onClose }: { onClose: () => void }) {
   )
 }
 
-function TableFormDialog({ target, onClose }: { target: DiningTable | 'new'; onClose: () => void }) {
+const TableFormDialog = openedAnew('existing', diningService.table, TableForm)
+
+function TableForm({
+  existing: known,
+  onClose,
+}: {
+  existing?: DiningTable | null | undefined
+  onClose: () => void
+}) {
   const api = useApi()
-  const known = target === 'new' ? null : target
   const form = useForm(
     { name: known?.name ?? '', zone: known?.zone ?? '', seats: String(known?.seats ?? 4) },
     ({ name }) => ({ name: !name.trim() && 'أدخل اسم الطاولة' }),

@@ -56,9 +56,11 @@ interface RecipeFormProps extends RecipeEditorProps {
   stored: readonly RecipeComponent[]
 }
 
-function RecipeForm({ parent, stored, onClose }: RecipeFormProps) {
+function RecipeForm({ parent, stored: newest, onClose }: RecipeFormProps) {
   const api = useApi()
   const money = useMoney()
+  // As the editor was opened on it: what is read again since, as after a lost connection, has nobody seen here.
+  const [stored] = useState(newest)
   const [start] = useState(() => toEditorRows(stored))
   const { lines, ...edit } = useLines<RecipeEditorRow>(start)
   const [isMissing, setMissing] = useState(false)

@@ -1,5 +1,6 @@
 import type { ApiClient } from '#src/core/api-client.ts'
-import { changedFields } from '#src/core/changed-fields.ts'
+import { ApiError } from '#src/core/api-error.ts'
+import { changedFields, changedMeanwhile, isContested } from '#src/core/changed-fields.ts'
 import { todayIso } from '#src/core/dates.ts'
 import { toNumber } from '#src/core/numbers.ts'
 import { defaultAccountCodes } from './account-codes.ts'
@@ -105,12 +106,17 @@ export const acctSettingsService = {
     return parseAcctSettings(Object.fromEntries(written.map(([key, value]) => [key, String(value ?? '')])))
   },
 
-  /** With what they were `before`, only those are written that were changed: others may save theirs meanwhile. */
+  /**
+   * With what they were `before`, only those are written that were changed, and none where somebody else has changed one of
+   * them since.
+   */
   async save(api: ApiClient, settings: AcctSettings, before?: AcctSettings): Promise<number> {
     const written = serializeAcctSettings(settings)
-    const p_settings = before
-      ? (changedFields(written, serializeAcctSettings(before)) as Record<string, string>)
-      : written
+    const seen = before && serializeAcctSettings(before)
+    const p_settings = seen ? (changedFields(written, seen) as Record<string, string>) : written
+    if (seen && isContested(p_settings, seen, serializeAcctSettings(await this.load(api)))) {
+      throw new ApiError(changedMeanwhile, 409, 'changed')
+    }
     return toNumber((await api.rpc('acct_settings_save', { p_settings })) as number | string | null)
   },
 }

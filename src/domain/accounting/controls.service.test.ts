@@ -26,6 +26,9 @@ it('money goes to the account of its way to pay, and credit runs as long as the 
     defaultDueDays: 12,
     methodAccounts: { card: '1110' },
   })
+  await expect(acctSettingsService.save(owner, { ...opened, defaultDueDays: 20 }, opened)).rejects.toThrow(
+    'عدّل شخص آخر',
+  )
 
   const store = { owner, ...shop } as TestStore
   const product = await newProduct(store)

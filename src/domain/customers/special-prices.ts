@@ -3,6 +3,7 @@ import type { ApiClient } from '#src/core/api-client.ts'
 import { numberOrZero, optionalText } from '#src/core/record-fields.ts'
 import { round4 } from '#src/core/rounding.ts'
 import { validateRows } from '#src/core/rows.ts'
+import { tableCrud } from '#src/core/table-crud.ts'
 import { byArabicName } from '../catalogue/snapshot-products.ts'
 
 const customerPrice = z
@@ -10,6 +11,7 @@ const customerPrice = z
     id: z.string(),
     product_id: z.string(),
     price: numberOrZero,
+    updated_at: optionalText,
     products: z
       .object({
         name: optionalText,
@@ -27,13 +29,15 @@ const customerPrice = z
   }))
 export type CustomerPriceRow = z.output<typeof customerPrice>
 
-const table = 'customer_prices'
+const prices = tableCrud('customer_prices', customerPrice)
+const { table } = prices
+const select = 'id,product_id,price,updated_at,products(name,sell_price,wholesale_price)'
 
 /** Prices that one customer has for single products: at most one a product. */
 export const customerPricesApi = {
   async listFor(api: ApiClient, customerId: string): Promise<CustomerPriceRow[]> {
     const rows = await api.select(table, {
-      select: 'id,product_id,price,updated_at,products(name,sell_price,wholesale_price)',
+      select,
       filters: { customer_id: `eq.${customerId}` },
     })
     return validateRows(customerPrice, rows).sort((a, b) =>
@@ -41,11 +45,17 @@ export const customerPricesApi = {
     )
   },
 
+  get: (api: ApiClient, id: string) => prices.get(api, id, select),
+
+  /** Writes what has changed since the form was opened. */
+  save: (api: ApiClient, opened: CustomerPriceRow, price: number): Promise<CustomerPriceRow> =>
+    prices.save(api, opened, { price: round4(price) }),
+
   async setPrice(api: ApiClient, customerId: string, productId: string, price: number): Promise<void> {
     const filters = { customer_id: `eq.${customerId}`, product_id: `eq.${productId}` }
     const [known] = await api.select(table, { select: 'id', filters, limit: 1 })
     const rounded = round4(price)
-    if (known) await api.update(table, { price: rounded, updated_at: new Date().toISOString() }, filters)
+    if (known) await api.update(table, { price: rounded }, filters)
     else await api.insert(table, { customer_id: customerId, product_id: productId, price: rounded })
   },
 

@@ -4,10 +4,10 @@
  */
 const mark = (...facts: unknown[]) => JSON.stringify(facts)
 
-type QuotedLine = { product_id: string; quantity?: number; unit_price?: number; discount?: number }
+type QuotedLine = { product_id?: string; quantity?: number; unit_price?: number; discount?: number }
 
 export const quotationMarks = (lines: readonly QuotedLine[]): string[] =>
-  lines.map(({ product_id, quantity = 1, unit_price = 0, discount = 0 }) =>
+  lines.map(({ product_id = '', quantity = 1, unit_price = 0, discount = 0 }) =>
     mark(product_id, quantity, unit_price, discount),
   )
 

@@ -33,3 +33,24 @@ it('the page learns a setting once the server has it', async () => {
   await expect(storeSettings.set(api, 'receipt_footer', 'x')).rejects.toThrow('refused')
   expect(storeSettings.get('receipt_footer')).toBe('أهلاً')
 })
+
+it('a form takes back nothing that somebody else has saved since it was opened', async () => {
+  const texts = (settings: Readonly<Record<string, string | null | undefined>>) => ({
+    terms: settings.terms ?? '',
+    days: settings.days ?? '15',
+  })
+  const seen = texts({})
+  const saved = [{ key: 'terms', value: 'الدفع مقدماً' }]
+  const busy = { insert, select: async () => saved } as unknown as ApiClient
+  useAppStore.setState({ online: true, settings: {} })
+
+  // Nobody had ever saved these two, and so the form sends both of them.
+  await storeSettings.save(busy, { terms: '', days: '9' }, seen, texts)
+  expect(insert).toHaveBeenCalledWith('settings', [{ key: 'days', value: '9' }], { upsert: true })
+
+  insert.mockClear()
+  await expect(storeSettings.save(busy, { terms: 'نقداً' }, seen, texts)).rejects.toThrow('عدّل شخص آخر')
+  expect(insert).not.toHaveBeenCalled()
+  // Opened again, the form shows what it was refused for.
+  expect(storeSettings.get('terms')).toBe('الدفع مقدماً')
+})

@@ -101,16 +101,24 @@ export const storeSettings = {
     seen: Readonly<Record<string, string>>,
     textsOf: (settings: StoredSettings) => Readonly<Record<string, string>>,
   ): Promise<void> {
-    const keys = Object.keys(changes).filter((key) => !isDeviceLocalSetting(key) && !key.endsWith('_counter'))
-    if (keys.length > 0) {
-      assertOnline()
-      const filters = { key: `in.(${keys.join(',')})` }
-      const newest = settingsOf(await api.select('settings', { select: 'key,value', filters }))
-      const present = textsOf({ ...useAppStore.getState().settings, ...newest })
-      const watched = Object.fromEntries(keys.map((key) => [key, changes[key]]))
-      if (isContested(watched, seen, present)) throw new ApiError(changedMeanwhile, 409, 'changed')
+    const isShared = (key: string) => !isDeviceLocalSetting(key) && !key.endsWith('_counter')
+    const keys = Object.keys(changes).filter(isShared)
+    if (keys.length === 0) return this.setMany(api, changes)
+    assertOnline()
+    const filters = { key: `in.(${keys.join(',')})` }
+    const newest = settingsOf(await api.select('settings', { select: 'key,value', filters }))
+    const { settings, setSettings } = useAppStore.getState()
+    const present = textsOf({ ...settings, ...newest })
+    // What a form merely shows is written as long as nobody has ever saved it.
+    const isTyped = (key: string) => !isShared(key) || !(key in newest) || changes[key] !== seen[key]
+    const typed = Object.fromEntries(Object.entries(changes).filter(([key]) => isTyped(key)))
+    const contested = Object.fromEntries(Object.entries(typed).filter(([key]) => isShared(key)))
+    if (isContested(contested, seen, present)) {
+      // Whoever opens the form again must find there what it was refused for.
+      setSettings({ ...settings, ...newest })
+      throw new ApiError(changedMeanwhile, 409, 'changed')
     }
-    await this.setMany(api, changes)
+    await this.setMany(api, typed)
   },
 
   /** Reads the store's settings again, over those that the page knows. */

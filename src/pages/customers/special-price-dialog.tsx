@@ -10,16 +10,19 @@ import { Combobox } from '#src/ui/combobox.tsx'
 import { AmountField } from '#src/ui/figure-field.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
 import { Name } from '#src/ui/name.tsx'
+import { openedAnew } from '#src/ui/opened-anew.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 
 export interface SpecialPriceDialogProps {
   customer: CustomerRecord
   /** The price to change; none for a new one. */
-  row: CustomerPriceRow | null
+  row?: CustomerPriceRow | null | undefined
   onClose: () => void
 }
 
-export function SpecialPriceDialog({ customer, row, onClose }: SpecialPriceDialogProps) {
+export const SpecialPriceDialog = openedAnew('row', customerPricesApi.get, PriceForm)
+
+function PriceForm({ customer, row, onClose }: SpecialPriceDialogProps) {
   const api = useApi()
   const money = useMoney()
   const form = useForm<{ product: ProductRecord | null; price: string }>(
@@ -30,8 +33,9 @@ export function SpecialPriceDialog({ customer, row, onClose }: SpecialPriceDialo
   const { product, price } = form.values
   const save = useAction({
     call: async ({ productId, typed }: { productId: string; typed: number }) => {
+      if (!row) await customerPricesApi.setPrice(api, customer.id, productId, typed)
       // What nobody has typed stays as exact as it is.
-      if (typed !== row?.price) await customerPricesApi.setPrice(api, customer.id, productId, typed)
+      else if (typed !== row.price) await customerPricesApi.save(api, row, typed)
     },
     refresh: customerPriceQueries,
     onDone: onClose,
@@ -79,7 +83,7 @@ export function SpecialPriceDialog({ customer, row, onClose }: SpecialPriceDialo
           )}
         </Combobox>
       )}
-      <AmountField autoFocus={row !== null} label="السعر الخاص" {...form.field('price')} />
+      <AmountField autoFocus={Boolean(row)} label="السعر الخاص" {...form.field('price')} />
     </FormDialog>
   )
 }

@@ -7,6 +7,7 @@ import { validateRows } from '#src/core/rows.ts'
 import { rpcObject } from '#src/core/rpc.ts'
 import { searchFilter } from '#src/core/search-filter.ts'
 import { presentTime } from '#src/core/server-clock.ts'
+import { tableCrud } from '#src/core/table-crud.ts'
 import type { ChequeDirection, ChequeStatus } from '#src/domain/accounting/cheque-rules.ts'
 import { type ListPage, windowOf } from '#src/domain/stock/list-page.ts'
 
@@ -34,6 +35,7 @@ const cheque = z.object({
   cost_center_id: optionalText,
   notes: optionalText,
   created_at: z.string(),
+  updated_at: optionalText,
 })
 export type Cheque = z.output<typeof cheque>
 
@@ -65,7 +67,8 @@ const reply = {
   cancel: rpcObject('cheque_cancel', cheque),
 }
 
-const table = 'cheques'
+const cheques = tableCrud('cheques', cheque)
+const { table } = cheques
 const textOrNull = (text: string | null | undefined) => text?.trim() || null
 const invalid = (message: string) => new ApiError(message, 400, 'validation')
 
@@ -139,9 +142,10 @@ export const chequesService = {
   cancel: (api: ApiClient, chequeId: string, notes?: string, idempotencyKey?: string): Promise<Cheque> =>
     reply.cancel(api, undone(chequeId, notes), { idempotencyKey }),
 
-  async updateNotes(api: ApiClient, chequeId: string, notes: string): Promise<void> {
-    await api.update(table, { notes: textOrNull(notes) }, { id: `eq.${chequeId}` })
-  },
+  get: cheques.get,
+
+  saveNotes: (api: ApiClient, opened: Cheque, notes: string): Promise<Cheque> =>
+    cheques.save(api, opened, { notes: textOrNull(notes) }),
 }
 
 function written(input: ChequeInput, id: string | undefined) {

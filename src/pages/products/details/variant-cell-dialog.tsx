@@ -10,6 +10,7 @@ import { AmountField, QuantityField } from '#src/ui/figure-field.tsx'
 import { FormDialog, useForm } from '#src/ui/form-dialog.tsx'
 import { Icon } from '#src/ui/icon.tsx'
 import { Name } from '#src/ui/name.tsx'
+import { openedAnew } from '#src/ui/opened-anew.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 
 type Cell = { stock: string; price: string }
@@ -17,7 +18,9 @@ type Cell = { stock: string; price: string }
 const isBad = (text: string) => !((parseNumber(text) ?? -1) >= 0)
 
 /** Stock and price of one variant. What is not touched keeps its value. */
-export function VariantCellDialog({ product, onClose }: { product: ProductRecord; onClose: () => void }) {
+export const VariantCellDialog = openedAnew('product', productsApi.get, CellForm)
+
+function CellForm({ product, onClose }: { product: ProductRecord; onClose: () => void }) {
   const api = useApi()
   const money = useMoney()
   const { id, name, stock_qty, sell_price, barcode } = product
