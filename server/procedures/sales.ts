@@ -22,7 +22,7 @@ export const post_sale = procedure({
 
 /**
  * Answers whether this till gets the parked cart. Other tills lose sight of its row, which stays until the cart is sold:
- * it grants the prices. One that never is, since its cart was emptied, goes after a week.
+ * it grants the prices. One that never is, since its cart was emptied, goes after a week, and a sold one at once.
  */
 export const take_held_sale = procedure({
   may: ['pos', 'sales'],
@@ -30,7 +30,8 @@ export const take_held_sale = procedure({
   run: async (db, { p_id, p_till }) => {
     // As texts, since tills write these rows themselves.
     await db.rows`
-      delete from sales where status = 'held' and meta ->> 'taken_at' < to_json(now() - interval '7 days') #>> '{}'`
+      delete from sales h where status = 'held' and (meta ->> 'taken_at' < to_json(now() - interval '7 days') #>> '{}'
+         or exists (select from sales s where s.id = app.as_uuid(h.meta ->> 'sale_id') and s.status <> 'held'))`
     const taken = await db.rows`
       update sales set meta = coalesce(meta, '{}') || jsonb_build_object('taken_at', now(), 'taken_by', ${p_till}::text)
        where id = ${p_id} and status = 'held' and coalesce(meta ->> 'taken_by', ${p_till}) = ${p_till}

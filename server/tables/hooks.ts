@@ -12,6 +12,7 @@ import {
   revalueStock,
 } from '../posting/goods/stock-value.ts'
 import { grantPrices, grantSpecialPrices } from '../posting/prices/source-documents.ts'
+import { hideSoldCarts } from '../posting/sale/parked-carts.ts'
 import { forbidden, Refusal } from '../refusal.ts'
 import { publishDefaultRate } from './default-tax-rate.ts'
 import { keepPhotos } from './pictures.ts'
@@ -186,7 +187,12 @@ export const tableHooks: Readonly<Record<string, TableHooks>> = {
   repair_orders: { update: staysWithDeposits },
   repair_order_items: asksForPrices('repair'),
   // Parked carts: no other sale is written through its table.
-  sales: asksForPrices('held'),
+  sales: {
+    async insert(db, rows, caller) {
+      await hideSoldCarts(db, rows)
+      return asksForPrices('held').insert(db, rows, caller)
+    },
+  },
   employee_ledger: { insert: recordPayChange },
   prescriptions: {
     insert: async (db, rows) => {

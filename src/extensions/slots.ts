@@ -31,6 +31,8 @@ export type SaleSummary = {
   customerId: string | null
   customerName: string | null
   customerPhone: string | null
+  /** Its goods have come back as a whole. */
+  isVoided?: boolean
 }
 
 export type SlotCartLine = {

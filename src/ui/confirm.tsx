@@ -5,6 +5,8 @@ import { Modal } from './modal.tsx'
 export interface ConfirmRequest {
   title: string
   body?: string
+  /** What follows from it beside that, in a paragraph of its own. */
+  also?: string | undefined
   /** "تأكيد" unless given. */
   confirmLabel?: string
   /** "إلغاء" unless given. */
@@ -15,11 +17,12 @@ export interface ConfirmRequest {
   notice?: boolean
 }
 
-interface ConfirmState extends Required<Omit<ConfirmRequest, 'body'>> {
+interface ConfirmState extends Required<Omit<ConfirmRequest, 'body' | 'also'>> {
   open: boolean
   /** Counts the questions: each begins with the focus on its own button. */
   asked: number
   body?: string
+  also?: string | undefined
   answer?: (confirmed: boolean) => void
   ask: (request: ConfirmRequest) => Promise<boolean>
   close: (confirmed: boolean) => void
@@ -33,12 +36,25 @@ export const confirmStore = create<ConfirmState>()((set, get) => ({
   cancelLabel: 'إلغاء',
   danger: false,
   notice: false,
-  ask: ({ title, body, confirmLabel = 'تأكيد', cancelLabel = 'إلغاء', danger = false, notice = false }) =>
+  ask: (request) =>
     new Promise((answer) => {
+      const { title, body, also, danger = false, notice = false } = request
+      const { confirmLabel = 'تأكيد', cancelLabel = 'إلغاء' } = request
       // A question that is pushed aside was not confirmed: whoever waits for it must not wait for ever.
       const { answer: earlier, asked } = get()
       earlier?.(false)
-      set({ open: true, asked: asked + 1, title, body, confirmLabel, cancelLabel, danger, notice, answer })
+      set({
+        open: true,
+        asked: asked + 1,
+        title,
+        body,
+        also,
+        confirmLabel,
+        cancelLabel,
+        danger,
+        notice,
+        answer,
+      })
     }),
   close: (confirmed) => {
     get().answer?.(confirmed)
@@ -53,7 +69,7 @@ export function confirmDialog(request: ConfirmRequest): Promise<boolean> {
 
 /** Draws the question; mounted once beside the router. */
 export function ConfirmDialogHost() {
-  const { open, asked, title, body, confirmLabel, cancelLabel, danger, notice, close } = confirmStore()
+  const { open, asked, title, body, also, confirmLabel, cancelLabel, danger, notice, close } = confirmStore()
   return (
     <Modal
       key={asked}
@@ -75,6 +91,7 @@ export function ConfirmDialogHost() {
       }
     >
       {body && <p className="whitespace-pre-line text-secondary text-sm">{body}</p>}
+      {also && <p className="mt-2 font-semibold text-sm">{also}</p>}
     </Modal>
   )
 }

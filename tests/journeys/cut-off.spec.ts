@@ -92,6 +92,27 @@ test('a reload right behind a sale speaks of no interruption', async ({ shop, pa
   await expect(page.getByText('انقطع بيع')).toHaveCount(0)
 })
 
+test('several reloads are told in one line, and a sale that was voided since is no part of it', async ({
+  shop,
+  page,
+}) => {
+  await openTill(page, shop)
+  for (const pieces of [1, 2, 3]) {
+    await ringUp(page, shop, pieces)
+    await payCash(page)
+    await page.getByText('تم البيع بنجاح').waitFor()
+    await page.reload()
+  }
+  const told = page.getByText('لا تُعِد إدخالها')
+  await expect(told).toHaveCount(1)
+  await expect(told).toContainText(/INV-000001 \(11\.50.*INV-000002 \(23\.00.*INV-000003 \(34\.50/)
+  const [first] = await postedSales(shop)
+  await shop.store.owner.rpc('void_sale', { p_sale_id: String(first?.id) })
+  await page.reload()
+  await expect(told).toContainText('INV-000003')
+  await expect(told).not.toContainText('INV-000001')
+})
+
 test('on a silent line the till says at once that a payment was cut off', async ({ shop, page }) => {
   await openTill(page, shop)
   await ringUp(page, shop)

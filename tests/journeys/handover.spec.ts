@@ -3,7 +3,7 @@ import { faultsInBooks } from '#tests/harness/books.ts'
 import { installedBrowser } from '#tests/harness/browser.ts'
 import { scan } from '#tests/harness/scanner.ts'
 import { newProduct } from '#tests/harness/till.ts'
-import { test } from './till/shop.ts'
+import { postedSales, test } from './till/shop.ts'
 
 test('a ticket is parked, recalled and paid without a line by a browser that is closed at once', async ({
   shop,
@@ -67,4 +67,48 @@ test('a ticket is parked, recalled and paid without a line by a browser that is 
   } finally {
     await browser.remove()
   }
+})
+
+test('two windows without a line take the same parked cart back, and it is sold once', async ({
+  shop,
+  page,
+}) => {
+  const till = `${shop.store.address}/${shop.store.slug}pos/pos`
+  const lines = (window: Page) => window.locator('[data-line]')
+  const dialog = (window: Page) => window.getByRole('dialog')
+  await shop.openOn(page)
+  await page.goto(till)
+  await page.getByRole('textbox', { name: 'بحث', exact: true }).focus()
+  await scan(page, shop.product.barcode)
+  await expect(lines(page)).toHaveCount(1)
+  await page.keyboard.press('F6')
+  await expect(lines(page)).toHaveCount(0)
+  const other = await page.context().newPage()
+  await other.goto(till)
+  await expect(other.getByRole('button', { name: /استرجاع \(1\)/ })).toBeVisible()
+
+  await page.context().setOffline(true)
+  for (const window of [page, other]) {
+    await window.keyboard.press('F7')
+    await dialog(window).getByRole('button', { name: 'استرجاع' }).click()
+    await expect(lines(window)).toHaveCount(1)
+  }
+  await page.getByRole('button', { name: 'نقدي فوري' }).click()
+  await expect(dialog(page)).toContainText('حُفظت الفاتورة بلا اتصال')
+  // One more piece, which would be in no book.
+  await scan(other, shop.product.barcode)
+  await expect(lines(other)).toContainText('20.00')
+  await other.getByRole('button', { name: 'نقدي فوري' }).click()
+  await expect(
+    other
+      .getByRole('alert')
+      .or(other.getByRole('status'))
+      .filter({ hasText: /بيعت من قبل بالرقم OFF-/ }),
+  ).toBeVisible()
+  await expect(lines(other)).toHaveCount(1)
+  await page.context().setOffline(false)
+  await expect
+    .poll(async () => (await postedSales(shop)).map(({ total }) => total), { timeout: 30_000 })
+    .toEqual([11.5])
+  expect(await shop.store.owner.select('sales', { filters: { status: 'eq.held' } })).toEqual([])
 })

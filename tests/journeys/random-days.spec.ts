@@ -163,7 +163,12 @@ class Day {
 
   async untilPaid(pieces: number, sum: number, isCutOff: () => Promise<boolean>): Promise<void> {
     const { page } = this
-    const told = page.getByRole('status').filter({ hasText: new RegExp(`بمبلغ ${sum.toFixed(2)} .*لا تُعِد`) })
+    // Several sales share a line, which names each sum.
+    const told = page
+      .getByRole('status')
+      .getByRole('paragraph')
+      .filter({ hasText: 'لا تُعِد' })
+      .filter({ hasText: new RegExp(`(?<![\\d.,])${sum.toFixed(2)}`) })
     for (;;) {
       await page.getByRole('textbox', { name: 'بحث', exact: true }).waitFor()
       await this.lines

@@ -1,7 +1,7 @@
 import { z } from 'zod'
-import { round4 } from '#src/core/rounding.ts'
+import { round4, roundMoney } from '#src/core/rounding.ts'
 import type { Db } from '../../database/connection.ts'
-import { paidKinds } from '../document-kinds.ts'
+import { type PaidDocument, paidKinds } from '../document-kinds.ts'
 import { isOwnAccount, type SaleInput } from '../sale-input.ts'
 
 /** The ticket or preorder that a customer's deposit is for. */
@@ -74,6 +74,23 @@ export async function heldDeposit(
   const held = await heldDeposits(db, [documentId])
   const theirs = held.filter((deposit) => customerId === null || deposit.customer_id === customerId)
   return round4(theirs.reduce((sum, { amount }) => sum + amount, 0))
+}
+
+/**
+ * What the sale of these documents leaves on the customers' accounts: somebody may have paid more while the cart lay in the
+ * till, or takes only a part of the goods. `waits`: so much of it goes when its transfer has been found.
+ */
+export async function tellOfDeposits(
+  db: Db,
+  documents: readonly { id: string; label: string; rule: PaidDocument }[],
+  { decimals, waits }: { decimals: number; waits: number },
+): Promise<string[]> {
+  const told: string[] = []
+  for (const { id, label, rule } of documents) {
+    const left = rule.takesDeposits ? roundMoney((await heldDeposit(db, id)) - waits, decimals) : 0
+    if (left > 0) told.push(`يبقى ${left.toFixed(decimals)} من عربون ${label} رصيداً على حساب العميل`)
+  }
+  return told
 }
 
 /** What of a sale is no new debt of its customer: its document's deposit, or what has come back of one in an exchange. */

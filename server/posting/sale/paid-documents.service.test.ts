@@ -167,6 +167,24 @@ describe('a repair ticket', () => {
       sell(cashier, saleAt(6, { ...documentOf('repair', ticket), ...byHuda })),
     ).rejects.toMatchObject({ code: 'deposit_spent' })
   })
+
+  it('says what of its deposit stays on the customer’s account', async () => {
+    const saad = await newCustomer(shop)
+    const ticket = await newTicket({ customer_id: saad.id })
+    const document = { kind: 'repair', id: ticket.id }
+    const pay = (amount: number) =>
+      cashier.rpc('post_customer_payment', {
+        p_payment: { id: randomUUID(), customer_id: saad.id, amount, type: 'deposit', document },
+      })
+    await pay(5)
+    // While the cart lies in a till that knows of 5.
+    await pay(30)
+    const byDeposit = { customer_id: saad.id, credit_party_id: saad.id, credit_party_amount: 5, paid: 1.9 }
+    const sale = saleAt(6, { ...documentOf('repair', ticket), ...byDeposit })
+    const { warnings } = await sell(cashier, sale)
+    expect(warnings).toEqual([expect.stringMatching(/يبقى 30\.00 من عربون تذكرة الصيانة RPR-/)])
+    expect(await saad.balance()).toBe(-30)
+  })
 })
 
 describe('other documents', () => {

@@ -9,6 +9,7 @@ import { firstOpenDay } from '../books/ledger.ts'
 import { countWarranties, invoiceNumber } from '../books/numbers.ts'
 import { correctCounts } from '../goods/counts.ts'
 import { lockDocument } from '../lock-document.ts'
+import { tellOfDeposits } from '../money/deposits.ts'
 import { looseCashOfSale } from '../money/loose-cash.ts'
 import { correctClosedShift, madeAtTill, shiftFor } from '../money/shifts.ts'
 import { type Made, type Tender, takeTender } from '../money/tenders.ts'
@@ -17,7 +18,7 @@ import { nameInvoiceOnOrder } from '../orders/order-payment.ts'
 import { runningClock } from '../orders/table-sessions.ts'
 import { spendDiscountApproval } from '../prices/price-rights.ts'
 import { measureSale, missingApproval } from '../prices/sale-measure.ts'
-import { leftOpen, type SaleInput, type SaleItemInput } from '../sale-input.ts'
+import { isOwnAccount, leftOpen, type SaleInput, type SaleItemInput } from '../sale-input.ts'
 import { registerDrugs } from './controlled-drugs.ts'
 import { tellOfClock } from './device-clock.ts'
 import { payExchange } from './exchange.ts'
@@ -25,6 +26,7 @@ import { withPolicyNumbers } from './insured-claim.ts'
 import { movePoints } from './loyalty.ts'
 import { activitiesOfSale, type Objections, objectionsTo } from './objections.ts'
 import { closeDocuments, documentsOfSale, type NamedDocument } from './paid-documents.ts'
+import { forgetParked } from './parked-carts.ts'
 import { type PostedSale, saleReply, transferDigits } from './posted-sale.ts'
 import { assertNotRefused } from './refused.ts'
 import { postedBefore } from './repeated-sale.ts'
@@ -75,7 +77,7 @@ export async function postSale(
   await spendApproval(db, sale, given, context, objections)
   await countCouponAndPoints(db, sale, context)
   const loose = await takePayment(db, sale, tenders, booking)
-  if (sale.held_id) await db.query(`delete from sales where id = $1 and status = 'held'`, [sale.held_id])
+  await forgetParked(db, sale)
   const paid = order && (await payOrder(db, order, sale, context.facts.prices))
   const clock = paid?.status === 'closed' && paid.table_id && (await runningClock(db, paid.table_id))
   if (clock) objections.warn(clock)
@@ -84,8 +86,10 @@ export async function postSale(
   const number = invoiceNumber(db, sale.id, [...activitiesOfSale(sale, warnings), ...onRecord, ...loose])
   if (paid) nameInvoiceOnOrder(db, paid.order_id, sale.id)
   const { status, shiftId } = booking
-  const reasons = warnings.map(({ reason }) => reason)
-  return saleReply(sale, { number, status, shiftId, warnings: reasons, duplicate: false })
+  const waits = booking.isPending && isOwnAccount(sale) ? sale.credit_party_amount : 0
+  const deposits = await tellOfDeposits(db, documents, { decimals: context.decimals, waits })
+  const told = [...warnings.map(({ reason }) => reason), ...deposits]
+  return saleReply(sale, { number, status, shiftId, warnings: told, duplicate: false })
 }
 
 async function lockSale(db: Db, sale: SaleInput): Promise<void> {

@@ -1,10 +1,33 @@
 import { expect, it } from 'vitest'
-import { buildDeliveryPrefill, type DeliveryNote, parseDriverList } from './delivery-notes.ts'
+import {
+  buildDeliveryPrefill,
+  type DeliveryNote,
+  parseDriverList,
+  withoutReturned,
+} from './delivery-notes.ts'
 import { deliveryNoteHtml } from './delivery-print.ts'
 
 it('knows each driver once, however the names were separated', () => {
   expect(parseDriverList('علي، سعد\nعلي; ;ناصر')).toEqual(['علي', 'سعد', 'ناصر'])
   expect(parseDriverList(undefined)).toEqual([])
+})
+
+it('lists what was sold and has not come back', () => {
+  const sold = [
+    { id: 'a', quantity: 3 },
+    { id: 'b', quantity: 0.3 },
+    { id: 'c', quantity: 2 },
+  ]
+  const returned = [
+    { sale_item_id: 'a', quantity: 1 },
+    { sale_item_id: 'a', quantity: 1 },
+    { sale_item_id: 'b', quantity: 0.1 },
+    { sale_item_id: 'b', quantity: 0.2 },
+  ]
+  expect(withoutReturned(sold, returned)).toEqual([
+    { id: 'a', quantity: 1 },
+    { id: 'c', quantity: 2 },
+  ])
 })
 
 it('prints the lines that have something to say, and always its date', () => {

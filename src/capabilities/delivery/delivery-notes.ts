@@ -3,13 +3,14 @@ import type { ApiClient, Filters } from '#src/core/api-client.ts'
 import { changedFields, changedMeanwhile } from '#src/core/changed-fields.ts'
 import { type DateRange, dateRangeFilter } from '#src/core/date-presets.ts'
 import { numberOrZero, optionalText, textOr, wholeListOf } from '#src/core/record-fields.ts'
+import { round4 } from '#src/core/rounding.ts'
 import { validateRows } from '#src/core/rows.ts'
 import { rpcObject } from '#src/core/rpc.ts'
 import { searchFilter } from '#src/core/search-filter.ts'
 import { presentTime } from '#src/core/server-clock.ts'
 import { tableCrud } from '#src/core/table-crud.ts'
 import { createNumbered } from '#src/domain/documents/create-numbered.ts'
-import type { SaleItemRow } from '#src/domain/sales/sale-records.ts'
+import type { RefundItemRow, SaleItemRow } from '#src/domain/sales/sale-records.ts'
 import { statusTable } from '#src/ui/status-table.ts'
 
 const underWay = { key: 'pending', label: 'قيد التوصيل', tone: 'primary' } as const
@@ -84,6 +85,20 @@ export const buildDeliveryPrefill = (
   // untranslated: stored with the note
   notes: `من الفاتورة ${sale.invoiceNumber}`,
 })
+
+type SoldItem = Pick<SaleItemRow, 'id' | 'quantity'>
+
+/** What the customer still has: without the pieces that came back. */
+export function withoutReturned<Item extends SoldItem>(
+  items: readonly Item[],
+  returned: readonly Pick<RefundItemRow, 'sale_item_id' | 'quantity'>[],
+): Item[] {
+  return items.flatMap((item) => {
+    const back = returned.filter((piece) => piece.sale_item_id === item.id)
+    const quantity = round4(back.reduce((left, piece) => left - piece.quantity, item.quantity))
+    return quantity > 0 ? { ...item, quantity } : []
+  })
+}
 
 export type DeliveryFilter = { status: 'all' | DeliveryStatus; search: string; date: DateRange }
 

@@ -7,6 +7,7 @@ import { useApi } from '#src/core/runtime.tsx'
 import { useViewport } from '#src/core/use-viewport.ts'
 import { DocumentCard, documentActions } from '#src/domain/documents/document-card.tsx'
 import { allPages } from '#src/domain/sales/all-pages.ts'
+import { refundsApi } from '#src/domain/sales/refunds.ts'
 import { salesApi } from '#src/domain/sales/sales.ts'
 import { Button } from '#src/ui/button.tsx'
 import { FilterBar, Page, PageHeader } from '#src/ui/card.tsx'
@@ -30,6 +31,7 @@ import {
   deliveryNotesService,
   deliveryStatuses,
   deliveryStatusInfo,
+  withoutReturned,
 } from './delivery-notes.ts'
 import { deliveryNoteHtml } from './delivery-print.ts'
 import { DeliveryNoteDialog, type DeliveryStart } from './note-dialog.tsx'
@@ -143,8 +145,16 @@ function useSaleOfAddress(onRead: (start: DeliveryStart) => void): () => void {
 }
 
 async function readStart(api: ReturnType<typeof useApi>, saleId: string): Promise<DeliveryStart | null> {
-  const [sale, items] = await Promise.all([salesApi.byId(api, saleId), salesApi.items(api, saleId)])
+  const [sale, sold, refunds] = await Promise.all([
+    salesApi.byId(api, saleId),
+    salesApi.items(api, saleId),
+    refundsApi.bySale(api, saleId),
+  ])
   if (!sale) return null
+  if (sale.status === 'voided') throw new Error('هذه الفاتورة ملغاة — لا أصناف منها للتوصيل')
+  const returned = await Promise.all(refunds.map(({ id }) => refundsApi.items(api, id)))
+  const items = withoutReturned(sold, returned.flat())
+  if (items.length === 0) throw new Error('أُرجعت أصناف هذه الفاتورة كلها — لا شيء منها للتوصيل')
   const { customer_id: customerId, customer_name: customerName, invoice_number: invoiceNumber } = sale
   // Whoever may not read customers writes the address down.
   const address = customerId && (await deliveryNotesService.addressOf(api, customerId).catch(() => null))

@@ -68,6 +68,7 @@ interface DetailAction {
 /** Where a ticket is worked on: its statuses, its parts and labour, its deposits, its papers, its delivery. */
 export function RepairDetailDialog({ ticket: listed, onClose, onEdit }: RepairDetailDialogProps) {
   const api = useApi()
+  const money = useMoney()
   const ticket = useRepairTicket(listed.id).data ?? listed
   const items = useRepairItems(ticket.id)
   const now = useNow()
@@ -83,6 +84,7 @@ export function RepairDetailDialog({ ticket: listed, onClose, onEdit }: RepairDe
     confirm: () => ({
       title: 'حذف التذكرة',
       body: `هل تريد حذف التذكرة "${ticket.ticket_number}"؟\nلا يمكن التراجع عن هذا الإجراء.`,
+      also: depositStays(ticket, money),
       confirmLabel: 'حذف',
       danger: true,
     }),
@@ -180,6 +182,10 @@ interface Delivery {
   items: readonly RepairItem[]
 }
 
+/** What becomes of money that no invoice will use up. */
+const depositStays = (ticket: RepairTicket, money: MoneyFormatter): string | undefined =>
+  heldOf(ticket) > 0 ? `يبقى عربونها ${money.format(heldOf(ticket))} رصيداً للعميل.` : undefined
+
 /** What no invoice would hold, and the way onto it. */
 function unbilled(items: readonly RepairItem[], money: MoneyFormatter) {
   const { left, leftTotal } = billableItems(items)
@@ -197,7 +203,8 @@ function useDelivery(onSent: () => void) {
   const navigate = useNavigate()
   const deliver = useAction({
     call: ({ ticket }: Delivery) => repairsService.deliver(api, ticket),
-    confirm: ({ items }) => ({
+    confirm: ({ ticket, items }) => ({
+      also: depositStays(ticket, money),
       ...(billableItems(items).leftTotal > 0
         ? unbilled(items, money)
         : {

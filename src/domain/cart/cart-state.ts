@@ -63,6 +63,10 @@ export const newFoodOrder = (): FoodOrderDraft => ({
   seen: null,
 })
 
+/** Somebody has typed something for it, or the kitchen has it. */
+export const isBegun = (order: FoodOrderDraft): boolean =>
+  JSON.stringify(order) !== JSON.stringify(newFoodOrder())
+
 export type CartState = {
   /**
    * The sale that this cart becomes, however often it is sent. It belongs to the cart and not to what is in it: the

@@ -379,3 +379,35 @@ it('sells what is left of an opened pack by the piece', () => {
   expect(lines()).toEqual([['water', 5, product('water').sell_price]])
   expect(line().meta).toEqual({})
 })
+
+describe('whatever takes the last line away', () => {
+  const specials = new Map([['water', 1]])
+  const ofHind = async () => {
+    cart().addItem(product('water'))
+    await cart().applyPriceList({ customerId: 'hind', listName: 'جملة', specials })
+    expect(lines()).toEqual([['water', 1, 1]])
+    return cart().saleId
+  }
+
+  it.each<[string, () => unknown]>([
+    ['the cashier', () => cart().removeItem(0)],
+    ['a quantity of nothing', () => cart().updateQty(0, 0)],
+    ['somebody else’s payment', () => cart().replaceItems([])],
+    ['an empty shelf', () => cart().setItems([])],
+  ])('%s, the next customer has neither prices nor approvals of this one', async (_what, take) => {
+    const saleId = await ofHind()
+    take()
+    cart().addItem(product('water'))
+    expect(lines()).toEqual([['water', 1, 10]])
+    expect(cart()).toMatchObject({ priceCustomerId: null, priceListName: null })
+    expect(cart().saleId).not.toBe(saleId)
+  })
+
+  it('a table’s order goes on with all that was typed for it, and the customer is chosen anew', async () => {
+    cart().patchFoodOrder({ orderType: 'dine_in', tableId: 't5', guests: 4 })
+    const saleId = await ofHind()
+    cart().removeItem(0)
+    cart().addItem(product('rice'))
+    expect(cart()).toMatchObject({ saleId, foodOrder: { tableId: 't5', guests: 4 }, priceCustomerId: null })
+  })
+})

@@ -9,6 +9,7 @@ import {
   changedLine,
   changedLines,
   type FoodOrderDraft,
+  isBegun,
   newCart,
   newFoodOrder,
   type PriceResolver,
@@ -97,6 +98,17 @@ export const cartStore = createStore<CartState & CartActions>()((set, get) => {
   }
   const repriceBehind = (lineId: string) => void reprice(lineId).catch(() => undefined)
 
+  /**
+   * Whatever takes the last line away ends the cart: the next customer has no prices and no approvals of this one. An order
+   * goes on with all that was typed for it, and may get another dish.
+   */
+  const withLines = (items: readonly CartLine[]): Partial<CartState> => {
+    const { items: before, tieredPricingEnabled, resolver, foodOrder, saleId } = get()
+    if (items.length > 0 || before.length === 0) return { items }
+    const order = isBegun(foodOrder) && { foodOrder, saleId }
+    return { ...newCart(), tieredPricingEnabled, resolver, ...order }
+  }
+
   return {
     ...newCart(),
 
@@ -141,8 +153,8 @@ export const cartStore = createStore<CartState & CartActions>()((set, get) => {
       if (!items[index]) return
       const isAfter = selectedRow !== null && selectedRow > index
       set({
-        items: items.toSpliced(index, 1),
         selectedRow: isAfter ? selectedRow - 1 : selectedRow === index ? null : selectedRow,
+        ...withLines(items.toSpliced(index, 1)),
       })
     },
 
@@ -195,16 +207,18 @@ export const cartStore = createStore<CartState & CartActions>()((set, get) => {
 
     setCoupon: (coupon) => set({ coupon }),
 
-    replaceItems: (items) => set({ items: [...items] }),
+    replaceItems: (items) => set(withLines([...items])),
 
     setItems: (items, saleId = newId()) =>
       // The promotions of another day, or of another customer, are worked out anew.
       set({
         saleId,
-        items: items.map((line) => (line.ruleDiscounts.length > 0 ? { ...line, ruleDiscounts: [] } : line)),
         selectedRow: null,
         invoiceRuleDiscounts: [],
         promotionTerms: null,
+        ...withLines(
+          items.map((line) => (line.ruleDiscounts.length > 0 ? { ...line, ruleDiscounts: [] } : line)),
+        ),
       }),
 
     clear() {

@@ -18,13 +18,14 @@ import {
 } from './submit-sale.ts'
 import { bringBackCart } from './till-work.ts'
 
-/** `sold` is all that the sale's own page would have been answered. */
-export type SaleFinding = Finding & { sold?: SubmitSaleResult }
+/** `sold` is all that the sale's own page would have been answered, `total` what it came to, as people read it. */
+export type SaleFinding = Finding & { sold?: SubmitSaleResult; total?: string }
 
 const totalOf = ({ work }: SaleEntry) => useAppStore.getState().money.format(Number(work.sale.total))
 
 const unknownSale = (entry: SaleEntry): SaleFinding => ({
   state: 'unknown',
+  total: totalOf(entry),
   message: `انقطع بيع بمبلغ ${totalOf(entry)} قبل وصول الرد — لا تُعِد إدخاله، فسيُعرف مصيره عند عودة الاتصال`,
 })
 
@@ -67,6 +68,7 @@ async function outcomeOf(api: ApiClient, engine: SyncEngine, entry: SaleEntry): 
 const sold = (entry: SaleEntry, result: SubmitSaleResult): SaleFinding => ({
   state: 'done',
   sold: result,
+  total: totalOf(entry),
   message: `البيع بمبلغ ${totalOf(entry)} مسجَّل بالرقم ${result.invoiceNumber} — لا تُعِد إدخاله`,
 })
 

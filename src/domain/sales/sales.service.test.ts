@@ -137,8 +137,8 @@ describe('a refund', () => {
 it('a held cart comes back on another till, is no sale, and goes without touching one', async () => {
   const tea = await newProduct(shop)
   const sold = await sell([{ id: tea.id, quantity: 1 }])
-  const { items: lines, saleId } = cartStore.getState()
-  const id = randomUUID()
+  const { items: lines } = cartStore.getState()
+  const [id, saleId] = [randomUUID(), randomUUID()]
   const cart = { id, subtotal: 10, label: 'طلب 1', items: lines.map(cartLineToJson), saleId }
   await heldSalesApi.hold(cashier, cart)
   const [held] = await heldSalesApi.list(await shop.as('manager'))

@@ -151,6 +151,13 @@ export const salesApi = {
 
   byId: (api: ApiClient, id: string) => oneSale(api, { id: `eq.${id}` }),
 
+  /** Which of these sales were taken back. */
+  async voidedOf(api: ApiClient, ids: readonly string[]): Promise<string[]> {
+    const filters = { id: `in.(${ids.join(',')})`, status: 'eq.voided' }
+    const rows = (await api.select(table, { select: 'id', filters })) as { id: string }[]
+    return rows.map(({ id }) => id)
+  },
+
   async items(api: ApiClient, saleId: string): Promise<SaleItemRow[]> {
     const ofSale = { filters: { sale_id: `eq.${saleId}` }, order: 'position' }
     return validateRows(saleItemRow, await api.select('sale_items', ofSale))

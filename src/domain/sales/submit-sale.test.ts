@@ -238,3 +238,33 @@ describe('a page that dies with a sale on its way', () => {
 it('an empty cart is no sale', async () => {
   await expect(submitSale(api, { ...sale, items: [] })).rejects.toMatchObject({ code: 'empty_cart' })
 })
+
+describe('a parked cart that has come back twice', () => {
+  // Each is another cart: this page knows those that it has sent.
+  const parked = (saleId: string) => ({ ...sale, saleId, heldId: 'held-1' })
+
+  it('is sold in one window: the other reads under which number, and nothing is told as sold', async () => {
+    run(true)
+    const payload = { id: 'cart-1', total: 10 }
+    const { offlineRef } = await queue.enqueue(payload, [{ id: 'line' }], 'store')
+    const tea = newCartLine(rice, { price: 2, qty: 1, base: 2, manual: false, special: null })
+    const withTea = { ...parked('cart-1'), items: [...sale.items, tea] }
+    await expect(submitSale(api, withTea)).rejects.toMatchObject({
+      code: 'sale_changed',
+      message: expect.stringContaining(offlineRef),
+    })
+    expect(await queue.list()).toMatchObject([{ id: 'cart-1', sale: payload }])
+  })
+
+  it('is sold at one till: what the other one takes is not told as booked', async () => {
+    run(false)
+    rpc.mockResolvedValue({ ...posted, id: 'cart-2', duplicate: true })
+    await expect(submitSale(api, parked('cart-2'))).rejects.toMatchObject({
+      message: expect.stringContaining('INV-7'),
+    })
+    // After a lost answer the same words are its own sale.
+    rpc.mockRejectedValueOnce(new ApiError('خطأ في الخادم', 500))
+    await expect(submitSale(api, parked('cart-3'))).rejects.toMatchObject({ status: 500 })
+    expect(await submitSale(api, parked('cart-3'))).toMatchObject({ invoiceNumber: 'INV-7' })
+  })
+})

@@ -105,12 +105,16 @@ export async function submitSale(api: ApiClient, input: CartSale): Promise<Submi
   // The other half of an exchange stands in the entry of its refund: it is never sent again by itself.
   const isKept = !input.exchangeRefundId
   return whileSending(entry.id, async () => {
+    const mayLieElsewhere = Boolean(input.heldId) && !triedHere.has(entry.id)
+    if (mayLieElsewhere) await assertUnsold(engine, entry)
+    triedHere.add(entry.id)
     if (isKept) keepOnScreen(entry.id)
     try {
       if (engine.isOffline) return await queueSale(engine, entry, isKept)
       if (isKept) await journal.write(entry)
       if (await waitsForOthers(input)) return await queueSale(engine, entry)
       const sold = await postOrQueue(api, engine, entry)
+      if (sold.duplicate && mayLieElsewhere) throw soldBefore(sold.invoiceNumber)
       if (isKept && !sold.pending) void keepOutcome(entry, sold)
       return sold
     } catch (error) {
@@ -121,6 +125,30 @@ export async function submitSale(api: ApiClient, input: CartSale): Promise<Submi
     }
   })
 }
+
+/** Sales that this page has sent: what is known of them may be its own doing. */
+const triedHere = new Set<string>()
+
+/**
+ * A parked cart may have come back in two windows or tills. When one of them has sold it, nobody must read in the other that
+ * its payment is booked, too.
+ */
+async function assertUnsold(engine: SyncEngine, entry: SaleEntry): Promise<void> {
+  const reading = Promise.all([engine.queue.byId(entry.id), journal.find(entry), journal.knows(entry)])
+  // With a line the server knows it better than a device that can't read.
+  const [queued, unread, isKnown] = await withinTime(browserHost, reading, diskLimitMs).catch(() => [])
+  if (queued) throw soldBefore(queued.invoiceNumber ?? queued.offlineRef)
+  if (engine.isOffline && isKnown) throw soldBefore((unread as SaleEntry | null)?.sold?.invoiceNumber)
+}
+
+const soldBefore = (number?: string) =>
+  new ApiError(
+    number
+      ? `هذه السلة بيعت من قبل بالرقم ${number} — لا تقبض مبلغها مرة أخرى، وافتح فاتورة جديدة لما أُضيف بعدها وحده`
+      : 'هذه السلة بيعت من قبل على هذا الجهاز — لا تقبض مبلغها مرة أخرى، وافتح فاتورة جديدة لما أُضيف بعدها وحده',
+    409,
+    'sale_changed',
+  )
 
 /** The server has it: what there is to tell is what it came to and its number, and nothing of whom it was for. */
 export function keepOutcome({ work, ...entry }: SaleEntry, sold: SubmitSaleResult): Promise<void> {

@@ -191,6 +191,7 @@ export function SaleDetailDialog({
                   customerId: sale.customer_id,
                   customerName: sale.customer_name,
                   customerPhone: sale.customer_phone,
+                  isVoided: sale.status === 'voided',
                 },
               }}
             />

@@ -19,7 +19,7 @@ export default function SaleDeliveryNoteAction({ ctx: { sale } }: SlotProps<'sal
     enabled: isAllowed,
   }).data
   const newest = notes?.[0]
-  if (!isAllowed) return null
+  if (!isAllowed || (!newest && sale.isVoided)) return null
   if (!newest) {
     return (
       <Button

@@ -18,6 +18,9 @@ export const texts: Record<string, string> = {
   'تعذّر حفظ السند': 'It could not be saved',
   'لم يُرجِع الخادم السند المُنشأ': 'The server did not return the new delivery note',
   'أضف بنداً واحداً على الأقل': 'Add at least one item',
+  'هذه الفاتورة ملغاة — لا أصناف منها للتوصيل': 'This invoice is void: there is nothing to deliver',
+  'أُرجعت أصناف هذه الفاتورة كلها — لا شيء منها للتوصيل':
+    'Everything on this invoice was returned: there is nothing to deliver',
   'اسم العميل / الموقع': 'Customer / site',
   'اسم السائق': 'Driver',
   'إضافة بند': 'Add item',

@@ -46,6 +46,7 @@ export const texts: Record<string, string> = {
   'لا تُفتح التذكرة {} بعد إلغائها، ويبقى عربونها {} رصيداً للعميل.':
     'Once cancelled, ticket {} can’t be opened again. Its deposit of {} stays on the customer’s account.',
   'لا تُفتح التذكرة {} بعد إلغائها.': 'Once cancelled, ticket {} can’t be opened again.',
+  'يبقى عربونها {} رصيداً للعميل.': 'Its deposit of {} stays on the customer’s account.',
   'تم حذف التذكرة': 'Ticket deleted',
   'إيصال الاستلام': 'Intake receipt',
   'بطاقة التذكرة': 'Ticket card',

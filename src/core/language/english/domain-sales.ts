@@ -10,6 +10,14 @@ export const texts: Record<string, string> = {
   'لم يُسجَّل البيع الذي انقطع بمبلغ {} وأصنافه محفوظة في السلة: {}':
     'The sale of {} that was cut off was not posted, and its items are kept in the cart: {}',
   'البيع بمبلغ {} مسجَّل بالرقم {} — لا تُعِد إدخاله': 'The sale of {} is posted as {} — do not enter it again',
+  'مبيعات انقطعت وهي مسجَّلة، فلا تُعِد إدخالها: {}':
+    'Sales that were cut off are posted — do not enter them again: {}',
+  'انقطعت مبيعات قبل وصول الرد، بمبالغ {} — لا تُعِد إدخالها، فسيُعرف مصيرها عند عودة الاتصال':
+    'Sales of {} were cut off before the answer came — do not enter them again: the connection will tell what became of them',
+  'هذه السلة بيعت من قبل بالرقم {} — لا تقبض مبلغها مرة أخرى، وافتح فاتورة جديدة لما أُضيف بعدها وحده':
+    'This cart was sold before as {} — don’t take its money again, and open a new invoice for what was added since',
+  'هذه السلة بيعت من قبل على هذا الجهاز — لا تقبض مبلغها مرة أخرى، وافتح فاتورة جديدة لما أُضيف بعدها وحده':
+    'This cart was sold on this device before — don’t take its money again, and open a new invoice for what was added since',
   'بيع لم يكتمل': 'Unfinished sale',
   'انقطع استبدال من الفاتورة {} بمبلغ {} — لا تُعِده حتى يُعرف مصيره عند عودة الاتصال':
     'An exchange from invoice {} for {} was cut off — do not do it again until its outcome is known, once the connection is back',

@@ -57,6 +57,8 @@ export const texts: Record<string, string> = {
   'تعذّر حفظ الطلب المعلّق «{}» في السحابة — يبقى في هذه الجلسة: {}':
     'Held order “{}” could not be saved on the server — it stays on this till until the page is closed: {}',
   'طلب معلّق': 'Held order',
+  '«{}» دُفع على هذا الجهاز من قبل — لا تبعه مرة أخرى':
+    '“{}” was paid on this device before — don’t sell it again',
   '«{}» ليس معلّقاً بعد الآن — استرجعه كاشير آخر': '“{}” is no longer held — another cashier has recalled it',
   الضيوف: 'Guests',
   'فاتورة الطلب {}': 'Bill of order {}',

@@ -52,6 +52,11 @@ export const texts: Record<string, string> = {
   '"{}" عيّنة عرض (تستر) — لا تُباع': '“{}” is a display tester — not for sale',
   'الصنف "{}" منتهي الصلاحية ({})': '“{}” has expired ({})',
 
+  'هذه السلة باسم': 'This cart belongs to',
+  'ما تضيفه الآن يُباع بهذا الاسم. للعميل التالي ابدأ سلة جديدة.':
+    'What you add now is sold under this name. For the next customer, start a new cart.',
+  'سلة لعميل آخر': 'Cart for somebody else',
+
   'السلة فارغة — لا يوجد شيء للتعليق': 'The cart is empty — nothing to hold',
   'تم تعليق "{}" ({} عنصر)': 'Held “{}” ({} {2:item|items})',
   'وضع الكاشير الكامل — للخروج: F11 أو Esc': 'Full-screen till — to exit: F11 or Esc',

@@ -1,6 +1,7 @@
 export const texts: Record<string, string> = {
   'لم يبقَ من عربون {} إلا {} — افتحه من شاشته من جديد، أو أوقف خصم العربون':
     'Only {2} is left of the deposit for {1} — open it from its own page again, or don’t take the deposit off',
+  'يبقى {} من عربون {} رصيداً على حساب العميل': '{} of the deposit for {} stays on the customer’s account',
   'يُردّ العربون بالطريقة التي قُبض بها — ردّه بغيرها يحتاج صلاحية المرتجعات':
     'A deposit goes back the way it was paid — any other way needs the right to give refunds',
   'العربون يتجاوز إجمالي الطلب': 'The deposit is more than the order’s total',

@@ -2,7 +2,6 @@ import { type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 import { useViewport } from '#src/core/use-viewport.ts'
 import { useCart } from '#src/domain/cart/cart-store.ts'
 import { cartGross, cartQuantity } from '#src/domain/cart/totals.ts'
-import { EmptyState } from '#src/ui/states.tsx'
 import { OpenChoices } from '../catalogue/open-choices.tsx'
 import { FoodOrderBar } from '../food/food-order-bar.tsx'
 import { useTill } from '../layout/till-store.ts'
@@ -10,6 +9,7 @@ import { usePosLook } from '../layout/use-pos-look.ts'
 import { CartCards } from './cart-cards.tsx'
 import { CartTable } from './cart-table.tsx'
 import { CartStrip, GrandTotalBar, PhoneTotals } from './cart-totals.tsx'
+import { EmptyCart } from './empty-cart.tsx'
 import { LinePrompt } from './line-prompt.tsx'
 import { useShownCart } from './shown-cart.ts'
 import { type PromptKind, useLineActions } from './use-line-actions.ts'
@@ -67,18 +67,6 @@ export function CartPanel({ showGrandTotal, dense, mobileCards = false }: CartPa
       )}
       {gateModal}
     </section>
-  )
-}
-
-function EmptyCart() {
-  return (
-    <div className="flex min-h-0 flex-1 flex-col justify-center overflow-hidden">
-      <EmptyState
-        icon="shopping_cart"
-        title="لا توجد عناصر في الطلب"
-        hint="اختر الأصناف من تبويب «القائمة» أو امسح الباركود للإضافة"
-      />
-    </div>
   )
 }
 

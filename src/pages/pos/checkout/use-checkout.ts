@@ -142,6 +142,8 @@ export function useCheckout({
     customer,
     choose(next: Customer | null) {
       change({ redeemPoints: 0 })
+      // Whoever was chosen last is the cart's customer, also when the payment is closed for one more product.
+      handoffStore.getState().set({ customerId: next?.id ?? null, customer: next })
       // The list may be older than their last purchase, and their balance and points count here.
       void choose(next, next && readCustomer(api, next.id).catch(() => null))
     },
@@ -173,8 +175,7 @@ export function useCheckoutRules() {
 /** The customer, whose prices the cart takes over. */
 function useCustomer(preselectedId: string | null) {
   const api = useApi()
-  // Whoever was chosen before the dialog was closed for one more product: the cart still has their prices.
-  const [openingId] = useState(() => preselectedId ?? cartStore.getState().priceCustomerId)
+  const [openingId] = useState(preselectedId)
   const [customer, setCustomer] = useState<Customer | null>(null)
   const [isPricing, setPricing] = useState(openingId !== null)
   const [isLost, setLost] = useState(false)
@@ -184,9 +185,11 @@ function useCustomer(preselectedId: string | null) {
     async (next: Customer | null, renewal?: Promise<Customer | null> | null) => {
       turn.current += 1
       const mine = turn.current
+      const isSameCart = cartWatch()
       setCustomer(next)
       setPricing(true)
-      const [renewed] = await Promise.all([renewal, priceCartFor(api, next, () => mine === turn.current)])
+      const isWanted = () => mine === turn.current && isSameCart()
+      const [renewed] = await Promise.all([renewal, priceCartFor(api, next, isWanted)])
       if (mine !== turn.current) return
       if (renewed) setCustomer(renewed)
       setPricing(false)
@@ -195,7 +198,11 @@ function useCustomer(preselectedId: string | null) {
   )
 
   useEffect(() => {
-    if (openingId === null) return
+    if (openingId === null) {
+      // Whoever the cart had prices of was let go of outside the payment.
+      if (cartStore.getState().priceCustomerId !== null) void choose(null)
+      return
+    }
     let isOpen = true
     void readCustomer(api, openingId, handoffStore.getState().customer)
       .catch(() => null)
@@ -210,4 +217,11 @@ function useCustomer(preselectedId: string | null) {
   }, [api, openingId, choose])
 
   return { customer, choose, isPricing, isLost }
+}
+
+/** Prices may arrive when the payment is long closed: the next customer must not have them. */
+function cartWatch(): () => boolean {
+  const present = () => [cartStore.getState().saleId, handoffStore.getState().customerId].join()
+  const before = present()
+  return () => present() === before
 }

@@ -1,3 +1,4 @@
+import 'fake-indexeddb/auto'
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { ApiError } from '#src/core/api-error.ts'
@@ -7,6 +8,7 @@ import { cartStore } from '#src/domain/cart/cart-store.ts'
 import { posProductsApi } from '#src/domain/catalogue/pos-catalogue.ts'
 import { handoffStore } from '#src/domain/sales/cart-handoff.ts'
 import { heldSalesApi, heldSalesStore } from '#src/domain/sales/held-sales.ts'
+import { journal } from '#src/offline/journal.ts'
 import { toastStore } from '#src/ui/toast.tsx'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
 import { newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
@@ -302,6 +304,61 @@ it('nothing of a cart is left in the list once it is sold, whatever was lost on 
   await loadHeldSales(cashier)
   expect(await recallHeldSale(cashier, 0)).toBe(true)
   await vi.waitFor(async () => expect(await heldSalesApi.list(cashier)).toEqual([]))
+})
+
+describe('a cart that was paid', () => {
+  const park = (saleId: string, label: string) => {
+    const id = newId()
+    return heldSalesApi.hold(cashier, { id, subtotal: 10, label, items: [], saleId }).then(() => id)
+  }
+  const listed = async () => (await heldSalesApi.list(cashier)).map(({ notes }) => notes)
+  const saleUnder = (id: string, header = {}) =>
+    sell(cashier, saleOf([{ product: milk, quantity: 1 }], { id, ...header }))
+
+  it('is in nobody’s list, however often it was parked, before its sale or after', async () => {
+    const saleId = newId()
+    await park(newId(), 'غيره')
+    // Once as the line broke, once more at the till that took it back.
+    await park(saleId, 'قبل البيع')
+    await park(saleId, 'قبله أيضاً')
+    await saleUnder(saleId, { offline_synced: true })
+    const late = await park(saleId, 'بعد البيع')
+    expect(await listed()).toEqual(['غيره'])
+    expect(await shop.owner.rpc('take_held_sale', { p_id: late, p_till: 'other' })).toBe(false)
+  })
+
+  it('is not parked by a till that does so while another one is paid', async () => {
+    const ids = Array.from({ length: 8 }, newId)
+    await Promise.all(ids.flatMap((id) => [saleUnder(id), park(id, 'في اللحظة نفسها')]))
+    expect(await listed()).toEqual([])
+  })
+
+  it('does not come back in a second window of this device', async () => {
+    await add(milk, 1)
+    await hold()
+    const [sale] = heldSalesStore.getState().held
+    await journal.write({ id: String(sale?.saleId), tenantId: '', kind: 'sale', userId: null, work: {} })
+    expect(await recallHeldSale(cashier, 0)).toBe(false)
+    expect([inCart(), held(), lastToast()]).toEqual([[], [], expect.stringContaining('من قبل')])
+  })
+})
+
+it('a parked cart whose goods have run out leaves nothing of its customer', async () => {
+  const jam = await newProduct(shop, { name: 'مربى', stock_qty: 1 })
+  await add(jam, 1)
+  cartStore.getState().patchFoodOrder({ orderType: 'delivery', deliveryFee: 15 })
+  handoffStore.getState().set({ customerId: newId(), extraFee: 5 })
+  await hold()
+  await sell(shop.owner, saleOf([{ product: jam, quantity: 1 }]))
+  // Somebody was chosen for the cart that lies there now, and has no line yet.
+  handoffStore.getState().set({ customerId: newId() })
+  expect(await recallHeldSale(cashier, 0)).toBe(true)
+  expect(lastToast()).toContain('نفد من المخزون')
+  expect(handoffStore.getState()).toMatchObject({ customerId: null, extraFee: 0, heldId: null })
+  expect(cartStore.getState()).toMatchObject({
+    items: [],
+    foodOrder: { orderType: 'takeaway', deliveryFee: 0 },
+  })
 })
 
 /** It has a kitchen, and no page where an order could be found. */

@@ -9,12 +9,14 @@ import { withQuantity } from '#src/domain/cart/repricing.ts'
 import { bundleAvailableSets, parseBundleComponents } from '#src/domain/catalogue/bundles.ts'
 import { posProductsApi } from '#src/domain/catalogue/pos-catalogue.ts'
 import { isAlwaysThere, type PosProduct } from '#src/domain/catalogue/records.ts'
+import { tellInterrupted } from '#src/domain/interrupted/interrupted.ts'
 import { restoreHandover } from '#src/domain/sales/cart-handoff.ts'
 import { type HeldSale, heldSalesApi, heldSalesStore } from '#src/domain/sales/held-sales.ts'
 import { isConnectivityError, withinTime } from '#src/offline/failures.ts'
 import { browserHost } from '#src/offline/host.ts'
+import { diskLimitMs, journal } from '#src/offline/journal.ts'
 import { toast } from '#src/ui/toast.tsx'
-import { giveUpOrder } from '../food/food-orders.ts'
+import { emptyCart, giveUpOrder } from '../food/food-orders.ts'
 import { comingBack, holdCart, isOnlyHere, newIdHere, takeFromList, thisTill } from './hold-cart.ts'
 
 /**
@@ -30,11 +32,19 @@ export async function recallHeldSale(api: ApiClient, index: number): Promise<boo
 const recall = serial(async (api: ApiClient, sale: HeldSale): Promise<boolean> => {
   if (!isListed(sale)) return false
   comingBack.add(sale.saleId)
-  const [isOurs, products] = await Promise.all([
+  const [isOurs, products, isSold] = await Promise.all([
     takeBack(api, sale),
     presentProducts(api, sale.items),
+    wasSoldHere(sale),
   ]).finally(() => comingBack.delete(sale.saleId))
   if (!isListed(sale)) return false
+  if (isSold) {
+    takeFromList(api, sale)
+    toast.warning(`«${sale.label}» دُفع على هذا الجهاز من قبل — لا تبعه مرة أخرى`)
+    // Its answer may have been lost: refused, it comes back into the cart.
+    void tellInterrupted(api).catch((failure) => console.warn('What was cut off could not be read', failure))
+    return false
+  }
   if (!isOurs) {
     takeFromList(api, sale)
     toast.warning(`«${sale.label}» ليس معلّقاً بعد الآن — استرجعه كاشير آخر`)
@@ -45,12 +55,15 @@ const recall = serial(async (api: ApiClient, sale: HeldSale): Promise<boolean> =
   if (items.length > 0) void holdCart(api, items)
   else void giveUpOrder(api, left).catch(toast.error)
   takeFromList(api, sale)
-  cartStore.getState().clear()
+  emptyCart()
   const { foodOrder, handover } = sale
   // Dishes that the kitchen has made are owed for, however little is left, and cakes that were ordered ahead.
   const isOwed = Boolean(foodOrder?.orderId) || handover?.origin?.source === 'preorder'
   const { lines, notes } =
     products && !isOwed ? withPresentStock(sale.items, products) : { lines: sale.items, notes: [] }
+  if (notes.length > 0) toast.warning(notes.join('\n'))
+  // Nothing of it can be sold: its customer, document and table would be the next customer's.
+  if (lines.length === 0) return true
   cartStore.getState().setItems(lines, sale.saleId)
   if (foodOrder) {
     const { orderId, seen } = foodOrder
@@ -58,12 +71,8 @@ const recall = serial(async (api: ApiClient, sale: HeldSale): Promise<boolean> =
     cartStore.getState().patchFoodOrder({ ...foodOrder, seen: orderId ? seen : null })
   }
   // Its row backs the prices until the cart is sold, and goes with the sale.
-  const { customerId } = sale
-  restoreHandover(
-    { ...handover, ...(customerId && { customerId }) },
-    isOnlyHere(sale) ? sale.backedBy : sale.id,
-  )
-  if (notes.length > 0) toast.warning(notes.join('\n'))
+  const customerId = handover?.customerId ?? sale.customerId ?? null
+  restoreHandover({ ...handover, customerId }, isOnlyHere(sale) ? sale.backedBy : sale.id)
   return true
 })
 
@@ -72,6 +81,14 @@ const isListed = ({ saleId }: HeldSale) =>
 
 /** Milliseconds that the customer waits for a server that does not answer. */
 const patience = 5_000
+
+/** In another window, which has taken it back without a line, too. */
+const wasSoldHere = ({ saleId: id }: HeldSale): Promise<boolean> =>
+  withinTime(
+    browserHost,
+    journal.knows({ tenantId: getSyncEngine()?.tenantId ?? '', id }),
+    diskLimitMs,
+  ).catch(() => false)
 
 /** Without a line the customer is served all the same: two tills with one cart sell it once. */
 async function takeBack(api: ApiClient, sale: HeldSale): Promise<boolean> {

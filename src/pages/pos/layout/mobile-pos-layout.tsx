@@ -20,6 +20,7 @@ import { SegmentedControl } from '#src/ui/segmented.tsx'
 import { EmptyState } from '#src/ui/states.tsx'
 import { TillButton } from '#src/ui/till-button.tsx'
 import { toast } from '#src/ui/toast.tsx'
+import { CartOwnerBar } from '../cart/empty-cart.tsx'
 import { loadHeldSales } from '../held/hold-cart.ts'
 import { LostOrderRow, useLostOrders } from '../held/lost-orders.tsx'
 import { recallHeldSale, removeHeldSale } from '../held/recall-held.ts'
@@ -37,7 +38,7 @@ const show = (phonePanel: Panel) => tillStore.setState({ phonePanel })
 /** Leads from the products to the order, while there is one. */
 export function CartPeekBar() {
   const items = useCart((cart) => cart.items)
-  if (items.length === 0) return null
+  if (items.length === 0) return <CartOwnerBar />
   return (
     <Button variant="primary" onClick={() => show('cart')} className="min-h-12 w-full justify-between">
       <span className="num rounded-full bg-white/20 px-2">{formatQty(cartQuantity(items))}</span>

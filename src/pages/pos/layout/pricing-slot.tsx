@@ -15,9 +15,7 @@ export function PricingSlot() {
 
 function FilledPricingSlot() {
   const items = useCart((cart) => cart.items)
-  const priceCustomerId = useCart((cart) => cart.priceCustomerId)
-  const chosenId = useStore(handoffStore, (handoff) => handoff.customerId)
-  const customerId = priceCustomerId ?? chosenId
+  const customerId = useStore(handoffStore, (handoff) => handoff.customerId)
   const readiness = useTill((till) => till.paymentReadiness) ?? undefined
   const ctx = useMemo<PricingContext>(
     () => ({

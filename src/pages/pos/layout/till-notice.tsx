@@ -17,8 +17,12 @@ export function TillNotice() {
   const unprinted = useStore(paperStore, (state) => state.unprinted)
   const papers = unprinted.filter((paper) => paper.userId === userId)
   const printSold = useAction({
-    call: ({ id }: Interrupted) => printSoldReceipt(api, id),
-    onDone: (_, one) => void readInterrupted([one]).catch(() => undefined), // Then it is told once more.
+    call: async (ones: readonly Interrupted[]) => {
+      for (const one of ones) {
+        await printSoldReceipt(api, one.id)
+        void readInterrupted([one]).catch(() => undefined) // Then it is told once more.
+      }
+    },
   })
   const printPapers = useAction({
     call: async (wanted: readonly Paper[]) => {
@@ -30,12 +34,16 @@ export function TillNotice() {
   })
   return (
     <InterruptedNotice
-      action={(one) =>
-        one.sold?.pending === false &&
-        !papers.some((paper) => paper.saleId === one.id) && (
-          <PrintButton busy={printSold.busy} onClick={() => void printSold.run(one)} />
+      action={(ones) => {
+        const unprinted = ones.filter(
+          ({ id, sold }) => sold?.pending === false && !papers.some((paper) => paper.saleId === id),
         )
-      }
+        return (
+          unprinted.length > 0 && (
+            <PrintButton busy={printSold.busy} onClick={() => void printSold.run(unprinted)} />
+          )
+        )
+      }}
       onClose={() => unprintedReceipts.putAway(papers)}
     >
       {papers.length > 0 && (
