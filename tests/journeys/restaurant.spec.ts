@@ -274,7 +274,23 @@ test('what is typed for a delivery that the kitchen has goes with it, or the car
   // What the driver asks for.
   await page.getByRole('button', { name: 'الطاولات', exact: true }).click()
   await page.getByRole('button', { name: 'توصيل', exact: true }).click()
-  await expect(page.getByRole('button', { name: /ORD-/ })).toContainText('63.25')
+  const listed = page.getByRole('button', { name: /ORD-/ })
+  await expect(listed).toContainText('63.25')
+
+  // Nobody has pressed anything: the cashier goes to the list, and bills it there.
+  await listed.click()
+  await page.getByRole('button', { name: 'تحويل لفاتورة' }).click()
+  await page.getByRole('button', { name: 'نقدي فوري' }).click()
+  await expect(cart).not.toContainText('كباب')
+  await page.getByRole('radio', { name: 'توصيل' }).click()
+  await page.getByRole('textbox', { name: 'بحث', exact: true }).fill('6281000000024')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'إرسال للمطبخ' }).click()
+  await expect(page.getByRole('button', { name: 'أُرسل للمطبخ ✓' })).toBeVisible()
+  await page.getByLabel('رسوم التوصيل').fill('20')
+  await page.getByRole('button', { name: 'الطاولات', exact: true }).click()
+  await page.getByRole('button', { name: 'توصيل', exact: true }).click()
+  await expect(listed).toContainText('69.00')
 })
 
 test('an order that ended elsewhere leaves the next customer neither its fee nor its table', async ({

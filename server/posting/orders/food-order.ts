@@ -209,7 +209,8 @@ async function orderBegunElsewhere(
   if (order_id) return undefined
   const own = await db.value<string>`select order_id from order_items where cart_id = ${cartId} limit 1`
   if (own) return lockOrder(db, own)
-  if (!joins || !seen || order_type !== 'dine_in' || !table_id) return undefined
+  const wasFree = table_id && order_type === 'dine_in' && seen?.table_id === table_id
+  if (!joins || !wasFree) return undefined
   await lockTable(db, table_id)
   const [first] = await ordersOnTable(db, table_id)
   return first && lockOrder(db, first.id)

@@ -8,7 +8,7 @@ import { notFound, Refusal } from '../../refusal.ts'
 import { nextNumber } from '../books/numbers.ts'
 import { tillPrices } from '../prices/price-rights.ts'
 import { begunPieces, type DroppedDish, logDropped, menuOf, sendDishes } from './order-dishes.ts'
-import { tellOfUnpaidFee } from './order-fees.ts'
+import { tellOfDroppedFees, tellOfUnpaidFee } from './order-fees.ts'
 import { writeHeader } from './order-header.ts'
 import {
   assertRoom,
@@ -306,6 +306,7 @@ export async function moveOrder(db: Db, orderId: string, tableId: string | null)
     const reason = 'الطاولة المستهدفة مشغولة — استعمل «دمج» بدلاً من النقل'
     throw new Refusal(reason, { status: 409, code: 'table_taken' })
   }
+  await tellOfDroppedFees(db, order, { order_type: 'dine_in' })
   await db.rows`update orders set table_id = ${tableId}, order_type = 'dine_in' where id = ${order.id}`
   await moveSession(db, order, { id: order.id, table_id: tableId })
   return refreshOrder(db, order.id)
@@ -322,6 +323,7 @@ export async function mergeOrders(db: Db, orderId: string, intoId: string): Prom
     throw new Refusal('الطلب المستهدف غير مفتوح', { status: 409, code: 'order_closed' })
   }
   if (source.id === target.id) throw intoItself()
+  await tellOfDroppedFees(db, source, { order_type: target.order_type, delivery_fee: 0 })
   await db.rows`
     update order_items set order_id = ${target.id}, split_qty = null, updated_at = app.now() where order_id = ${source.id}`
   const notes = [target, source].flatMap(({ header }) => header.notes ?? [])

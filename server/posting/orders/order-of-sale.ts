@@ -188,7 +188,10 @@ async function billOf(
 function assertOneDelivery(order: KnownOrder, sale: SaleInput, object: Objection): void {
   const { order_type: type, order_number: number, is_delivery_paid: isPaid } = order
   if (type !== 'delivery' || !isPaid || driversFee(sale) === 0) return
-  object(`رسوم توصيل الطلب ${number} دُفعت بفاتورة أخرى — احذفها من هذه الفاتورة`, 'document_changed')
+  const reason = sale.offline_synced
+    ? `رسوم توصيل الطلب ${number} دُفعت بفاتورة أخرى أيضاً`
+    : `رسوم توصيل الطلب ${number} دُفعت بفاتورة أخرى — تُحذف من هذه الفاتورة، راجع المبلغ ثم أكّد الدفع`
+  object(reason, 'dishes_changed', { dishes: [], is_delivery_paid: true })
 }
 
 function optionsOff(

@@ -209,6 +209,12 @@ it('a table’s order that is taken away or loses its fee on the way says so in 
   const driven = await send({ p_order_type: 'delivery', p_delivery_fee: 15 })
   await send({ p_order_id: driven.order_id, p_order_type: 'delivery', p_delivery_fee: 5 })
   expect(await logged(driven.order_number)).toContain(`${driven.order_number}: 15 ← 5`)
+  // Guests at a table pay no driver.
+  const eaten = await send({ p_order_type: 'delivery', p_delivery_fee: 15 })
+  await shop.owner.rpc('order_move', { p_order_id: eaten.order_id, p_table_id: String(tables[1]?.id) })
+  await shop.owner.rpc('order_merge', { p_order_id: driven.order_id, p_into_id: eaten.order_id })
+  expect(await logged(eaten.order_number)).toEqual([`${eaten.order_number}: 15 ← 0`])
+  expect(await logged(driven.order_number)).toContain(`${driven.order_number}: 5 ← 0`)
 })
 
 it('the sale that closes a table’s order warns of its running clock, and names the table where the guests sit', async () => {
@@ -227,6 +233,12 @@ it('the sale that closes a table’s order warns of its running clock, and names
   })
   const [sale] = await shop.owner.select('sales', { filters: { id: `eq.${last.id}` } })
   expect(sale).toMatchObject({ meta: { table_name: '2' } })
+  // Those who sit there when a queue brings the sale have nothing to do with it.
+  const { order_id: before } = await openAt(1)
+  await change(before, { add: [dishOf(0)] })
+  const created_at = new Date(Date.now() - 600_000).toISOString()
+  const late = await pay(before, { mode: 'full' }, { offline_synced: true, created_at })
+  expect(late.warnings).toEqual([])
 })
 
 it('a till that had parked a delivery doesn’t ask for its fee again', async () => {
@@ -235,7 +247,10 @@ it('a till that had parked a delivery doesn’t ask for its fee again', async ()
   const food_order = { order_id: id, ...delivery, seen: { order_type: 'delivery', items: items.slice(1) } }
   const rest = (fee: number) =>
     saleOf([{ product: menu[1] as TestProduct, quantity: 1 }], { food_order, ...withFee(fee) })
-  await expect(sell(shop.owner, rest(15))).rejects.toMatchObject({ code: 'document_changed' })
+  await expect(sell(shop.owner, rest(15))).rejects.toMatchObject({
+    code: 'dishes_changed',
+    details: { dishes: [], is_delivery_paid: true },
+  })
   expect(await sell(shop.owner, rest(0))).toMatchObject({ total: 11.5 })
 })
 

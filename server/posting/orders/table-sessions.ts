@@ -9,6 +9,7 @@ import { recordActivity } from '../../activity.ts'
 import type { Db } from '../../database/connection.ts'
 import { notFound, Refusal } from '../../refusal.ts'
 import { nextNumber } from '../books/numbers.ts'
+import type { SaleInput } from '../sale-input.ts'
 import { newOrder, openOrder } from './order-changes.ts'
 import { isFinished, lockOrder, lockTable, ordersOnTable, refreshOrder } from './order-state.ts'
 
@@ -165,11 +166,19 @@ async function lockRunning(db: Db, id: string): Promise<RunningSession> {
   throw new Refusal(reason, { status: 409, code: 'session_over' })
 }
 
-/** The guests have paid: nobody is charged for a clock that runs on, or those who sit down next are. */
-export async function runningClock(db: Db, tableId: string): Promise<string | null> {
+/**
+ * The guests have paid: nobody is charged for a clock that runs on, or those who sit down next are. One that has begun since a
+ * queued sale was made is already theirs.
+ */
+export async function runningClock(
+  db: Db,
+  tableId: string,
+  { offline_synced: isQueued, created_at: madeAt }: Pick<SaleInput, 'offline_synced' | 'created_at'>,
+): Promise<string | null> {
   const session = await db.row<{ number: string; name: string }>`
     select s.session_number as number, t.name from table_sessions s join dining_tables t on t.id = s.table_id
-     where s.table_id = ${tableId} and s.status = 'active'`
+     where s.table_id = ${tableId} and s.status = 'active'
+       and s.started_at <= coalesce(${(isQueued && madeAt) || null}::timestamptz, app.now())`
   return session
     ? `ما زالت الجلسة ${session.number} جارية على الطاولة «${session.name}» — أوقفها ليُدفع وقتها قبل أن يغادر الضيوف`
     : null

@@ -79,7 +79,7 @@ export async function postSale(
   const loose = await takePayment(db, sale, tenders, booking)
   await forgetParked(db, sale)
   const paid = order && (await payOrder(db, order, sale, context.facts.prices))
-  const clock = paid?.status === 'closed' && paid.table_id && (await runningClock(db, paid.table_id))
+  const clock = paid?.status === 'closed' && paid.table_id && (await runningClock(db, paid.table_id, sale))
   if (clock) objections.warn(clock)
 
   const { warnings } = objections

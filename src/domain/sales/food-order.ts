@@ -79,10 +79,17 @@ export function hasTypedSince(order: FoodOrderDraft): boolean {
   return fields.some(([own]) => order[own] !== before[own])
 }
 
-/** The order while it is being written: without an answer nobody knows whether this stands there. */
-export const withTry = ({ seen, ...order }: FoodOrderDraft): Pick<FoodOrderDraft, 'seen'> => ({
-  seen: seen?.headers?.length ? { ...seen, headers: [...seen.headers, headerOf({ ...order, seen })] } : seen,
-})
+/**
+ * The order while it is being written: without an answer nobody knows whether this stands there. A new one is then known by its
+ * cart, and others may have written on it before it is sent again.
+ */
+export function withTry({ seen, ...order }: FoodOrderDraft): Pick<FoodOrderDraft, 'seen'> {
+  const headers = seen?.headers ?? []
+  // Parked by an earlier release: what stood on it isn't known.
+  if (order.orderId && headers.length === 0) return { seen }
+  const nothingSeen = { orderType: order.orderType, tableId: null, items: [], dishes: '' }
+  return { seen: { ...(seen ?? nothingSeen), headers: [...headers, headerOf({ ...order, seen })] } }
+}
 
 /** Takes over what stands on the order by now. What was typed since `sent` stays. */
 export const withHeader = (order: FoodOrderDraft, sent: FoodOrderDraft, header: OrderHeader): HeaderDraft =>

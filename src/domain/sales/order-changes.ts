@@ -33,7 +33,10 @@ export function takeOrderChanges(error: unknown, cartId: string): void {
     const { dishes = [], is_delivery_paid: isDriverPaid } = dishesGone.safeParse(error.details).data ?? {}
     const left = withoutDishes(items, dishes)
     select(null)
-    if (isDriverPaid) handoffStore.getState().set({ extraFee: 0, extraFeeLabel: null })
+    if (isDriverPaid) {
+      handoffStore.getState().set({ extraFee: 0, extraFeeLabel: null })
+      patchFoodOrder({ deliveryFee: 0 })
+    }
     if (left.length > 0) replaceItems(left)
     else clear()
     return

@@ -39,7 +39,8 @@ export const texts: Record<string, string> = {
   'استدعاء {}': 'Call back {}',
   'لم يُحفظ ما كُتب للطلب لأن الخادم لا يرد — علّق السلة، أو أعد المحاولة عند عودة الاتصال':
     'What was typed for the order was not saved, because the server does not answer — hold the cart, or try again once the connection is back',
-  'هل أنت متأكد من إلغاء هذا الطلب؟ لا يمكن التراجع.': 'Cancel this order? This can’t be undone.',
+  'المطبخ لديه هذا الطلب، وقد يكون في سلة كاشير آخر الآن. هل تلغيه؟ لا يمكن التراجع.':
+    'The kitchen has this order, and it may be in another cashier’s cart right now. Cancel it? This can’t be undone.',
   'إرسال الطلب للمطبخ وتفريغ الشاشة لخدمة عميل آخر':
     'Send the order to the kitchen and make room for the next customer',
   'إرسال وتعليق للطاولة': 'Send and keep at table',

@@ -13,8 +13,10 @@ export const texts: Record<string, string> = {
     '{} of order {} paid or cancelled on another device — taken out of the cart; check the amount, then pay again',
   'الفاتورة {} من {} للطلب {} دُفعت من جهاز آخر — أعد فتح التقسيم من شاشة الطلبات':
     'Bill {} of {} of order {} was paid on another device — open the split again from the orders screen',
-  'رسوم توصيل الطلب {} دُفعت بفاتورة أخرى — احذفها من هذه الفاتورة':
-    'The delivery fee of order {} was paid with another invoice — take it off this one',
+  'رسوم توصيل الطلب {} دُفعت بفاتورة أخرى — تُحذف من هذه الفاتورة، راجع المبلغ ثم أكّد الدفع':
+    'The delivery fee of order {} was paid with another invoice — it comes off this one; check the amount, then pay again',
+  'رسوم توصيل الطلب {} دُفعت بفاتورة أخرى أيضاً':
+    'The delivery fee of order {} was paid with another invoice, too',
   'عدّل شخص آخر بيانات الطلب {} منذ أخذته السلة، وبقي ما كتبه — راجعها ثم أعد المحاولة':
     'Somebody has changed the details of order {} since it came into the cart, and theirs were kept — check them, then try again',
   'عدّل شخص آخر بيانات الطلب {} قبل هذه الفاتورة، وبقي ما كتبه':

@@ -21,6 +21,7 @@ import { toast } from '#src/ui/toast.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import { isInKitchen, leaveOrder, sendFoodOrder, sendRefusal } from './food-orders.ts'
 import { loadFoodTables } from './food-records.ts'
+import { writeTyped } from './keep-typed.ts'
 import { kitchenTicketHtml } from './kitchen-ticket.ts'
 import { TableRow } from './table-row.tsx'
 import { isOrderReadable, orderFields } from './unread-order.ts'
@@ -104,6 +105,14 @@ function Bar({ dense, kitchen, dineIn }: { dense: boolean; kitchen: boolean; din
     if (isOrderReadable()) void keep.run()
   }
 
+  function keepSoFar(): void {
+    if (!online) return
+    void writeTyped(api).then(
+      () => queries.invalidateQueries({ queryKey: ['orders'] }),
+      () => undefined,
+    )
+  }
+
   const note = useNoteTicket()
   function printTicket(): void {
     const { items, foodOrder } = cartStore.getState()
@@ -133,8 +142,10 @@ function Bar({ dense, kitchen, dineIn }: { dense: boolean; kitchen: boolean; din
     { value: 'delivery', label: 'توصيل', icon: 'delivery_dining' },
   ]
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it is the fields inside that are left
     <div
       {...orderFields}
+      onBlur={keepSoFar}
       className={classNames(
         'flex shrink-0 flex-wrap items-center gap-x-2 gap-y-1.5 border-border border-b px-2',
         dense ? 'py-1' : 'py-2',

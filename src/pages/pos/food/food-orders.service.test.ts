@@ -6,11 +6,12 @@ import { type FoodOrderDraft, newCart, newFoodOrder } from '#src/domain/cart/car
 import { cartStore } from '#src/domain/cart/cart-store.ts'
 import { cartSubtotal } from '#src/domain/cart/totals.ts'
 import { posProductsApi } from '#src/domain/catalogue/pos-catalogue.ts'
+import { deliveryFeeLabel } from '#src/domain/orders/service-charge.ts'
 import { foodOrderPayload } from '#src/domain/sales/food-order.ts'
 import { heldSalesStore } from '#src/domain/sales/held-sales.ts'
 import { salePostingApi } from '#src/domain/sales/sale-posting.ts'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
-import { newProduct, saleOf, type TestProduct } from '#tests/harness/till.ts'
+import { newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
 import { holdCart } from '../held/hold-cart.ts'
 import { recallHeldSale } from '../held/recall-held.ts'
 import {
@@ -22,6 +23,7 @@ import {
   upsertFoodOrder,
 } from './food-orders.ts'
 import { loadFoodTables } from './food-records.ts'
+import { writeTyped } from './keep-typed.ts'
 
 let shop: TestStore
 let soup: TestProduct
@@ -78,7 +80,12 @@ async function pay(api: ApiClient): Promise<string> {
     product: { id: line.productId, name: line.productName, sell_price: line.unitPrice },
     quantity: line.quantity,
   }))
-  const { p_sale, p_items } = saleOf(bill, { id: saleId, food_order: foodOrderPayload(foodOrder) })
+  const fee = foodOrder.orderType === 'delivery' ? foodOrder.deliveryFee : 0
+  const { p_sale, p_items } = saleOf(bill, {
+    id: saleId,
+    food_order: foodOrderPayload(foodOrder),
+    ...(fee > 0 && { extra_fee: fee, meta: { extra_fee_label: deliveryFeeLabel } }),
+  })
   return (await salePostingApi.postSale(api, p_sale, p_items)).saleId
 }
 
@@ -489,6 +496,9 @@ it('where a waiter and the till change the same, the till is told, and its secon
   const number = await sendFoodOrder(shop.owner, false)
   await waiterWrites(number, { guests: 4 })
   typed({ guests: 3 })
+  // While the cart stays nobody is disturbed, and nothing is taken over unseen.
+  await expect(writeTyped(shop.owner)).rejects.toThrow('عدّل شخص آخر')
+  expect(cartStore.getState().foodOrder.guests).toBe(3)
   await expect(leaveOrder(shop.owner)).rejects.toThrow('عدّل شخص آخر')
   expect(cartStore.getState().foodOrder.guests).toBe(4)
   typed({ guests: 5 })
@@ -499,6 +509,36 @@ it('where a waiter and the till change the same, the till is told, and its secon
   await leaveOrder(shop.owner)
   expect(inCart()).toEqual([])
   expect(await headerOf(number)).toMatchObject({ guests: 6 })
+})
+
+it('an order sent again after a lost answer takes back nothing that a waiter has written meanwhile', async () => {
+  typed({ orderType: 'delivery', phone: '0500000001' })
+  await add(soup)
+  await expect(sendFoodOrder(losing(), false)).rejects.toThrow('انقطع')
+  const [sent] = await shop.owner.select('orders', { order: 'created_at.desc', limit: 1 })
+  const { order_number: number } = sent as { order_number: string }
+  await waiterWrites(number, { notes: 'حساسية فول سوداني', address: 'حي الورود' })
+  typed({ phone: '0500000002', deliveryFee: 15 })
+  expect(await sendFoodOrder(shop.owner, false)).toBe(number)
+  expect(await headerOf(number)).toMatchObject({
+    notes: 'حساسية فول سوداني',
+    address: 'حي الورود',
+    phone: '0500000002',
+    delivery_fee: 15,
+  })
+})
+
+it('a fee that another invoice has paid meanwhile comes off the cart', async () => {
+  typed({ orderType: 'delivery', deliveryFee: 15 })
+  await add(soup)
+  const { id } = await headerOf(await sendFoodOrder(shop.owner, false))
+  // The customer has called for a tea, and the driver is back with its money.
+  const source_document = { kind: 'order', id }
+  const fee = { extra_fee: 15, meta: { extra_fee_label: deliveryFeeLabel } }
+  await sell(shop.owner, saleOf([{ product: tea, quantity: 1 }], { source_document, ...fee }))
+  await expect(pay(shop.owner)).rejects.toThrow('دُفعت بفاتورة أخرى')
+  expect(cartStore.getState().foodOrder.deliveryFee).toBe(0)
+  await pay(shop.owner)
 })
 
 it('guests who join a table bring their note along, and a till that had one of the orders takes neither back', async () => {

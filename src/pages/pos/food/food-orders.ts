@@ -246,7 +246,11 @@ export async function chooseTable(
   const atTable = { tableId: place.tableId, orderType: 'dine_in' } as const
   patchFoodOrder({
     ...place,
-    seen: orderId ? seen && { ...seen, ...atTable } : isFree ? { ...atTable, items: [], dishes: '' } : null,
+    seen: orderId
+      ? seen && { ...seen, ...atTable }
+      : isFree
+        ? { ...atTable, items: [], dishes: '', headers: seen?.headers ?? [] }
+        : null,
   })
 }
 

@@ -17,33 +17,41 @@ const patience = 5_000
  * leaves the cart, and leave it there when this throws.
  */
 export async function keepTyped(api: ApiClient): Promise<void> {
+  const { saleId } = cartStore.getState()
+  await writeTyped(api).catch((error) => {
+    if (isConnectivityError(error)) throw new Error(unkept, { cause: error })
+    // It was paid or cancelled elsewhere: there is nothing left to write on.
+    if (error instanceof ApiError && error.code === 'order_closed') {
+      if (cartStore.getState().saleId === saleId) toast.warning(error.message)
+      return
+    }
+    takeOrderChanges(error, saleId)
+    throw error
+  })
+}
+
+/**
+ * The same while the cart stays: the page of the orders may bill it, or the cashier sign out. It changes nothing in the cart
+ * when it fails, so that whoever leaves or pays is told.
+ */
+export async function writeTyped(api: ApiClient): Promise<void> {
   const { saleId, foodOrder: sent, patchFoodOrder } = cartStore.getState()
   if (!hasTypedSince(sent)) return
   patchFoodOrder(withTry(sent))
   const { customerId: id } = handoffStore.getState()
   const order = foodOrderPayload(sent, { id, name: null, phone: null })
-  const keeping = withinTime(browserHost, callUpsert(api, asArguments(order)), patience)
-  const reply = await keeping.catch((error) => {
-    if (isConnectivityError(error)) throw new Error(unkept, { cause: error })
-    // It was paid or cancelled elsewhere: there is nothing left to write on.
-    if (error instanceof ApiError && error.code === 'order_closed') {
-      if (cartStore.getState().saleId === saleId) toast.warning(error.message)
-      return null
-    }
-    takeOrderChanges(error, saleId)
-    throw error
-  })
+  const reply = await withinTime(browserHost, callUpsert(api, asArguments(order)), patience)
   const { saleId: inTill, foodOrder: present } = cartStore.getState()
-  if (!reply?.header || inTill !== saleId || !present.seen) return
+  if (!reply.header || inTill !== saleId || !present.seen) return
   const place = { orderType: reply.order_type, tableId: reply.table_id ?? null }
+  const isMoved = present.orderType !== sent.orderType || present.tableId !== sent.tableId
   patchFoodOrder({
     ...withHeader(present, sent, reply.header),
-    ...place,
-    tableName: reply.table_name ?? null,
+    ...(!isMoved && { ...place, tableName: reply.table_name ?? null }),
     seen: { ...present.seen, ...place, headers: [reply.header] },
   })
   // Somebody has gone on typing.
-  await keepTyped(api)
+  await writeTyped(api)
 }
 
 const unkept = 'لم يُحفظ ما كُتب للطلب لأن الخادم لا يرد — علّق السلة، أو أعد المحاولة عند عودة الاتصال'

@@ -37,10 +37,9 @@ export function LostOrderRow({ order, position, onRecalled }: LostOrderRowProps)
   })
   const cancel = useAction({
     call: () => api.rpc('order_cancel', { p_order_id: order.id }),
-    // It may lie in another till.
     confirm: () => ({
       title: 'إلغاء الطلب',
-      body: 'هل أنت متأكد من إلغاء هذا الطلب؟ لا يمكن التراجع.',
+      body: 'المطبخ لديه هذا الطلب، وقد يكون في سلة كاشير آخر الآن. هل تلغيه؟ لا يمكن التراجع.',
       confirmLabel: 'إلغاء الطلب',
       cancelLabel: 'رجوع',
       danger: true,
