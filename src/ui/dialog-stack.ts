@@ -11,6 +11,8 @@ export function enterDialogStack(id: string): () => void {
   }
 }
 
+export const isDialogOpen = (): boolean => dialogStack.length > 0
+
 export function isTopDialog(id: string): boolean {
   return dialogStack.at(-1) === id
 }

@@ -1,7 +1,9 @@
 import { type ComponentType, useEffect, useState } from 'react'
+import { createPortal } from 'react-dom'
 import { answerWithin } from '#src/core/answer-within.ts'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { useApi } from '#src/core/runtime.tsx'
+import { isDialogOpen } from './dialog-stack.ts'
 
 /** How long nobody minds that a dialog isn't there yet. */
 const patienceMs = 800
@@ -19,6 +21,8 @@ export function openedAnew<Key extends string, Row extends { id: string }, Props
 ): ComponentType<Props & { [name in Key]?: Row | null | undefined }> {
   return function OpenedAnew(props) {
     const api = useApi()
+    // One that takes the place of another would let the bright page flash up between them.
+    const [wasDark] = useState(isDialogOpen)
     const [{ shown, record }, setOpening] = useState<Opening<Row>>({ shown: props[key], record: null })
     // Until the dialog stands, the page behind it takes presses: the last one counts.
     if (shown && !record && props[key]?.id !== shown.id) setOpening({ shown: props[key], record: null })
@@ -34,7 +38,12 @@ export function openedAnew<Key extends string, Row extends { id: string }, Props
       }
     }, [api, shown])
 
-    if (shown && !record) return null
+    if (shown && !record) {
+      return (
+        wasDark &&
+        createPortal(<div className="pointer-events-none fixed inset-0 z-80 bg-black/40" />, document.body)
+      )
+    }
     return <Dialog {...props} {...{ [key]: record ?? undefined }} />
   }
 }

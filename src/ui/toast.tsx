@@ -13,6 +13,9 @@ export interface ToastItem {
   translate?: 'no'
 }
 
+/** A sentence of two lines stays until it is read, but none for ever: it may hold whatever people typed. */
+const readingMs = (text: string) => Math.min(text.length * 75, 10_000)
+
 interface ToastState {
   /** At most one: a newer toast replaces the shown one. */
   items: ToastItem[]
@@ -25,7 +28,8 @@ export const toastStore = create<ToastState>()((set, get) => ({
   push: (toast) => {
     const id = Date.now() + Math.random()
     set({ items: [{ ...toast, id }] })
-    setTimeout(() => get().remove(id), toast.kind === 'danger' ? 4500 : 2600)
+    const least = toast.kind === 'danger' ? 4500 : 2600
+    setTimeout(() => get().remove(id), Math.max(least, readingMs(toast.message)))
   },
   remove: (id) => set(({ items }) => ({ items: items.filter((item) => item.id !== id) })),
 }))

@@ -206,8 +206,8 @@ function DishRow({ item, isOpen, busy, hasOptions, onStep, onOptions, onNote, on
   return (
     <li className="flex flex-wrap items-center gap-x-3 gap-y-1 py-2">
       <span className="flex min-w-40 flex-1 flex-col items-start gap-0.5">
-        <span className="flex items-center gap-2">
-          <Name joined className={classNames('font-bold', isPaid && 'text-secondary')}>
+        <span className="flex max-w-full items-center gap-2">
+          <Name joined className={classNames('name-lines min-w-0 font-bold', isPaid && 'text-secondary')}>
             {item.product_name}
           </Name>
           {isPaid ? (
@@ -222,7 +222,7 @@ function DishRow({ item, isOpen, busy, hasOptions, onStep, onOptions, onNote, on
           )}
         </span>
         {(options.length > 0 || item.notes) && (
-          <Name joined className="text-secondary text-xs">
+          <Name joined className="name-lines text-secondary text-xs">
             {[...options, item.notes].filter(Boolean).join(' · ')}
           </Name>
         )}

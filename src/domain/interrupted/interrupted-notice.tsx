@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { type ReactNode, useEffect } from 'react'
+import { Fragment, type ReactNode, useEffect } from 'react'
 import { useStore } from 'zustand'
 import { queryKeys } from '#src/core/query-keys.ts'
 import { useApi } from '#src/core/runtime.tsx'
@@ -7,7 +7,7 @@ import { IconButton } from '#src/ui/button.tsx'
 import { Notice } from '#src/ui/notice.tsx'
 import { salesApi } from '../sales/sales.ts'
 import { type Interrupted, interruptedStore, readInterrupted } from './interrupted-store.ts'
-import { noticeLines } from './notice-lines.ts'
+import { type NoticeLine, noticeLines } from './notice-lines.ts'
 
 interface InterruptedNoticeProps {
   /** The button beside what is told; sales that share a line share it. */
@@ -29,8 +29,8 @@ export function InterruptedNotice({ action, children, onClose }: InterruptedNoti
   return (
     <Notice kind="warning" className="flex items-start gap-2 py-1 pe-1">
       <div className="min-w-0 flex-1 py-1.5 font-semibold">
-        {noticeLines(told).map(({ message, ones }) => (
-          <InterruptedLine key={ones[0]?.id} message={message}>
+        {noticeLines(told).map(({ message, values, ones }) => (
+          <InterruptedLine key={ones[0]?.id} message={message} values={values}>
             {action?.(ones)}
           </InterruptedLine>
         ))}
@@ -58,9 +58,22 @@ function useVoidedSince(told: readonly Interrupted[]): void {
   }, [voided])
 }
 
-export const InterruptedLine = ({ message, children }: { message: string; children: ReactNode }) => (
+interface InterruptedLineProps extends Pick<NoticeLine, 'message' | 'values'> {
+  children: ReactNode
+}
+
+export const InterruptedLine = ({ message, values = [], children }: InterruptedLineProps) => (
   <div className="flex flex-wrap items-center gap-2">
-    <p className="min-w-40 flex-1">{message}</p>
+    <p className="min-w-40 flex-1">
+      {message}
+      {values.map((value, place) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: two sales may have the same sum
+        <Fragment key={place}>
+          {place > 0 ? ' · ' : ' '}
+          <bdi className="whitespace-nowrap">{value}</bdi>
+        </Fragment>
+      ))}
+    </p>
     {children}
   </div>
 )

@@ -19,8 +19,10 @@ it('sales of one fate share a line, which names each; what lies in the cart agai
     { id: 'r', state: 'done', message: 'مرتجع' } as const,
     sale('4', { state: 'unknown', sold: undefined }),
   ]
-  expect(noticeLines(told).map(({ message, ones }) => [message, ones.map(({ id }) => id)])).toEqual([
-    ['مبيعات انقطعت وهي مسجَّلة، فلا تُعِد إدخالها: INV-1 (1.00)، INV-3 (3.00)', ['3', '1']],
+  expect(
+    noticeLines(told).map(({ message, values = [], ones }) => [message, ...values, ones.map(({ id }) => id)]),
+  ).toEqual([
+    ['مبيعات انقطعت وهي مسجَّلة، فلا تُعِد إدخالها:', 'INV-1 (1.00)', 'INV-3 (3.00)', ['3', '1']],
     ['بيع 2', ['2']],
     ['مرتجع', ['r']],
     ['بيع 4', ['4']],

@@ -1,6 +1,11 @@
 import type { Interrupted } from './interrupted-store.ts'
 
-export type NoticeLine = { message: string; ones: readonly Interrupted[] }
+export interface NoticeLine {
+  message: string
+  /** Invoices or sums that the message speaks of. */
+  values?: readonly string[]
+  ones: readonly Interrupted[]
+}
 
 /**
  * Sales that share their fate share a line: after quick reloads there may be many of them, and the till's buttons must stay in
@@ -13,17 +18,21 @@ export function noticeLines(told: readonly Interrupted[]): NoticeLine[] {
     const fate = one.total !== undefined && one.state !== 'refused' ? one.state : one.id
     groups.set(fate, [...(groups.get(fate) ?? []), one])
   }
-  return [...groups.values()].map((ones) => ({ message: messageOf(ones), ones }))
+  return [...groups.values()].map((ones) => ({ ...textOf(ones), ones }))
 }
 
-function messageOf(ones: readonly Interrupted[]): string {
+function textOf(ones: readonly Interrupted[]): Pick<NoticeLine, 'message' | 'values'> {
   const [first] = ones
-  if (first && ones.length === 1) return first.message
+  if (first && ones.length === 1) return { message: first.message }
   if (first?.state === 'done') {
-    // The device keeps them in no order.
-    const sales = ones.map(({ sold, total }) => `${sold?.invoiceNumber} (${total})`).sort()
-    return `مبيعات انقطعت وهي مسجَّلة، فلا تُعِد إدخالها: ${sales.join('، ')}`
+    return {
+      message: 'مبيعات انقطعت وهي مسجَّلة، فلا تُعِد إدخالها:',
+      // The device keeps them in no order.
+      values: ones.map(({ sold, total }) => `${sold?.invoiceNumber} (${total})`).sort(),
+    }
   }
-  const totals = ones.map(({ total }) => total)
-  return `انقطعت مبيعات قبل وصول الرد، بمبالغ ${totals.join('، ')} — لا تُعِد إدخالها، فسيُعرف مصيرها عند عودة الاتصال`
+  return {
+    message: 'انقطعت مبيعات قبل وصول الرد — لا تُعِد إدخالها، فسيُعرف مصيرها عند عودة الاتصال:',
+    values: ones.map(({ total }) => String(total)),
+  }
 }

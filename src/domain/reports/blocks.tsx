@@ -2,6 +2,8 @@ import type { ReactNode } from 'react'
 import { useMoney } from '#src/core/app-store.ts'
 import { useCountry } from '#src/core/current-country.ts'
 import type { IconName } from '#src/core/icon-names.ts'
+import { withEnglish } from '#src/core/language/language.ts'
+import { translateUiText } from '#src/core/language/translate.ts'
 import { useViewport } from '#src/core/use-viewport.ts'
 import { useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
 import { Card } from '#src/ui/card.tsx'
@@ -104,13 +106,16 @@ export function WeekSales({ days }: { days: readonly { label: string; value: num
       ) : (
         <BarChart
           label={label}
-          rows={days.map((day) => ({ ...day, key: day.label }))}
+          rows={days.map((day) => ({ ...day, key: day.label, label: shortWeekday(day.label) }))}
           format={(value) => money.format(value)}
         />
       )}
     </BlockCard>
   )
 }
+
+/** Seven long English names don't fit side by side on a phone. */
+const shortWeekday = (name: string) => withEnglish(name, translateUiText(name).slice(0, 3))
 
 export interface PaymentMixProps {
   cash: number

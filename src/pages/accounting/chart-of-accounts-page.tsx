@@ -163,7 +163,7 @@ export default function ChartOfAccountsPage() {
               >
                 {item.code}
               </span>
-              <Name shipped className={classNames(!item.is_active && 'text-hint line-through')}>
+              <Name shipped className={classNames('name-lines', !item.is_active && 'text-hint line-through')}>
                 {item.name}
               </Name>
             </>

@@ -205,7 +205,7 @@ const columns: DataTableColumn<ActivityEntry>[] = [
     width: '50%',
     minWidth: '14rem',
     cell: (entry) => (
-      <span translate="no" title={readingTitle(activityDetails(entry))} className="line-clamp-2">
+      <span translate="no" title={readingTitle(activityDetails(entry))} className="line-clamp-3">
         <InOrder>{activityDetails(entry) || '-'}</InOrder>
       </span>
     ),

@@ -3,6 +3,7 @@ import { Link, useNavigate } from 'react-router'
 import { useMoney } from '#src/core/app-store.ts'
 import { formatTime } from '#src/core/dates.ts'
 import type { IconName } from '#src/core/icon-names.ts'
+import { withEnglish } from '#src/core/language/language.ts'
 import { useViewport } from '#src/core/use-viewport.ts'
 import { useTaxWords } from '#src/domain/catalogue/use-tax-words.ts'
 import {
@@ -262,7 +263,13 @@ export function MonthCompareCard({ summary }: SummaryProps) {
   const height = (value: number) => ({ height: `${larger > 0 ? Math.max(5, (value / larger) * 100) : 5}%` })
   const months = [
     { label: 'الشهر الحالي', bar: 'الحالي', value: current, soFar: current, fill: 'bg-chart-2' },
-    { label: 'الشهر السابق', bar: 'السابق', value: previous, soFar, fill: 'bg-border-strong' },
+    {
+      label: 'الشهر السابق',
+      bar: withEnglish('السابق', 'Last'),
+      value: previous,
+      soFar,
+      fill: 'bg-border-strong',
+    },
   ]
   return (
     <BlockCard title="مقارنة شهرية" action={<TaxNote />}>

@@ -22,7 +22,7 @@ export function GoodsLines<Line extends Good>({ goods, more }: GoodsLinesProps<L
           <tr key={line.id} className="*:py-1.5 *:ps-3 *:first:ps-0">
             <td className="num text-hint text-xs">{index + 1}</td>
             <td className="w-full max-w-0">
-              <span className="block truncate">
+              <span className="name-lines block">
                 <Name>{line.product_name}</Name>
               </span>
               {more?.(line)}

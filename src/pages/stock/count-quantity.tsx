@@ -166,7 +166,7 @@ export function CountQuantityDialog({ item, calls, onClose, onDone }: CountQuant
   return (
     <FormDialog
       size="sm"
-      title={<Name className="name-lines">{item.product_name}</Name>}
+      title={<Name className="name-lines whitespace-normal">{item.product_name}</Name>}
       form={form}
       busy={save.busy}
       onClose={() => {

@@ -287,7 +287,8 @@ const columnsOf = (calls: CountSheetCalls | null): DataTableColumn<InventoryCoun
     header: 'الصنف',
     cell: (item) => (
       <span className="flex items-baseline gap-3">
-        <Name>{item.product_name}</Name>
+        {/* Sizes and colours stand at its end. */}
+        <Name className="max-w-none whitespace-normal">{item.product_name}</Name>
         {calls && <OtherCount item={item} calls={calls} />}
       </span>
     ),

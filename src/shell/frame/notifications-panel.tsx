@@ -83,7 +83,7 @@ function NotificationRow({ item }: { item: AppNotification }) {
           <span className="flex items-baseline gap-2">
             <span
               className={classNames(
-                'min-w-0 flex-1 truncate text-sm',
+                'min-w-0 flex-1 text-sm',
                 isRead ? 'text-ink' : 'font-bold text-primary-ink',
               )}
             >
@@ -91,7 +91,8 @@ function NotificationRow({ item }: { item: AppNotification }) {
             </span>
             <span className="shrink-0 text-2xs text-hint">{relativeTimeText(createdAt, now)}</span>
           </span>
-          <span title={body} className="block truncate text-secondary text-xs">
+          {/* What is to be done stands at its end, and a phone shows no tooltip. */}
+          <span title={body} className="line-clamp-3 text-secondary text-xs">
             {body}
           </span>
         </span>

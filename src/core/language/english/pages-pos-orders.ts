@@ -15,7 +15,7 @@ export const texts: Record<string, string> = {
   'تم حفظ الطلب وتجهيز الكاشير لطلب جديد': 'The order is kept; the till is ready for a new one',
   المطعم: 'Restaurant',
   'جوال العميل للتوصيل': 'Customer’s mobile for the delivery',
-  'جوال العميل': 'Customer’s mobile',
+  'جوال العميل': 'Mobile no.',
   'عنوان التوصيل': 'Delivery address',
   'عنوان التوصيل / الحي': 'Delivery address / district',
   'رسوم التوصيل': 'Delivery fee',

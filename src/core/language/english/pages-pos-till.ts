@@ -58,6 +58,7 @@ export const texts: Record<string, string> = {
   'سلة لعميل آخر': 'Cart for somebody else',
 
   'السلة فارغة — لا يوجد شيء للتعليق': 'The cart is empty — nothing to hold',
+  'تم تعليق "طلب {}" ({} عنصر)': 'Held “Order {}” ({} {2:item|items})',
   'تم تعليق "{}" ({} عنصر)': 'Held “{}” ({} {2:item|items})',
   'وضع الكاشير الكامل — للخروج: F11 أو Esc': 'Full-screen till — to exit: F11 or Esc',
   'تم البيع بنجاح — {}': 'Sale completed — {}',

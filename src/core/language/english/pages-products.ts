@@ -306,7 +306,7 @@ export const texts: Record<string, string> = {
   'تعذّر تحليل الملف': 'The file could not be read',
   'استيراد المنتجات من Excel أو CSV': 'Import products from Excel or CSV',
   'حمّل القالب، املأ بيانات منتجاتك، ثم اختر الملف. المنتجات الموجودة (بنفس الباركود) ستُحدَّث تلقائياً.':
-    'Download the template, fill in your products, then choose the file. Its columns, in their order: name, barcode, category, cost price, selling price, (wholesale price), quantity, minimum, unit, (expiry date, color, size, season, brand, scientific name, warranty in months), description. Those in brackets are there if your store uses them. Products that exist already (same barcode) are updated.',
+    'Download the template, fill in your products, then choose the file. Its columns, in their order: name, barcode, category, cost price, selling price, (wholesale price), quantity, minimum, unit, (expiry date, color, size, season, brand, generic name, warranty in months), description. Those in brackets are there if your store uses them. Products that exist already (same barcode) are updated.',
   'النسخة الحالية تقرأ ملفات CSV (احفظ ورقة Excel بصيغة CSV UTF-8).':
     'This version reads CSV files (save your Excel sheet as CSV UTF-8).',
   'جارٍ تحليل الملف…': 'Reading the file…',

@@ -5,7 +5,7 @@ export const texts: Record<string, string> = {
   'نقدي / آجل': 'Cash / on account',
   'بحث برقم الفاتورة أو العميل': 'Search by invoice number or customer',
   'طباعة الفاتورة': 'Print receipt',
-  'مرتجع من الفاتورة': 'Refund from this invoice',
+  'مرتجع من الفاتورة': 'Refund items',
   'جهاز {}': 'Device {}',
   'هل تريد إلغاء الفاتورة {}؟ سيُعاد المخزون وتُعكس القيود. لا يمكن التراجع.':
     'Void invoice {}? Its stock comes back and its entries are reversed. This can’t be undone.',
@@ -26,7 +26,7 @@ export const texts: Record<string, string> = {
   'ضريبة {}%': 'VAT {}%',
   '{} — بنود الفاتورة تُحمَّل عند عودة الاتصال': '{} — the items load when the connection returns',
   'لا يمكن إلغاء فاتورة موقّعة لزاتكا — استخدم «مرتجع من الفاتورة» لإصدار إشعار دائن نظامي (381)':
-    'An invoice signed for ZATCA can’t be voided. Use “Refund from this invoice” to issue a credit note (381)',
+    'An invoice signed for ZATCA can’t be voided. Use “Refund items” to issue a credit note (381)',
   'فاتورة معلّقة رفضتها القاعدة عند الترحيل': 'The server refused this offline sale',
   '— تُعالَج من شاشة الفواتير المعلّقة (إعادة المحاولة أو التجاهُل).':
     '— retry or discard it under “Pending invoices”.',

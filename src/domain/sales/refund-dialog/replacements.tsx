@@ -76,7 +76,7 @@ export function Replacements({ replacements, total, onChange }: ReplacementsProp
             <li key={replacement.product.id} className="py-1.5">
               <div className="flex flex-wrap items-center gap-x-3">
                 <span className="min-w-40 flex-1 font-bold">
-                  <Name className="name-lines">{replacement.product.name}</Name>
+                  <Name className="name-lines whitespace-normal">{replacement.product.name}</Name>
                 </span>
                 <span className="num text-secondary text-sm">
                   {formatQty(replacement.quantity)} × {money.format(replacement.unitPrice)}

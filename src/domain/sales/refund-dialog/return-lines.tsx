@@ -104,7 +104,7 @@ function ReturnLine({ line, returned, quantity, part, onChange, autoFocus, onCon
           className="min-h-10 min-w-40 flex-1 text-start hover:text-accent-ink"
         >
           <span className="block font-bold">
-            <Name className="name-lines">{line.product_name}</Name>
+            <Name className="name-lines whitespace-normal">{line.product_name}</Name>
           </span>
           <span className="text-secondary text-xs">
             {`متاح: ${formatQty(most)} من ${formatQty(line.quantity)} × ${money.format(line.unit_price)}`}

@@ -59,7 +59,7 @@ export const CartLineCard = memo(function CartLineCard(props: CartLineCardProps)
       )}
     >
       <div className="flex items-baseline gap-1.5">
-        <Name joined className="min-w-0 font-bold text-sm">
+        <Name joined className="name-lines min-w-0 font-bold text-sm">
           {line.productName}
         </Name>
         {unitName && <Badge className="shrink-0">{unitName}</Badge>}

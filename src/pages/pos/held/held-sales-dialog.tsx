@@ -9,7 +9,7 @@ import { toast } from '#src/ui/toast.tsx'
 import { useAction } from '#src/ui/use-action.ts'
 import { HeldRow } from './held-row.tsx'
 import { loadHeldSales } from './hold-cart.ts'
-import { LostOrderRow, useLostOrders } from './lost-orders.tsx'
+import { LostOrder, useLostOrders } from './lost-orders.tsx'
 import { recallHeldSale, removeHeldSale } from './recall-held.ts'
 
 interface HeldSalesDialogProps {
@@ -48,7 +48,7 @@ function OpenDialog({ onClose }: Pick<HeldSalesDialogProps, 'onClose'>) {
             <HeldRow
               key={sale.saleId}
               label={sale.label}
-              lines={sale.items.length}
+              items={sale.items}
               sum={cartSubtotal(sale.items)}
               heldAt={sale.heldAt}
               position={index + 1}
@@ -58,12 +58,7 @@ function OpenDialog({ onClose }: Pick<HeldSalesDialogProps, 'onClose'>) {
             />
           ))}
           {lost.map((order, index) => (
-            <LostOrderRow
-              key={order.id}
-              order={order}
-              position={held.length + index + 1}
-              onRecalled={onClose}
-            />
+            <LostOrder key={order.id} order={order} position={held.length + index + 1} onRecalled={onClose} />
           ))}
         </ol>
       )}

@@ -6,7 +6,7 @@ import { openItems, openPieces } from '#src/domain/orders/split-bill.ts'
 import { heldSalesStore } from '#src/domain/sales/held-sales.ts'
 import { useAction } from '#src/ui/use-action.ts'
 import { lostOrders, recallOrder } from '../food/food-orders.ts'
-import { HeldRow } from './held-row.tsx'
+import { HeldCard, HeldRow } from './held-row.tsx'
 
 export function useLostOrders(isShown = true): readonly DineOrder[] {
   const api = useApi()
@@ -22,13 +22,14 @@ export function useLostOrders(isShown = true): readonly DineOrder[] {
   return data
 }
 
-interface LostOrderRowProps {
+interface LostOrderProps {
   order: DineOrder
-  position: number
+  /** In the list; a phone's cards have none. */
+  position?: number
   onRecalled: () => void
 }
 
-export function LostOrderRow({ order, position, onRecalled }: LostOrderRowProps) {
+export function LostOrder({ order, position, onRecalled }: LostOrderProps) {
   const api = useApi()
   const recall = useAction({
     call: () => recallOrder(api, order),
@@ -47,17 +48,15 @@ export function LostOrderRow({ order, position, onRecalled }: LostOrderRowProps)
     refresh: [['orders']],
   })
   const dishes = openItems(order)
-  return (
-    <HeldRow
-      label={[order.order_number, order.customer_name, order.phone].filter(Boolean).join(' · ')}
-      isJoined
-      lines={dishes.length}
-      sum={dishes.reduce((sum, dish) => sum + openPieces(dish) * dish.unit_price, 0)}
-      heldAt={new Date(order.created_at)}
-      position={position}
-      busy={recall.busy || cancel.busy}
-      onRecall={() => void recall.run()}
-      onRemove={() => void cancel.run()}
-    />
-  )
+  const held = {
+    label: [order.order_number, order.customer_name, order.phone].filter(Boolean).join(' · '),
+    isJoined: true,
+    items: dishes.map((dish) => ({ productName: dish.product_name, quantity: openPieces(dish) })),
+    sum: dishes.reduce((sum, dish) => sum + openPieces(dish) * dish.unit_price, 0),
+    heldAt: new Date(order.created_at),
+    busy: recall.busy || cancel.busy,
+    onRecall: () => void recall.run(),
+    onRemove: () => void cancel.run(),
+  }
+  return position === undefined ? <HeldCard {...held} /> : <HeldRow {...held} position={position} />
 }

@@ -1,8 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { useStore } from 'zustand'
-import { useMoney } from '#src/core/app-store.ts'
-import { formatTime } from '#src/core/dates.ts'
 import type { IconName } from '#src/core/icon-names.ts'
 import { withEnglish } from '#src/core/language/language.ts'
 import { formatQty } from '#src/core/numbers.ts'
@@ -14,15 +12,14 @@ import type { AddProduct } from '#src/extensions/slots.ts'
 import { Button } from '#src/ui/button.tsx'
 import { classNames } from '#src/ui/class-names.ts'
 import { Icon } from '#src/ui/icon.tsx'
-import { InOrder } from '#src/ui/name.tsx'
-import { Badge } from '#src/ui/notice.tsx'
 import { SegmentedControl } from '#src/ui/segmented.tsx'
 import { EmptyState } from '#src/ui/states.tsx'
 import { TillButton } from '#src/ui/till-button.tsx'
 import { toast } from '#src/ui/toast.tsx'
 import { CartOwnerBar } from '../cart/empty-cart.tsx'
+import { HeldCard } from '../held/held-row.tsx'
 import { loadHeldSales } from '../held/hold-cart.ts'
-import { LostOrderRow, useLostOrders } from '../held/lost-orders.tsx'
+import { LostOrder, useLostOrders } from '../held/lost-orders.tsx'
 import { recallHeldSale, removeHeldSale } from '../held/recall-held.ts'
 import { AmountDue } from './amount-due.tsx'
 import { FastPayButtons } from './fast-pay-buttons.tsx'
@@ -173,7 +170,6 @@ function PhoneOperations({ actions, sidePanelLabel, addById }: MobilePosLayoutPr
 
 function HeldSalesCard({ held, onHold }: { held: readonly HeldSale[]; onHold: () => void }) {
   const api = useApi()
-  const money = useMoney()
   const isEmpty = useCart((cart) => cart.items.length === 0)
   const isShown = useTill((till) => till.phonePanel === 'ops')
   // Other tills park and recall, too.
@@ -199,57 +195,22 @@ function HeldSalesCard({ held, onHold }: { held: readonly HeldSale[]; onHold: ()
         <EmptyState title="لا توجد طلبات معلّقة" hint="علّق أي فاتورة جارية لتظهر هنا وتسترجعها بلمسة واحدة" />
       )}
       {held.map(({ id, label, items, heldAt }, index) => (
-        <article key={id} className="border-border border-t py-2 text-sm">
-          <div className="flex items-center gap-2">
-            <bdi className="font-bold">{label}</bdi>
-            <Badge tone="warning">{withEnglish('معلّق', 'Held')}</Badge>
-            <span className="ms-auto font-bold">
-              <span className="num">{money.format(cartSubtotal(items))}</span>
-            </span>
-          </div>
-          <p translate="no" className="text-secondary text-xs">
-            <InOrder>{heldContents(items)}</InOrder>
-          </p>
-          <div className="mt-1.5 flex items-center gap-2">
-            <span className="me-auto text-secondary text-xs">{formatTime(heldAt)}</span>
-            <Button
-              size="sm"
-              className="text-danger"
-              onClick={() => void removeHeldSale(api, index).catch(toast.error)}
-            >
-              حذف
-            </Button>
-            <Button
-              size="sm"
-              variant="primary"
-              icon="play"
-              onClick={() => void recallHeldOnPhone(index).catch(toast.error)}
-            >
-              استرجاع للطلب
-            </Button>
-          </div>
-        </article>
+        <HeldCard
+          key={id}
+          label={label}
+          items={items}
+          sum={cartSubtotal(items)}
+          heldAt={heldAt}
+          busy={false}
+          onRecall={() => void recallHeldOnPhone(index).catch(toast.error)}
+          onRemove={() => void removeHeldSale(api, index).catch(toast.error)}
+        />
       ))}
-      {lost.length > 0 && (
-        <ol className="divide-y divide-border border-border border-t">
-          {lost.map((order, index) => (
-            <LostOrderRow
-              key={order.id}
-              order={order}
-              position={held.length + index + 1}
-              onRecalled={() => show('cart')}
-            />
-          ))}
-        </ol>
-      )}
+      {lost.map((order) => (
+        <LostOrder key={order.id} order={order} onRecalled={() => show('cart')} />
+      ))}
     </section>
   )
-}
-
-/** The first three products, and how many more there are. */
-function heldContents(items: HeldSale['items']): string {
-  const named = items.slice(0, 3).map((line) => `${line.productName} ×${formatQty(line.quantity)}`)
-  return named.join('، ') + (items.length > 3 ? ` +${items.length - 3}` : '')
 }
 
 function PhoneTabs({ sidePanelLabel }: { sidePanelLabel: string | null }) {
