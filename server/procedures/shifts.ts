@@ -9,6 +9,7 @@ import { period } from '../period.ts'
 import { letGoOfLater } from '../posting/money/late-closing.ts'
 import { tellOfLooseCash } from '../posting/money/loose-cash.ts'
 import {
+  byServerClock,
   clockTolerance,
   correctClosedShift,
   settleShift,
@@ -105,6 +106,8 @@ export const open_shift = procedure({
     p_shift_id: z.guid().nullish(),
     /** Only of an opening that has waited on a device: it has happened, whatever else is open. */
     p_opened_at: z.iso.datetime({ offset: true }).nullish(),
+    /** Of the same: see `TillShift`. */
+    p_clock_behind: clockBehind,
   }),
   run: async (db, args, caller) => {
     if (args.p_tenant_id && args.p_tenant_id !== caller.storeId) throw forbidden('هذه الوردية تخص متجراً آخر')
@@ -114,7 +117,9 @@ export const open_shift = procedure({
       id: args.p_shift_id ?? randomUUID(),
       userId,
       opening: args.p_opening,
-      openedAt: args.p_opened_at ? momentOf(caller, args.p_opened_at) : null,
+      openedAt: args.p_opened_at
+        ? byServerClock(momentOf(caller, args.p_opened_at), args.p_clock_behind ?? 0)
+        : null,
     })
     return (await readShifts(db, { id }))[0]
   },
@@ -151,17 +156,26 @@ async function openShift(
   return id
 }
 
-/** What its cashier took online while the opening still waited on the device lies in this drawer. */
+/**
+ * What its cashier took online while the opening still waited on the device lies in this drawer, with what has been undone of it
+ * since. What they have undone themselves came out of it, but for documents that no drawer had.
+ */
 async function takeLooseCash(db: Db, shiftId: string): Promise<void> {
   await db.rows`
     with shift as (select s as own, s.* from shifts s where id = ${shiftId}),
-    taken as (
-      update tenders t set shift_id = shift.id from shift
-       where t.tenant_id = app.store_id() and t.shift_id is null and t.user_id = shift.user_id and t.day >= app.local_date(shift.opened_at)
-         and t.created_at >= shift.opened_at
+    loose as (
+      select t.id from shift join tenders t on t.shift_id is null and t.day >= app.local_date(shift.opened_at)
+       cross join lateral (
+         select shift_id, user_id, coalesce(made_at, created_at) >= shift.opened_at as is_later
+           from tenders where source_id = t.source_id order by coalesce(made_at, created_at) limit 1) first
+       where coalesce(t.made_at, t.created_at) >= shift.opened_at
+         and (first.shift_id is null and first.user_id = shift.user_id and first.is_later
+              or t.user_id = shift.user_id and (t.source_type = 'void' or first.shift_id is not null))
          and (shift.closed_at is null or app.was_in_count(own, t.device, coalesce(t.unnamed_at, t.created_at), t.made_at))
          -- A sale that somebody else only said was theirs stays in nobody's drawer.
          and not exists (select from sales s where s.id = t.source_id and s.posted_by is distinct from s.user_id)
+    ), taken as (
+      update tenders t set shift_id = ${shiftId} from loose where t.tenant_id = app.store_id() and t.id = loose.id
       returning t.source_id, t.source_type
     ), refunded as (
       update refunds r set shift_id = ${shiftId} from taken where r.tenant_id = app.store_id() and r.id = taken.source_id
@@ -255,7 +269,8 @@ async function takeCount(db: Db, { shiftId, closing, notes, closedAt, behind }: 
   await db.query(
     `update shifts set status = 'closed', closing_balance = app.money($4::numeric), notes = coalesce(nullif(trim($5), ''), notes),
             closed_at = greatest(coalesce($2::timestamptz, app.now()), opened_at), counted_at = ${countedAt},
-            closed_on = nullif(current_setting('vantu.device', true), ''), counted_by = app.user_id(),
+            closed_on = case when coalesce($2::timestamptz, app.now()) >= opened_at then nullif(current_setting('vantu.device', true), '') end,
+            counted_by = app.user_id(),
             charges_cashier = case when status = 'closed' then charges_cashier
               else exists (select from settings where key = 'hr_auto_deduct_shortage' and value = '1') end
       where id = $1`,

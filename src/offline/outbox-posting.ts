@@ -14,6 +14,7 @@ const requests: Record<OutboxKind, (op: OutboxOp) => Request> = {
       p_tenant_id: op.tenantId,
       p_shift_id: op.id,
       p_opened_at: op.createdAt,
+      p_clock_behind: op.clockBehind,
     }),
   customer_create: ({ id, payload: { user_id, created_at, ...customer } }) => ({
     path: '/customers',

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { beforeEach, describe, expect, it } from 'vitest'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { faultsInBooks } from '#tests/harness/books.ts'
+import { meeting } from '#tests/harness/meeting.ts'
 import { atAnotherTill, newStore, type TestStore } from '#tests/harness/store.ts'
 import { newCustomer, newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
 
@@ -90,10 +91,44 @@ describe.each(cases)(
           await second.rpc('post_customer_payment', { p_payment: { ...payment(), ...later } })
           const p_expense = { id: randomUUID(), title: 'ثلج', amount: 7, ...named, ...later }
           await second.rpc('post_expense', { p_expense })
+          await second.rpc('post_voucher', {
+            p_voucher: {
+              id: randomUUID(),
+              type: 'receipt',
+              account_code: '5201',
+              amount: 9,
+              ...named,
+              ...later,
+            },
+          })
         },
       )
       expect((await shifts())[shift.id]).toMatchObject({ expected_balance: 189, difference: 0 })
-      expect(await loose()).toEqual(['cashier: 365.00'])
+      expect(await loose()).toEqual(['cashier: 374.00'])
+    })
+
+    it('leaves to the next drawer what was taken once that was opened, wherever', async () => {
+      const shift = await open(first, 100, { p_opened_at: ago(60) })
+      await close(shift, 100, ago(30, behind))
+      const next = randomUUID()
+      const opening = { p_shift_id: next, p_opened_at: ago(10, behind), p_clock_behind: behind * minute }
+      const atOther = async (minutes: number, quantity: number, shift_id: string | null) => {
+        const made = { shift_id, rung_at: ago(minutes, -behind), ...waited(-behind), offline_synced: true }
+        await sell(second, milks(quantity, made))
+      }
+      await inOrder(
+        arrives,
+        () => open(first, 200, opening),
+        async () => {
+          // The other till still shows the last drawer, or none.
+          await atOther(11, 10, shift.id)
+          await atOther(11, 20, null)
+          await atOther(9, 1, shift.id)
+          await atOther(9, 2, null)
+        },
+      )
+      await first.rpc('close_shift', { p_shift_id: next, p_closing: 234.5 })
+      expect(await shifts()).toMatchObject({ [shift.id]: { difference: 0 }, [next]: { difference: 0 } })
     })
 
     it('leaves what somebody else gives back to their own drawer: a void, a refund, what is deleted', async () => {
@@ -128,6 +163,41 @@ describe.each(cases)(
   },
 )
 
+it('what was undone before the opening of its drawer arrived is missing in none', async () => {
+  const outside = { id: randomUUID(), title: 'ثلج', amount: 14, shift_id: null }
+  await second.rpc('post_expense', { p_expense: outside })
+  const p_opened_at = ago(0)
+  await second.rpc('delete_expense', { p_expense_id: outside.id })
+  const [voided] = [await sell(second, milks(8, { shift_id: null })), await sell(second, milks(1, {}))]
+  await manager.rpc('void_sale', { p_sale_id: voided.id })
+  const shift = await open(first, 100, { p_opened_at, p_clock_behind: 0 })
+  await first.rpc('close_shift', { p_shift_id: shift.id, p_closing: 111.5 })
+  expect((await shifts())[shift.id]).toMatchObject({ difference: 0 })
+})
+
+it('what one till sends while another sends the opening of its drawer lies in there', async () => {
+  const sale = () => sell(second, milks(1, { shift_id: null }))
+  const { id } = await sale()
+  const shiftId = randomUUID()
+  const opening = { p_shift_id: shiftId, p_opened_at: ago(1), p_clock_behind: 0 }
+  await meeting<unknown>(
+    (db) => db.rows`select from store.tenders where source_id = ${id} for update`,
+    [() => open(first, 100, opening), sale],
+  )
+  await first.rpc('close_shift', { p_shift_id: shiftId, p_closing: 123 })
+  expect((await shifts())[shiftId]).toMatchObject({ difference: 0 })
+})
+
+it('a till whose clock is set back after a count puts nothing more into that drawer', async () => {
+  const shift = await open(first, 100, { p_opened_at: ago(60) })
+  await first.rpc('close_shift', { p_shift_id: shift.id, p_closing: 100, p_closed_at: ago(0) })
+  const { id: customer_id } = await newCustomer(shop)
+  const payment = { id: randomUUID(), customer_id, amount: 20, payment_method: 'cash', shift_id: null }
+  await first.rpc('post_customer_payment', { p_payment: { ...payment, created_at: ago(5) } })
+  expect((await shifts())[shift.id]).toMatchObject({ difference: 0 })
+  expect(await loose()).toEqual(['cashier: 20.00'])
+})
+
 it('a till that cannot tell how far its clock is off, or an older page, has ten minutes', async () => {
   const shift = await open(first, 100, { p_opened_at: ago(200) })
   const named = { shift_id: shift.id }
@@ -149,6 +219,19 @@ it('a till that cannot tell how far its clock is off, or an older page, has ten 
     outside.map((sale) => `${sale.invoice_number} — ${sale.total}`).sort(),
   )
 })
+
+it.each(orders)(
+  'what such a till sells minutes after its count, without a shift, arrives %s of both',
+  async (arrives) => {
+    const shift = await open(first, 100, { p_opened_at: ago(60) })
+    await inOrder(
+      arrives === 'first' ? 'last' : 'first',
+      () => first.rpc('close_shift', { p_shift_id: shift.id, p_closing: 100, p_closed_at: ago(5) }),
+      () => sell(first, milks(1, { shift_id: null, rung_at: ago(3), offline_synced: true })),
+    )
+    expect((await shifts())[shift.id]).toMatchObject({ difference: 0 })
+  },
+)
 
 it('a closing with a line lets go of nothing, also at a computer whose clock is five minutes behind', async () => {
   const shift = await open(first, 100)

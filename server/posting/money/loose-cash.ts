@@ -33,21 +33,22 @@ export async function looseCashOfSale(
   return [...line('cash_without_shift', cash), ...line('sale_underpaid', unpaid)]
 }
 
-/** Cash that somebody brings to a cashier who has no drawer open: a payment, or a sale that has its number. */
+/** Cash that somebody brings to a cashier who has no drawer open: a payment, a receipt, or a sale that has its number. */
 export async function recordLooseCash(
   db: Db,
   {
     userId,
     amount,
     documentId,
+    sourceType,
     invoice = null,
-  }: { userId: string; amount: number; documentId: string; invoice?: string | null },
+  }: { userId: string; amount: number; documentId: string; sourceType: string; invoice?: string | null },
 ): Promise<void> {
   if (amount <= 0 || !(await opensShifts(db))) return
   await tellOfLooseCash(db, { userId, amount })
   await recordActivity(db, {
     action: 'cash_without_shift',
-    entityType: invoice ? 'sale' : 'customer_payment',
+    entityType: sourceType === 'receipt_voucher' ? 'voucher' : sourceType,
     entityId: documentId,
     details: invoice ? `${invoice} — ${amount}` : String(amount),
   })

@@ -90,8 +90,10 @@ export async function bookMoney(db: Db, document: MoneyDocument): Promise<Booked
   await lockParties(db, [document.counter.partyId])
   const made = till ? madeAtTill(till, at, hasWaited(till, at)) : madeNow
   const shiftId = await shiftFor(db, { userId, at, till, made })
-  if (shiftId === null && sourceType === 'customer_payment' && method === 'cash') {
-    await recordLooseCash(db, { userId, amount, documentId: id })
+  // What somebody receives who has no drawer at all lies in the cash box, unless a customer has brought it.
+  const isDrawers = sourceType === 'customer_payment' || Boolean(till?.shift_id)
+  if (shiftId === null && isDrawers && method === 'cash') {
+    await recordLooseCash(db, { userId, amount, documentId: id, sourceType })
   }
   const source = { sourceType, sourceId: id, userId, shiftId, till, made, day: date, at }
   const accounts = await takeTender(db, source, [{ method, amount }])

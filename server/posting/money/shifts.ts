@@ -17,10 +17,12 @@ export const clockTolerance = '10 minutes'
 export function madeAtTill(till: TillShift, at: string, hasWaited: boolean): Made {
   if (!hasWaited) return { tillAt: at, waitedSince: null }
   const behind = till.clock_behind ?? (till.shift_id ? -toleratedMs : 0)
-  // Nothing was made after it arrived.
-  const since = Math.min(Date.parse(at) + behind, Date.now())
-  return { tillAt: at, waitedSince: new Date(since).toISOString() }
+  return { tillAt: at, waitedSince: byServerClock(at, behind) }
 }
+
+/** What a till dated by a clock that is `behind` by so many milliseconds. Nothing was made after it arrived. */
+export const byServerClock = (at: string, behind: number): string =>
+  new Date(Math.min(Date.parse(at) + behind, Date.now())).toISOString()
 
 /**
  * The shift whose drawer took the money of a document: the one that its till names, as long as it is its cashier's own and
@@ -66,7 +68,8 @@ export async function shiftFor(
     }
     if (named ? named.user_id === userId && named.takes : isEarly) return shiftId
   }
-  return shiftAt(db, { userId, at, made, isOutside: hasWaited && shiftId === null })
+  const isExact = hasWaited && (shiftId === null || typeof till?.clock_behind === 'number')
+  return shiftAt(db, { userId, at, made, isExact })
 }
 
 /** The shift that somebody had open when money changed hands, or null. */
@@ -76,26 +79,31 @@ export async function shiftAt(
     userId: string | null
     at: string
     made: Made
-    /** It was in no drawer that its till knew: a shift that was opened minutes later has begun with this money. */
-    isOutside: boolean
+    /**
+     * A shift that was opened minutes later has begun with this money: it was in no drawer that its till knew, or that can tell
+     * when it was made.
+     */
+    isExact: boolean
+    /** Its count has not found the money. */
+    besides?: string
   },
 ): Promise<string | null> {
-  const { userId, at, made, isOutside } = document
+  const { userId, at, made, isExact, besides = null } = document
   const isNow = made.waitedSince === null
-  const tolerance = isOutside ? '0' : clockTolerance
-  // Opened by one clock and made by another: what lies before the opening by either is outside.
-  const earliest = isOutside ? made.waitedSince : null
-  const open = await db.value<string>`
+  const latest = isNow ? 'infinity' : isExact ? made.waitedSince : at
+  const tolerance = isExact ? '0' : clockTolerance
+  // An opening that arrives at this moment from another till ends first, or finds this money outside.
+  const opened = db.row`select pg_advisory_xact_lock_shared(hashtextextended(${userId}, 1))`
+  const found = db.value<string>`
     select id from shifts s
-     where user_id = ${userId} and not is_placeholder
-       and (status = 'open' and ${isNow}
-            or opened_at <= least(${at}::timestamptz, ${earliest}::timestamptz) + ${tolerance}::interval
-               and (status = 'open'
-                    or app.was_in_count(s, case when ${made.tillAt !== null} then current_setting('vantu.device', true) end,
-                         ${made.tillAt}, coalesce(${made.waitedSince}::timestamptz, app.clock()))))
-     order by status = 'open' and ${isNow} and opened_at <= ${at}::timestamptz + ${tolerance}::interval desc,
-              opened_at <= ${at} desc, opened_at desc limit 1 for share`
-  return open ?? null
+     where user_id = ${userId} and id is distinct from ${besides} and not is_placeholder
+       and opened_at <= ${latest}::timestamptz + ${tolerance}::interval
+       and (status = 'open'
+            or ${!isNow} and app.was_in_count(s, case when ${made.tillAt !== null} then current_setting('vantu.device', true) end,
+                               ${made.tillAt}, ${made.waitedSince}))
+     order by opened_at <= ${latest} desc, opened_at desc limit 1 for share`
+  const [, shift] = await Promise.all([opened, found])
+  return shift ?? null
 }
 
 export interface ShiftFigures {
@@ -227,9 +235,9 @@ async function explainDifference(db: Db, shiftId: string): Promise<string[]> {
       userId,
       at,
       made: { tillAt: null, waitedSince: at },
-      isOutside: false,
+      isExact: true,
     })
-    const cash = { ...document, method: 'cash' } as const
+    const cash = { ...document, userId, method: 'cash' } as const
     moved.push({ ...cash, shiftId, amount: part }, { ...cash, shiftId: drawer, amount: -part })
   }
   if (moved.length > 0) await moveTenders(db, moved)

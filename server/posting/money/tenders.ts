@@ -85,6 +85,8 @@ export interface MovedTender {
   sourceType: string
   sourceId: string
   shiftId: string | null
+  /** Whose hands it went through, if not the caller's. */
+  userId?: string | null
   method: TenderMethod
   account: string
   amount: number
@@ -93,9 +95,9 @@ export interface MovedTender {
 /** Money of documents that comes back, or changes its drawer, by the hand of the caller. Dated as it is written: who was first counts. */
 export const moveTenders = (db: Db, moved: readonly MovedTender[]) => db.rows`
   insert into tenders (source_type, source_id, shift_id, user_id, day, created_at, unnamed_at, made_at, method, account_code, amount)
-  select "sourceType", "sourceId", "shiftId", app.user_id(), app.today(), now, now, now, method, account, amount
+  select "sourceType", "sourceId", "shiftId", coalesce("userId", app.user_id()), app.today(), now, now, now, method, account, amount
     from app.clock() now cross join jsonb_to_recordset(${JSON.stringify(moved)}::jsonb)
-      as m ("sourceType" text, "sourceId" uuid, "shiftId" uuid, method text, account text, amount numeric)`
+      as m ("sourceType" text, "sourceId" uuid, "shiftId" uuid, "userId" uuid, method text, account text, amount numeric)`
 
 /** Where each way to pay leads: the accounting settings decide, else the cash box and the bank. */
 export async function moneyAccounts(db: Db): Promise<Map<TenderMethod, string>> {
