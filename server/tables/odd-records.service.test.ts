@@ -21,6 +21,7 @@ it('a product takes no picture that could keep every till busy', async () => {
   const { id: otherStore } = await newStore()
   const refused = [
     drawing,
+    `data:image/png;base64,${Buffer.from('89504e470d0a1a0a0000000d4948445200007530000075300100', 'hex').toString('base64')}`,
     kept?.value,
     'https://elsewhere.example/picture.png',
     '//elsewhere.example/picture.png',
@@ -52,4 +53,14 @@ it('a customer whose insurance is no record keeps no till from its catalogue', a
     .filter(({ name }) => name.startsWith('عميل'))
     .sort((a, b) => (a.name < b.name ? -1 : 1))
   expect(read.map(({ attrs }) => attrs.insurance)).toEqual([['P-1'], 'P-1', { copay_pct: 20 }])
+})
+
+it('a day that never comes keeps nobody from the report of what expires', async () => {
+  const worker = await store.as('cashier', { products: true })
+  const { id } = await newProduct(store, { stock_qty: 5, expiry_date: '2026-01-01' })
+  for (const expiry_date of ['-infinity', 'Infinity']) {
+    const change = worker.update('products', { expiry_date }, { id: `eq.${id}` })
+    await expect(change, expiry_date).rejects.toMatchObject({ status: 400 })
+  }
+  expect(await store.owner.rpc('report_expiry', {})).toMatchObject({ expired_count: 1 })
 })

@@ -3,6 +3,7 @@ import type { Caller } from '../caller.ts'
 import type { Database, Db } from '../database/connection.ts'
 import { longestText, tooLarge } from '../http/read-json.ts'
 import { Refusal } from '../refusal.ts'
+import { longestSide } from './picture-size.ts'
 
 /** How the files of each kind begin. An SVG can hold a program: it is served so that a browser only draws it. */
 const beginnings: Readonly<Record<string, RegExp>> = {
@@ -23,8 +24,8 @@ export async function keepPictures(
   caller: Caller,
   rows: ReadonlyArray<Record<string, unknown>>,
   columns: readonly string[],
-): Promise<void> {
-  const pictures = new Map<string, { type: string; bytes: Buffer }>()
+): Promise<Iterable<Picture>> {
+  const pictures = new Map<string, Picture>()
   for (const row of rows) {
     for (const column of columns) {
       const address = row[column]
@@ -40,7 +41,16 @@ export async function keepPictures(
   for (const [hash, { type, bytes }] of pictures) {
     await db.rows`insert into media (hash, content_type, bytes) values (${hash}, ${type}, ${bytes}) on conflict do nothing`
   }
+  return pictures.values()
 }
+
+interface Picture {
+  type: string
+  bytes: Buffer
+}
+
+/** A few kilobytes can hold a side of thirty thousand dots, which every till would have to unpack. */
+const mostDots = 4096
 
 /**
  * The same for products, whose pictures are on everybody's screen: a small drawing can keep a browser busy for hours, and at an
@@ -52,7 +62,13 @@ export async function keepPhotos(
   rows: ReadonlyArray<Record<string, unknown>>,
   columns: readonly string[],
 ): Promise<void> {
-  await keepPictures(db, caller, rows, columns)
+  for (const { type, bytes } of await keepPictures(db, caller, rows, columns)) {
+    if (longestSide(type, bytes) > mostDots) {
+      throw new Refusal(`صورة المنتج أكبر من ${mostDots} نقطة في أحد ضلعيها — صغّرها ثم ارفعها`, {
+        code: 'bad_picture',
+      })
+    }
+  }
   const addresses = rows.flatMap((row) => columns.map((column) => row[column])).filter(Boolean)
   if (addresses.length === 0) return
   const hashes = addresses.map((address) => {
@@ -71,7 +87,7 @@ export async function keepPhotos(
   }
 }
 
-function readPicture(address: string): { type: string; bytes: Buffer } {
+function readPicture(address: string): Picture {
   const comma = address.indexOf(',')
   const [type = '', ...terms] = address.slice(0, comma).trim().slice('data:'.length).toLowerCase().split(';')
   const content = address.slice(comma + 1)

@@ -218,7 +218,7 @@ function acceptedRow(table: OpenTable, row: Row, isNew: boolean): Row {
     if (!isNew && fixed.includes(name)) {
       throw new Refusal('لا يُعدَّل هذا الحقل مباشرة', { status: 403, code: '42501', details: name })
     }
-    if (column.type === 'numeric' && !isAmount(value)) {
+    if ((column.type === 'numeric' && !isAmount(value)) || (isMoment(column) && neverComes(value))) {
       throw new Refusal('البيانات المرسلة غير صالحة', { code: '22003', details: name })
     }
     accepted[name] = value
@@ -234,6 +234,11 @@ function acceptedRow(table: OpenTable, row: Row, isNew: boolean): Row {
 
 /** The database would take "NaN" and "Infinity" for numbers, and every sum with one of them is lost. */
 const isAmount = (value: unknown) => value == null || Math.abs(Number(value)) <= largestAmount
+
+const isMoment = ({ type }: Column) => /^(?:date|timestamp)/.test(type)
+
+/** To the database "infinity" is a day, from which no report can count to another. */
+const neverComes = (value: unknown) => /infinity/i.test(String(value))
 
 function assertMayUpdate(caller: Caller, { access }: OpenTable, columns: string[]): void {
   if (access.update && allows(caller, access.update)) return

@@ -82,7 +82,8 @@ export function partExpression(typed: string): string {
   return spellings
     .reduce(
       (text, [letter, anySpelling]) => text.replace(letter, anySpelling),
-      expression.replace(/(?!\p{Nd})\p{Script=Arabic}(?=.)/gsu, `$&[${marks}]*`),
+      // A gap has the marks in it. Were they looked for twice, a name of many of them would hold up whoever searches.
+      expression.replace(/(?!\p{Nd})\p{Script=Arabic}(?=[^[])/gu, `$&[${marks}]*`),
     )
     .replace(number, anyDigits)
 }

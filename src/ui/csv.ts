@@ -43,8 +43,11 @@ const plainAmount = (text: string): string =>
       `${sign ? '-' : ''}${digits.replaceAll(',', '')}${decimals}`,
   )
 
-/** A spreadsheet drops the first zeros of a code, cuts the last digits of a long one, and makes a day of `4-5`. */
-const wouldChange = /^(?:0\d*|\d{12,}|\d+[-/]\d+)$/
+/**
+ * A spreadsheet drops the first zeros of a code and the last one of `1.10`, cuts the last digits of a long one, and makes a day
+ * of `4-5` and a million of `1E6`.
+ */
+const wouldChange = /^(?:0\d*|\d{12,}|\d+(?:[-/.:E]\d+)+)$/i
 
 export function exportCsv(table: ExportTable): void {
   // Without the mark at its start, spreadsheets read the file in the computer's old code page.
@@ -93,7 +96,7 @@ const quoted = (cell: string): string =>
 /** Takes back what `toCsv` has written round a text, for files of ours that are read again. */
 export function plainCsvCell(cell: string): string {
   // A file that was made by hand may have no quotes of its own round these.
-  const code = /^="?(\d+(?:[-/]\d+)?)"?$/.exec(cell)?.[1]
+  const code = /^="?(\d+(?:[-/.:E]\d+)*)"?$/i.exec(cell)?.[1]
   if (code) return code
   return inPieces(cell, (piece) =>
     piece.startsWith("'") && wouldRun(piece.slice(1)) ? piece.slice(1) : piece,

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react'
 import { isScannedCode } from '#src/core/numbers.ts'
-import { isFunctionKey, isScannable, isTyped, type KeyRun, keyRunOf } from './scan-watch.ts'
+import { isBetweenCodes, isScannable, isTyped, type KeyRun, keyRunOf } from './scan-watch.ts'
 import { toast } from './toast.tsx'
 
 /** Where scanned goods go, as long as no dialog is open. */
@@ -50,12 +50,14 @@ let held: { field: Element; text: string; from: number | null; to: number | null
 let isTold = false
 
 function onKey(event: KeyboardEvent): void {
-  if (isFunctionKey(event.key)) keyRunOf(event)
+  if (isBetweenCodes(event.key)) keyRunOf(event)
   if (!isTyped(event) || event.repeat) return
   const run = keyRunOf(event)
   const field = event.target as Element
   if (run.isFirst || held?.field !== field) {
-    const { selectionStart: from = null, selectionEnd: to = null } = field as Partial<HTMLInputElement>
+    const { selectionStart = null, selectionEnd: to = null } = field as Partial<HTMLInputElement>
+    // What another field has got of it is there.
+    const from = run.isFirst || !held?.field.matches(entries) ? selectionStart : null
     held = { field, text: textOf(field), from, to }
   }
   if (run.isFirst) isTold = false
@@ -63,7 +65,8 @@ function onKey(event: KeyboardEvent): void {
   if (guardField(event, run, text) || event.key !== 'Enter' || !run.isScan) return
 
   // The computer writes Arabic, and has made Arabic letters of the scanner's.
-  if (run.text === run.written || from === null || to === null) return
+  // A password stays as it was typed.
+  if (run.text === run.written || from === null || to === null || field.matches(secrets)) return
   write(field, text.slice(0, from) + run.text + text.slice(to))
 }
 
@@ -117,6 +120,7 @@ function guardField(event: KeyboardEvent, run: KeyRun, before: string): boolean 
 
 const words = 'textarea, input:not([type="checkbox"], [type="radio"], [type="range"])'
 const entries = 'input, textarea, select'
+const secrets = '[type="password"], [autocomplete$="password"]'
 
 const textOf = (field: Element): string => (field as Partial<HTMLInputElement>).value ?? ''
 

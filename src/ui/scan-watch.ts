@@ -45,12 +45,12 @@ const signs: Partial<Record<string, string>> = { Period: '.', Slash: '/' }
 
 /**
  * Scanners press the keys of an English keyboard, and the computer makes Arabic letters of them while it writes Arabic. Latin
- * letters stay as they are: French keyboards have them elsewhere.
+ * letters stay as they are: French keyboards have them elsewhere, and a comma beside their N.
  */
 function sentBy(event: KeyboardEvent): string {
   const written = writtenBy(event)
   const [, letter] = /^Key([A-Z])$/.exec(event.code) ?? []
-  if (letter && !/^[A-Za-z]$/.test(written)) {
+  if (letter && !/^[A-Za-z,?]$/.test(written)) {
     return event.shiftKey === event.getModifierState('CapsLock') ? letter.toLowerCase() : letter
   }
   return (/^\p{Script=Arabic}$/u.test(written) && signs[event.code]) || normalizeDigits(written)
@@ -62,6 +62,9 @@ export const isTyped = (event: KeyboardEvent): boolean =>
   !(event.altKey || event.ctrlKey || event.metaKey || event.isComposing)
 
 export const isFunctionKey = (key: string): boolean => /^F\d/.test(key)
+
+/** Writes nothing, and says that the next key belongs to no code before it. */
+export const isBetweenCodes = (key: string): boolean => key === 'Tab' || isFunctionKey(key)
 
 const watch = createScanWatch()
 const heldKey: KeyRun = { isFirst: false, isScan: false, text: '', written: '' }
@@ -96,16 +99,33 @@ export function createScanWatch(): (at: number, key: string, sent?: string) => K
   let code = ''
   let isEven = true
   let scanned = Number.NEGATIVE_INFINITY
+  let hasLeft = false
+  const runSoFar = (isFirst: boolean): KeyRun => ({
+    isFirst,
+    isScan: keys >= scannedKeys,
+    text: isEven && /\d/.test(code) ? code : written,
+    written,
+  })
   return (at, key, sent = key) => {
+    // Many scanners end a code with it, some with an Enter behind it. What is typed in the next field begins anew.
+    if (key === 'Tab') {
+      hasLeft = true
+      return runSoFar(false)
+    }
     // No scanner sends it: whoever has pressed it means the next Enter.
     if (isFunctionKey(key)) {
       scanned = Number.NEGATIVE_INFINITY
       return heldKey
     }
+    const isEnter = key === 'Enter'
+    if (hasLeft && !(isEnter && at - last <= pause)) {
+      last = Number.NEGATIVE_INFINITY
+      keys = 0
+    }
+    hasLeft = false
     const gap = at - last
     const isInCode = keys >= scannedKeys
     const isFirst = gap > (isInCode ? longPause : pause)
-    const isEnter = key === 'Enter'
     // Some scanners end a code with two of them. Nobody has read yet what the first one did.
     if (isEnter && at - scanned <= pause) return { ...heldKey, isScan: true }
     last = isEnter ? Number.NEGATIVE_INFINITY : at
@@ -115,6 +135,6 @@ export function createScanWatch(): (at: number, key: string, sent?: string) => K
     keys = gap <= (isInCode ? longPause : scannerPace) ? keys + 1 : 1
     const isScan = keys >= scannedKeys
     scanned = isScan && isEnter ? at : Number.NEGATIVE_INFINITY
-    return { isFirst, isScan, text: isEven && /\d/.test(code) ? code : written, written }
+    return runSoFar(isFirst)
   }
 }

@@ -64,7 +64,7 @@ async function receiveOrder(shop: TestStore, products: readonly ImportedRow[]): 
     taxInclusive: false,
     items: products.map((product) => ({
       product_id: product.id,
-      product_name: product.fields.name,
+      product_name: product.fields.name ?? '',
       quantity: 12,
       unit_price: 3.35,
       free_qty: 1,

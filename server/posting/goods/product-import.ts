@@ -4,6 +4,7 @@ import {
   type ImportedRow,
   type ImportRefusal,
   type ImportStockMode,
+  importedChanges,
   importedFields,
   importedStock,
 } from '#src/domain/catalogue/imported-product.ts'
@@ -28,6 +29,8 @@ interface Known {
   products: Map<string, KnownProduct>
   /** Who has each barcode of the rows. */
   owners: Map<string, string>
+  /** The products without a barcode that are called as the rows are. */
+  named: Set<string>
   categories: Set<string>
 }
 
@@ -52,7 +55,7 @@ export async function importProducts(
       done.add(row.id)
       continue
     }
-    const parsed = importedFields.safeParse(row.fields)
+    const parsed = (row.action === 'create' ? importedFields : importedChanges).safeParse(row.fields)
     const reason = parsed.success
       ? rowRefusal(row, parsed.data, known, stockMode)
       : (parsed.error.issues[0]?.message ?? 'البيانات غير صالحة')
@@ -62,6 +65,7 @@ export async function importProducts(
     }
     const barcode = parsed.data.barcode?.trim() || null
     if (barcode) known.owners.set(barcode, row.id)
+    else if (row.action === 'create') known.named.add(calledAs(parsed.data))
     sound.push({ ...row, fields: { ...parsed.data, ...('barcode' in parsed.data && { barcode }) } })
   }
 
@@ -94,18 +98,26 @@ async function whatIsKnown(db: Db, rows: readonly SentRow[]): Promise<Known> {
     select p.id, pack ->> 'barcode' as barcode from products p cross join lateral jsonb_array_elements(p.units_json) pack
      where p.is_active and jsonb_typeof(p.units_json) = 'array' and pack ->> 'barcode' = any(${barcodes}::text[])
     union all select id, barcode from products where barcode = any(${barcodes}::text[])`
+  const names = fields.flatMap(({ name }) => (typeof name === 'string' ? name.trim() : []))
+  const uncoded = await db.rows<Called>`
+    select name, color, size from products where coalesce(barcode, '') = '' and name = any(${names}::text[])`
   const categories = await db.rows<{ id: string }>`select id from categories`
   return {
     products: new Map(products.map((product) => [product.id, product])),
     owners: new Map(owners.map(({ id, barcode }) => [barcode, id])),
+    named: new Set(uncoded.map(calledAs)),
     categories: new Set(categories.map(({ id }) => id)),
   }
 }
 
+type Called = Pick<Partial<ImportedFields>, 'name' | 'color' | 'size'>
+
+const calledAs = ({ name, color, size }: Called) => JSON.stringify([name, color || null, size || null])
+
 /** Why this row can't be written, or nothing. */
 function rowRefusal(
   row: SentRow,
-  fields: ImportedFields,
+  fields: Partial<ImportedFields>,
   known: Known,
   stockMode: ImportStockMode,
 ): string | null {
@@ -115,6 +127,10 @@ function rowRefusal(
   const owner = barcode ? known.owners.get(barcode) : undefined
   if (owner && owner !== row.id) return 'الباركود مستخدم لمنتج آخر'
   if (owner && barcode !== product?.barcode) return 'الباركود لعبوة من هذا المنتج'
+  // Somebody else has imported the same list meanwhile.
+  if (row.action === 'create' && !barcode && known.named.has(calledAs(fields))) {
+    return 'في المتجر منتج بهذا الاسم بلا باركود'
+  }
   if (fields.category_id && !known.categories.has(fields.category_id)) return 'القسم غير موجود'
   const fault = importedStock.safeParse(row.stock_qty).error?.issues[0]?.message
   if (fault || !product) return fault ?? null

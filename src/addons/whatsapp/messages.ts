@@ -35,7 +35,7 @@ const knownAbroad = /^(?:249|966|967|971|965)/
  * Without a code of its own a number belongs to the default one's country.
  */
 export function normalizeWaPhone(phone: string | null | undefined, defaultCode = '249'): string {
-  const typed = normalizeDigits(phone ?? '')
+  const typed = firstNumber(normalizeDigits(phone ?? ''))
   const digits = typed.replace(/\D/g, '')
   if (digits.startsWith('00')) return digits.slice(2)
   if (/^\D*\+/.test(typed)) return digits
@@ -50,6 +50,9 @@ export function normalizeWaPhone(phone: string | null | undefined, defaultCode =
   if (/^0?7\d{8}$/.test(digits) && code !== '962') return `967${national}`
   return digits.startsWith('0') || digits.length >= 8 ? `${code}${national}` : ''
 }
+
+/** Without what people write behind a number: an extension, as `ext. 12` or `تحويلة 12`, or a second one. */
+const firstNumber = (typed: string): string => /^(?:\D*\d){7}[\d\s().-]*/.exec(typed)?.[0] ?? typed
 
 /** Digits of a number within the country, without the zero before it. */
 function localLength(code: string): number {

@@ -29,6 +29,7 @@ export const importedFields = z.object({
   attrs: z.object({ season: z.string().optional(), brand: z.string().optional() }).optional(),
 })
 export type ImportedFields = z.output<typeof importedFields>
+export const importedChanges = importedFields.partial()
 
 export const importedStock = amount('الكمية غير صالحة').nullish()
 
@@ -36,7 +37,8 @@ export interface ImportedRow {
   /** Made once per row of the file, so that the same row again creates nothing; of an update the product's own. */
   id: string
   action: 'create' | 'update'
-  fields: ImportedFields
+  /** All of a new product; of a known one what changes. */
+  fields: Partial<ImportedFields>
   /** Missing where the file says nothing: then the stock stays. */
   stock_qty?: number | null
 }

@@ -252,6 +252,7 @@ export const texts: Record<string, string> = {
   'علامة " في هذا الصف لم تُغلق، فابتلعت الصفوف التي بعده':
     'A " in this row was never closed and has swallowed the rows after it',
   'الباركود مكرّر في الملف': 'This barcode appears in the file twice',
+  'الاسم مكرّر في الملف بلا باركود': 'This name appears in the file twice without a barcode',
   'باركود جديد للمنتج الموجود بهذا الاسم': 'New barcode for the product of this name',
   'الباركود يشبه باركود «{}» ({})': 'The barcode resembles that of “{!}” ({2})',
   'في المتجر أكثر من باركود كهذا بأصفار في أوله — اكتبه كاملاً':
@@ -267,6 +268,9 @@ export const texts: Record<string, string> = {
   'صف إجمالي، لا يُستورد': 'A row of totals, not imported',
   'الرصيد الآن {}': 'In stock now: {}',
   'السعر الآن {}': 'Price now: {}',
+  'ليس في الصف غير الاسم — إن كان عنواناً فاحذفه من الملف':
+    'This row has only a name — if it is a heading, delete it from the file',
+  'الاسم الآن {}': 'Name now: {!}',
   'سعر الشراء': 'Cost',
   'سعر الشراء الآن {}': 'Cost now: {}',
   'سعر الجملة الآن {}': 'Wholesale price now: {}',

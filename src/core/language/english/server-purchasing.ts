@@ -41,6 +41,7 @@ export const texts: Record<string, string> = {
   'البيانات غير صالحة': 'Invalid data',
   'المنتج لم يعد موجوداً': 'This product no longer exists',
   'الباركود مستخدم لمنتج آخر': 'Another product has this barcode',
+  'في المتجر منتج بهذا الاسم بلا باركود': 'The store has a product of this name without a barcode',
   'الباركود لعبوة من هذا المنتج': 'This barcode belongs to a pack of this product',
   'الكمية غير صالحة': 'Invalid quantity',
   'جديد: {}، تحديث: {}': 'New: {}, updated: {}',

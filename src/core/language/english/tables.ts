@@ -4,6 +4,8 @@ export const texts: Record<string, string> = {
     'This file is no picture that can be shown — choose a PNG, JPEG, WebP, GIF or SVG',
   'صورة المنتج لا تكون رسماً ولا رابطاً خارجياً — ارفع صورة PNG أو JPEG أو WebP أو GIF أو AVIF':
     'A product’s picture can be no drawing and no outside link — upload a PNG, JPEG, WebP, GIF or AVIF',
+  'صورة المنتج أكبر من {} نقطة في أحد ضلعيها — صغّرها ثم ارفعها':
+    'One side of the product’s picture is longer than {} dots — make it smaller and upload it again',
   'تغيير العداد بأكثر من 100,000 يحتاج إلى صلاحية الإعدادات':
     'Changing the counter by more than 100,000 takes the right to settings',
   'بادئة الفاتورة أطول من المسموح — اكتبها في {} حرفاً على الأكثر':

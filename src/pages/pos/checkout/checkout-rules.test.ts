@@ -308,6 +308,17 @@ it('counts the second Enter of a scanner to its code, and the next one to whoeve
   expect([watch(2_000, 'Enter'), watch(2_100, 'Enter')].some(({ isScan }) => isScan)).toBe(false)
 })
 
+it('ends a code with Tab, too: what is typed in the next field is no part of it', () => {
+  const watch = createScanWatch()
+  const scan = (from: number, ...ends: string[]) =>
+    [...'628100', ...ends].map((key, place) => watch(from + place * 8, key)).at(-1)
+  scan(0, 'Tab')
+  expect(watch(400, '5')).toMatchObject({ isFirst: true, isScan: false, text: '5' })
+  scan(2_000, 'Tab')
+  expect(watch(2_500, 'Enter').isScan).toBe(false)
+  expect(scan(5_000, 'Tab', 'Enter')).toMatchObject({ isScan: true, text: '628100' })
+})
+
 it('takes a code out of what somebody left in the box before it, also when the scanner stumbles', () => {
   const typed = (keys: string, from: number, pace: number) =>
     [...keys].map((key, place) => ({ key, timeStamp: from + place * pace }))

@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { useAppStore } from '#src/core/app-store.ts'
 import type { Session } from '#src/core/session.ts'
+import { keyRunOf } from '#src/ui/scan-watch.ts'
 import { createCodeEntry, type ScanOutcome } from './code-entry.ts'
 import { upcEanAlternates } from './scanned-codes.ts'
 import { forgetSearch, searchStore } from './search-store.ts'
@@ -72,6 +73,24 @@ it('sells a known code of six digits without Enter when the typing rests, and no
   }
   expect(begun).toEqual(['123456'])
 })
+
+it.each([
+  ['Tab', ['Tab']],
+  ['nothing', []],
+])(
+  'sells what a scanner sends that ends with %s, also behind a code that nobody knew',
+  async (_end, ends) => {
+    const { entry, begun } = slowTill(['628100'])
+    for (const [from, code] of [[1_000, '999999'] as const, [5_000, '628100'] as const]) {
+      for (const [place, key] of [...code, ...ends].entries()) {
+        keyRunOf({ key, timeStamp: from + place * 8 } as KeyboardEvent)
+        if (key !== 'Tab') entry.type(box().text + key)
+      }
+      await vi.advanceTimersByTimeAsync(300)
+    }
+    expect(begun).toEqual(['628100'])
+  },
+)
 
 it.each([
   ['628100000001', ['0628100000001']],

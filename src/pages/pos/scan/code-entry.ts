@@ -1,7 +1,7 @@
 import { useAppStore } from '#src/core/app-store.ts'
 import { serial } from '#src/core/single-flight.ts'
 import { cleanCode } from '#src/domain/catalogue/pos-catalogue.ts'
-import { isScannable } from '#src/ui/scan-watch.ts'
+import { isScannable, scannedPart } from '#src/ui/scan-watch.ts'
 import { searchStore } from './search-store.ts'
 
 /** Whether the text has done its work, or stays in the box: for several matches, and after a failure. */
@@ -44,9 +44,10 @@ export function createCodeEntry({ resolve, isKnown, focusInput }: CodeEntryTill)
   async function typingHasRested(text: string): Promise<void> {
     if (getState().text !== text) return
     setState({ term: text.trim() })
-    const code = cleanCode(text)
+    // A scanner that ends its codes with no Enter leaves the one before, which nobody knew, in the box.
+    const code = cleanCode(scannedPart(text))
     if (!/^\d{6,}$/.test(code) || !(await isKnown(code).catch(() => false))) return
-    if (cleanCode(getState().text) === code) submit(code)
+    if (getState().text === text) submit(code)
   }
 
   function submit(text: string): void {

@@ -142,12 +142,42 @@ it('knows a product without a barcode by its name, once', () => {
   expect(rows.map(({ id, action }) => (action === 'update' ? id : action))).toEqual([
     'create',
     'coffee',
-    'create',
+    // Nobody could tell it from the one above.
+    'error',
     // Exported without a barcode, it comes back with one.
     'tea',
     'create',
   ])
 })
+
+it.each([
+  [
+    'a title and the day stand above it',
+    ['متجر النور', 'الأسعار في 1/1/2027;;;', '', 'الاسم;الباركود;بيع;شراء'],
+  ],
+  ['merged cells stand above its head', ['الاسم;الباركود;الأسعار;', ';;بيع;شراء']],
+  ['its title is the name of a column', ['المنتج', 'الاسم;الباركود;بيع;شراء']],
+  ['the merged cells are the first line', ['الصنف;;الأسعار;', 'الاسم;الباركود;بيع;شراء']],
+])('finds a list where %s', (_case, head) => {
+  const { rows } = analyze([...head, 'شاي;1;5;4', 'المشروبات;;;'])
+  expect(rows.map(({ rowNumber, fields }) => [rowNumber, fields.sell_price, fields.cost_price])).toEqual([
+    [head.length + 1, 5, 4],
+    [head.length + 2, undefined, undefined],
+  ])
+  expect(rows.map(({ warnings }) => warnings.length)).toEqual([0, 1])
+})
+
+it('reads of merged cells that the tax is in the prices below', () => {
+  const lines = ['الصنف;الأسعار (شاملة الضريبة);;الكمية', ';بيع;شراء;', 'شاي;11.5;4.6;3']
+  expect(analyze(lines).rows[0]).toMatchObject({ fields: { sell_price: 10, cost_price: 4 }, stock: 3 })
+})
+
+it.each(['5.00 ر.س', 'SAR 5', '\u200F٥٫٠٠ ر.س.\u200F', '5 ريال سعودي', '$5'])(
+  'reads the price %s',
+  (price) => {
+    expect(analyze(['الاسم;السعر', `شاي;${price}`]).rows[0]?.fields.sell_price).toBe(5)
+  },
+)
 
 it('takes «كود الصنف» for the barcode where no other column is, and says who has the name of a new product', () => {
   const store = [{ name: 'شاي', barcode: 'S-1' }, { name: 'سكر', barcode: '5' }, { name: 'ملح' }]
@@ -208,7 +238,7 @@ it('writes no price that the product has, also where a spreadsheet has rounded i
     { name: 'شاي', cost_price: 10 },
     { name: 'أرز', sell_price: 2.2, wholesale_price: 1 },
   ])
-  expect(rows[0]?.pricesNow).toMatchObject({ cost_price: 11 })
+  expect(rows[0]?.known).toMatchObject({ cost_price: 11 })
   expect(analyze(['الاسم,السعر (شامل الضريبة)', 'شاي,2.5'], [tea]).rows[0]?.fields).toEqual({ name: 'شاي' })
 })
 

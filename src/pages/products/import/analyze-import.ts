@@ -81,19 +81,20 @@ export function analyzeProductImport(
   { products, categories, taxRate }: ImportingStore,
   { monthFirst, isLossy = false }: FileReading = {},
 ): ProductImportAnalysis {
-  const [header = [], ...records] = parseCsvText(text)
+  const { list, above } = fromItsHead(text)
+  const [header = [], ...records] = parseCsvText(list)
   if (records.length === 0) return unreadable(emptyFile)
-  const first = headIn(header)
-  if (!first.columns.has('name')) {
+  if (!headIn(header).columns.has('name')) {
     return unreadable('عمود «الاسم» مفقود — حمّل القالب واملأه ثم أعد المحاولة')
   }
   const lines = linesBelow(
-    first,
+    header,
     records.map((record) => unpacked(record, header.length)),
+    above,
   )
   const cells = lines.map(({ cell }) => cell)
-  const numbers = cells.flatMap((cell) => numberFields.map((field) => cell(field) ?? ''))
-  const separator = separatorOf(text)
+  const numbers = cells.flatMap((cell) => numberFields.map((field) => figureIn(cell, field) ?? ''))
+  const separator = separatorOf(list)
   // Where commas part the cells they don't part decimals too, but for a number or two that somebody typed.
   const decimalCommas = separator !== ',' && writesDecimalCommas(numbers)
 
@@ -129,9 +130,15 @@ export function analyzeProductImport(
   })
   if (rows.length === 0) return unreadable(emptyFile)
   for (const row of rows) {
-    const { barcode } = row.fields
-    if (barcode && seen.has(barcode)) row.errors.push('الباركود مكرّر في الملف')
-    else if (barcode) seen.add(barcode)
+    const { barcode, name } = row.fields
+    // Nothing would tell two of one name apart that have no code.
+    const twin = barcode ? 'الباركود مكرّر في الملف' : 'الاسم مكرّر في الملف بلا باركود'
+    const own = `${twin} ${barcode || name}`
+    const isSound = row.action !== 'total' && row.errors.length === 0
+    if (barcode || isSound) {
+      if (seen.has(own)) row.errors.push(twin)
+      else seen.add(own)
+    }
     if (row.category && !known.has(normalizeArabicHeader(row.category))) newCategories.add(row.category)
     if (row.errors.length > 0) row.action = 'error'
   }
@@ -150,6 +157,20 @@ export function analyzeProductImport(
 }
 
 /**
+ * Programs write the shop's name and the day above a list. Its head is the first line that names its columns; a title may
+ * be one of their names.
+ */
+function fromItsHead(text: string): { list: string; above: number } {
+  const lines = text.split(/(?<=\n|\r(?!\n))/)
+  const recordOf = (line = '') => parseCsvText(line)[0] ?? []
+  const isHead = (line?: string) => headIn(recordOf(line)).columns.has('name')
+  const isTitle = (line: string) => recordOf(line).filter((cell) => cell.trim()).length === 1
+  const place = lines.findIndex((line, index) => isHead(line) && !(isTitle(line) && isHead(lines[index + 1])))
+  const above = Math.max(place, 0)
+  return { list: lines.slice(above).join(''), above }
+}
+
+/**
  * Arabic computers part cells by semicolons: their spreadsheets keep a line of ours in one cell, and put quotes round it
  * where it has some.
  */
@@ -164,17 +185,36 @@ function headIn(record: readonly string[]): Head {
   return { columns, withTax: pricesWithTax(record, columns) }
 }
 
-/** Reports repeat their head on each page, and a second table in the file may have its columns in another order. */
-function linesBelow(first: Head, records: readonly string[][]): Line[] {
-  let latest = first
+/**
+ * Reports repeat their head on each page, and a second table in the file may have its columns in another order. Where cells
+ * of a head are merged, as «الأسعار» over «شراء» and «بيع», it has two lines.
+ */
+function linesBelow(header: readonly string[], records: readonly string[][], above: number): Line[] {
+  let latest = headIn(header)
+  const nameColumn = latest.columns.get('name') ?? 0
   return records.flatMap((record, index) => {
     const other = record.some((text) => /\p{Nd}/u.test(text)) ? undefined : headIn(record)
-    if (other?.columns.has('name') && other.columns.size > 1) {
+    const isNamed = other?.columns.has('name') && other.columns.size > 1
+    if (index === 0 && (isNamed || (other?.columns.size && !record[nameColumn]?.trim()))) {
+      latest = headIn(mergedHead(header, record))
+      return []
+    }
+    if (other && isNamed) {
       latest = other
       return []
     }
     const { columns, withTax } = latest
-    return { rowNumber: index + 2, record, cell: cellsOf(record, columns), withTax }
+    return { rowNumber: above + index + 2, record, cell: cellsOf(record, columns), withTax }
+  })
+}
+
+/** What stands over several columns may say that the tax is in them. */
+function mergedHead(upper: readonly string[], lower: readonly string[]): string[] {
+  let over = ''
+  return upper.map((text, column) => {
+    over = text.replace(/[()]/g, ' ').trim() || over
+    const under = lower[column]?.trim()
+    return under ? `${under} (${over})` : text
   })
 }
 

@@ -1,4 +1,5 @@
 import { parseImportNumber } from '#src/core/import-numbers.ts'
+import { directionMarks } from '#src/core/telephone.ts'
 import { cleanCode } from '#src/domain/catalogue/pos-catalogue.ts'
 import type { KnownProduct } from '#src/domain/catalogue/products.ts'
 import { variantBaseName, variantName } from '#src/domain/catalogue/variants.ts'
@@ -105,12 +106,14 @@ const bareSize = (size: string | null) => String(parseImportNumber(size ?? '') ?
 type Variant = Pick<NamedRow, 'name' | 'color' | 'size'>
 
 /** What it is called with its colour and size, however its name tells them, and as it stands. */
-const namesOfRow = ({ name, color, size }: Variant) => [variantName(name, color, bareSize(size)), name]
+const namesOfRow = ({ name, color, size }: Variant) =>
+  [variantName(name, color, bareSize(size)), name].map(seenName)
 
-const namesOfProduct = (product: KnownProduct) => [
-  variantName(variantBaseName(product), product.color, bareSize(product.size)),
-  product.name.trim(),
-]
+const namesOfProduct = (product: KnownProduct) =>
+  [variantName(variantBaseName(product), product.color, bareSize(product.size)), product.name].map(seenName)
+
+/** Two names that look alike are one: programs write marks of the direction into them, and blanks that nobody sees. */
+export const seenName = (name: string): string => name.replace(directionMarks, '').replace(/\s+/g, ' ').trim()
 
 /** Lists call all sizes of an article alike. A name that has its own size says enough, whatever the size is now. */
 function isSameVariant(product: KnownProduct, { color, size }: Variant): boolean {

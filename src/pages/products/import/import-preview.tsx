@@ -308,10 +308,10 @@ function PreviewRows({ rows }: { rows: readonly ProductImportRow[] }) {
 }
 
 function ImportPreviewRow({ row }: { row: ProductImportRow }) {
-  const { fields, stock, stockNow, pricesNow, warnings, errors, action } = row
+  const { fields, stock, stockNow, known, warnings, errors, action } = row
   const { name, barcode, sell_price } = fields
   if (action === 'total') return <span className="text-secondary">صف إجمالي، لا يُستورد</span>
-  const price = sell_price ?? pricesNow?.sell_price ?? 0
+  const price = sell_price ?? known?.sell_price ?? 0
   const changed = prices.filter(({ field }) => changesPrice(row, field))
   return (
     <div className="flex min-w-0 flex-col py-0.5">
@@ -319,6 +319,7 @@ function ImportPreviewRow({ row }: { row: ProductImportRow }) {
         {name ? <Name className="line-clamp-3 max-w-none whitespace-normal">{name}</Name> : '(بلا اسم)'}
       </span>
       <span className="flex flex-wrap gap-x-4 text-secondary text-xs">
+        {known && name !== known.name && <Now>{`الاسم الآن ${known.name}`}</Now>}
         {barcode && <Detail label="باركود" value={barcode} />}
         {!changesPrice(row, 'sell_price') && !Number.isNaN(price) && (
           <Detail label={sellingPrice()} value={formatQtyCompact(price)} />
@@ -326,7 +327,7 @@ function ImportPreviewRow({ row }: { row: ProductImportRow }) {
         {changed.map(({ field, label, now }) => (
           <Fragment key={field}>
             <Detail label={label()} value={priceText(fields[field])} />
-            <Now>{now(priceText(pricesNow?.[field]))}</Now>
+            <Now>{now(priceText(known?.[field]))}</Now>
           </Fragment>
         ))}
         {stock !== null && !Number.isNaN(stock) && <Detail label="كمية" value={formatQtyCompact(stock)} />}

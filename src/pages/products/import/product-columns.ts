@@ -23,7 +23,7 @@ export function productExportColumns(
 ): ProductFileColumn[] {
   const { wholesale, expiry, variants, variantColors, scientificName, warranty } = features
   const columns: (ProductFileColumn | false)[] = [
-    { header: 'الاسم', cell: ({ name }) => name, example: exampleProduct.name },
+    { header: 'الاسم', cell: ({ name }) => name, isCode: true, example: exampleProduct.name },
     {
       header: 'الباركود',
       cell: ({ barcode }) => text(barcode),
@@ -46,7 +46,8 @@ export function productExportColumns(
       cell: ({ expiry_date }) => text(expiry_date).slice(0, 10),
       example: '2027-12-31',
     },
-    variants && variantColors && { header: 'اللون', cell: ({ color }) => text(color), example: 'أحمر' },
+    variants &&
+      variantColors && { header: 'اللون', cell: ({ color }) => text(color), isCode: true, example: 'أحمر' },
     variants && {
       header: variantColors ? 'المقاس' : 'الحجم',
       cell: ({ size }) => text(size),
@@ -56,9 +57,15 @@ export function productExportColumns(
     variants && {
       header: 'الموسم',
       cell: ({ attrs }) => attrText(attrs, 'season'),
+      isCode: true,
       example: 'شتاء 2026',
     },
-    variants && { header: 'الماركة', cell: ({ attrs }) => attrText(attrs, 'brand'), example: '' },
+    variants && {
+      header: 'الماركة',
+      cell: ({ attrs }) => attrText(attrs, 'brand'),
+      isCode: true,
+      example: '',
+    },
     scientificName && {
       header: 'الاسم العلمي',
       cell: ({ scientific_name }) => text(scientific_name),

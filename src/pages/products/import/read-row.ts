@@ -1,4 +1,5 @@
 import { parseImportNumber } from '#src/core/import-numbers.ts'
+import { currencyTable } from '#src/core/money.ts'
 import { newId } from '#src/core/new-id.ts'
 import { round4, roundMoney } from '#src/core/rounding.ts'
 import { directionMarks } from '#src/core/telephone.ts'
@@ -8,7 +9,7 @@ import type { KnownProduct } from '#src/domain/catalogue/products.ts'
 import { attrText, fullVariantName, variantBaseName } from '#src/domain/catalogue/variants.ts'
 import { readDateCell } from '#src/ui/read-date.ts'
 import { becameDay } from './became-day.ts'
-import { type FoundProduct, isSameSize } from './find-products.ts'
+import { type FoundProduct, isSameSize, seenName } from './find-products.ts'
 import { type ImportField, isTotal } from './import-headers.ts'
 import { isCopyOf } from './lost-letters.ts'
 
@@ -31,8 +32,8 @@ export interface ProductImportRow {
   stock: number | null
   /** What the store has now of goods that are updated. */
   stockNow: number | null
-  /** What they cost now. */
-  pricesNow: Pick<KnownProduct, PriceField> | null
+  /** The product as it is now. */
+  known: KnownProduct | null
   errors: string[]
   warnings: string[]
 }
@@ -109,7 +110,10 @@ export function readRow(
     { color: text('color'), size: isSizeSpoilt || isOwnSize ? undefined : text('size') },
     product,
   )
-  const name = product && lostFrom && isCopyOf(wholeName, product.name) ? product.name : wholeName
+  const isOwnName =
+    product &&
+    (seenName(wholeName) === seenName(product.name) || (lostFrom && isCopyOf(wholeName, product.name)))
+  const name = isOwnName ? product.name : wholeName
   const category = categoryMeant(written('category', product?.category_name), lostFrom ?? [])
   const attr = (key: 'season' | 'brand') => written(key, product && attrText(product.attrs, key)) || undefined
   const [season, brand] = [attr('season'), attr('brand')]
@@ -149,8 +153,10 @@ export function readRow(
   if (isSizeSpoilt && !product) {
     errors.push('حوّل Excel المقاس إلى تاريخ — اجعل عموده نصاً ثم أعد كتابته')
   }
+  const isAlone = cell('sell_price') === '' && record.filter((each) => each.trim()).length === 1
   const warnings = [
     expiry && !expiryDate && 'تاريخ الانتهاء غير مقروء',
+    isAlone && !product && 'ليس في الصف غير الاسم — إن كان عنواناً فاحذفه من الملف',
     isSizeSpoilt && product && 'حوّل Excel المقاس إلى تاريخ، فلم يُؤخذ',
     warning,
   ]
@@ -162,7 +168,7 @@ export function readRow(
     category: isSum || category === undefined ? undefined : category || null,
     stock,
     stockNow: product && !product.is_service ? product.stock_qty : null,
-    pricesNow: product ?? null,
+    known: product ?? null,
     errors: isSum ? [] : errors,
     warnings: isSum ? [] : warnings.flatMap((each) => each || []),
   }
@@ -202,8 +208,22 @@ function categoryMeant(written: string | undefined, categories: readonly string[
   return meant && !another ? meant : written
 }
 
-/** The text of a code, a number or a day, round which Arabic programs write marks of the direction. */
-export const figureIn = (cell: Cells, field: ImportField) => cell(field)?.replace(directionMarks, '')
+/** The text of a code, a number or a day, round which Arabic programs write marks of the direction, and currencies. */
+export function figureIn(cell: Cells, field: ImportField): string | undefined {
+  const text = cell(field)?.replace(directionMarks, '')
+  return priceFields.some((price) => price === field) ? text?.trim().replace(currency, '') : text
+}
+
+// untranslated: as spreadsheets write them beside a price
+const currencies = currencyTable
+  .flatMap(({ code, symbol, nameAr }) => [nameAr, symbol, code])
+  .concat('ر.س', '\uFDFC', 'SR', 'ريال', 'درهم', 'دينار', 'جنيه')
+  .map((sign) => sign.replace(/[.$]/g, '\\$&'))
+  .join('|')
+const currency = new RegExp(
+  `^(?:${currencies})\\.?\\s*(?=[\\d٠-٩-])|(?<=[\\d٠-٩])\\s*(?:${currencies})\\.?$`,
+  'i',
+)
 
 export const codeIn = (cell: Cells) => {
   const written = figureIn(cell, 'barcode')

@@ -1,4 +1,5 @@
 import type { ApiClient } from '#src/core/api-client.ts'
+import { changedFields } from '#src/core/changed-fields.ts'
 import { newId } from '#src/core/new-id.ts'
 import { round4 } from '#src/core/rounding.ts'
 import { categoriesApi } from '#src/domain/catalogue/categories.ts'
@@ -18,8 +19,21 @@ export function changesStock({ action, stock, stockNow }: ProductImportRow, choi
 }
 
 /** Whether a row gives a known product another price than it has. */
-export function changesPrice({ action, fields, pricesNow }: ProductImportRow, field: PriceField): boolean {
-  return action === 'update' && pricesNow !== null && fields[field] !== undefined
+export function changesPrice({ action, fields, known }: ProductImportRow, field: PriceField): boolean {
+  return action === 'update' && known !== null && fields[field] !== undefined
+}
+
+/** What a row writes: of a known product only what it changes, since somebody may change the rest until then. */
+function fieldsToWrite({ fields, category, known }: ProductImportRow, categoryId: string | null | undefined) {
+  if (!known) return { ...fields, category_id: categoryId }
+  const { attrs, ...changes } = changedFields(fields, known)
+  const isOwnCategory =
+    normalizeArabicHeader(category ?? '') === normalizeArabicHeader(known.category_name ?? '')
+  return {
+    ...changes,
+    ...(attrs && { attrs: changedFields(attrs, known.attrs) }),
+    ...(!isOwnCategory && { category_id: categoryId }),
+  }
 }
 
 /** An import once it has begun. It is kept until it has ended, so that it can go on after the line broke. */
@@ -60,12 +74,12 @@ export async function startImport(
   remember(created)
 
   const toRow = (row: ProductImportRow): ImportedRow[] => {
-    const { id, action, fields, category, stock } = row
+    const { id, action, category, stock } = row
     if (action === 'error' || action === 'total') return []
     const category_id = category ? (ids.get(normalizeArabicHeader(category)) ?? null) : category
     // Where the file has what the store had, what is sold until this row is written must not come back.
     const isKept = action === 'update' && !changesStock(row, stockChoice)
-    return [{ id, action, fields: { ...fields, category_id }, stock_qty: isKept ? null : stock }]
+    return [{ id, action, fields: fieldsToWrite(row, category_id), stock_qty: isKept ? null : stock }]
   }
   return {
     runId: newId(),

@@ -75,20 +75,21 @@ it.each(allComputers)('a catalogue comes back whole from a spreadsheet: %s', asy
   expect(await shop.owner.count('stock_adjustments')).toBe(0)
 })
 
-it('leaves sold what is sold after the preview, and makes a list that two people import at once but once', async () => {
+it('leaves what others do after the preview, and makes a list that two people import at once but once', async () => {
   const store = await newStore()
   const tea = await newProduct(store, { name: 'شاي', barcode: '1', stock_qty: 9 })
-  const added = Array.from({ length: 300 }, (_, index) => `منتج ${index},${1000 + index},1`)
+  const added = Array.from({ length: 300 }, (_, index) => `منتج ${index},${index % 2 ? 1000 + index : ''},1`)
   const file = new Blob([['الاسم,الباركود,الكمية', 'شاي,1,9', ...added].join('\n')])
   const previews = [await analyze(store, file), await analyze(store, file)]
   const sold = { product_id: tea.id, type: 'remove', quantity: 2, reason: null } as const
   await store.owner.rpc('post_stock_adjustment', { p_adj: sold })
+  await store.owner.update('products', { name: 'شاي أخضر' }, { id: `eq.${tea.id}` })
 
   const written = await Promise.all(previews.map((preview) => write(store, preview)))
   expect(written.map(({ created }) => created).toSorted()).toEqual([0, 300])
   expect(await store.owner.count('products')).toBe(301)
   const [kept] = await store.owner.select('products', { filters: { id: `eq.${tea.id}` } })
-  expect(kept).toMatchObject({ stock_qty: 7 })
+  expect(kept).toMatchObject({ name: 'شاي أخضر', stock_qty: 7 })
 })
 
 it('a supplier’s list that comes again makes nothing twice, and changes no name', async () => {
