@@ -287,3 +287,50 @@ test('a ticket is sold on account to whoever was chosen last', async ({ page }) 
   await expect(linesOf(page)).toHaveCount(0)
   expect(await firm.balance()).toBe(26.45)
 })
+
+test('a patient who was let go of does not come back with the parked cart', async ({ page }) => {
+  const clinic = await openClinic(page)
+  await add(clinic, 'patients', { name: 'هند', customer_id: clinic.hind })
+  await openTill(clinic)
+  await page.getByRole('tab', { name: 'المرضى والمواعيد' }).click()
+  await page.getByRole('button', { name: /هند/ }).click()
+  await scan(page, waterCode)
+  await page.keyboard.press('F2')
+  await expect(dialogOf(page)).toContainText('طُبّقت أسعار خاصة للعميل')
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'تغيير' }).click()
+  await page.keyboard.press('F6')
+  await expect(linesOf(page)).toHaveCount(0)
+  await page.keyboard.press('F7')
+  await dialogOf(page).getByRole('button', { name: 'استرجاع' }).click()
+  await expect(linesOf(page)).toHaveText([/ماء/])
+  await page.keyboard.press('F2')
+  await expect(dialogOf(page)).toContainText('بلا مريض')
+  await expect(dialogOf(page)).toContainText(/الإجمالي\s*3\.45/)
+})
+
+test('a visit is paid with its service and not without it, also by a father who is a patient', async ({
+  page,
+}) => {
+  const clinic = await openClinic(page)
+  const father = await newCustomer(clinic.store, { name: 'فهد' })
+  await add(clinic, 'patients', { name: 'فهد', customer_id: father.id })
+  for (const isServed of [true, false]) {
+    await bill(clinic, 'appointment', (await documents.appointment?.(clinic)) as Document)
+    await scan(page, waterCode)
+    await expect(linesOf(page)).toHaveCount(2)
+    if (!isServed) {
+      await linesOf(page).filter({ hasText: 'مرهم' }).click()
+      await page.getByRole('button', { name: 'حذف', exact: true }).click()
+    }
+    await page.keyboard.press('F2')
+    const dialog = dialogOf(page)
+    await dialog.getByRole('button', { name: 'إلغاء اختيار العميل' }).click()
+    await dialog.getByRole('combobox', { name: 'العميل' }).fill('فهد')
+    await page.getByRole('option', { name: /فهد/ }).click()
+    await dialog.getByRole('button', { name: 'تأكيد البيع' }).click()
+    await expect(linesOf(page)).toHaveCount(0)
+  }
+  const visits = await clinic.store.owner.select('appointments', { select: 'status', order: 'created_at' })
+  expect(visits).toEqual([{ status: 'done' }, { status: 'scheduled' }])
+})

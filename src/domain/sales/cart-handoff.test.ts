@@ -9,6 +9,8 @@ import {
   finishCartHandoff,
   handoffStore,
   loadCartHandoff,
+  presentHandover,
+  restoreHandover,
   takeCompletedSale,
   takeOutDocuments,
 } from './cart-handoff.ts'
@@ -134,6 +136,43 @@ it('parks what lies in the till; a document that comes again replaces its own li
   takeOutDocuments([{ kind: 'repair', id: 'r1' }])
   expect([inCart(), cartSource(), handoffStore.getState().noted]).toEqual([['20 × 2'], null, {}])
   expect(cartStore.getState().saleId).toBe(saleId)
+})
+
+it('a ticket whose own goods have all left is neither paid by the others nor lends them its deposit', async () => {
+  const advance = { customerId: 'c1', amount: 50 }
+  const ticket = { source: 'repair', refId: 'r1', customerId: 'c1', advance, noted: { repair: { id: 'r1' } } }
+  const document = { origin: { refId: 'r1' }, advance }
+  rows.products = [present]
+  await load({ ...ticket, items: [item] })
+  const { addItem, removeItem } = cartStore.getState()
+  const product = readPosProducts([present])[0] as PosProduct
+  addItem({ ...product, id: 'p2' })
+  // The same part scanned once more, and the ticket's own line deleted.
+  addItem(product, { note: 'مكرر' })
+  removeItem(0)
+  expect(handoffStore.getState()).toMatchObject(document)
+  const parked = presentHandover()
+  removeItem(1)
+  const left = { origin: null, advance: null, noted: {}, customerId: 'c1' }
+  expect([inCart(), handoffStore.getState()]).toEqual([['20 × 1'], expect.objectContaining(left)])
+  // Parked, and its last part was sold meanwhile.
+  restoreHandover(parked)
+  expect(handoffStore.getState()).toMatchObject(left)
+})
+
+it('a visit that was paid elsewhere takes its service along, wherever that came from', async () => {
+  rows.products = [present]
+  const visits = ['a1', 'a2', 'a3'].map((id) => ({ id, productId: 'p1' }))
+  await load({ source: 'appointment', refId: 'a1', noted: { appointment: visits }, items: [item] })
+  const product = readPosProducts([present])[0] as PosProduct
+  cartStore.getState().addItem(product, { qty: 2 })
+  const paid = (id: string) => takeOutDocuments([{ kind: 'appointment', id }])
+  paid('a2')
+  expect([inCart(), cartSource()]).toEqual([['20 × 2'], { kind: 'appointment', id: 'a1' }])
+  paid('a1')
+  expect([inCart(), handoffStore.getState().noted]).toEqual([['20 × 1'], { appointment: visits.slice(2) }])
+  paid('a3')
+  expect(inCart()).toEqual([])
 })
 
 it('an appointment may come without a line; a cart that was emptied belongs to nobody', async () => {

@@ -6,6 +6,7 @@ import { todayIso } from '#src/core/dates.ts'
 import { normalizeDigits } from '#src/core/numbers.ts'
 import { round4 } from '#src/core/rounding.ts'
 import { storeSetting } from '#src/core/settings/store-settings-table.ts'
+import { toast } from '#src/ui/toast.tsx'
 import { cartStore, mergedMeta } from '../cart/cart-store.ts'
 import type { CartLine } from '../cart/line.ts'
 import { forNextCustomer } from '../cart/repricing.ts'
@@ -41,9 +42,31 @@ export const handoffStore = createStore<Handover & HandoffActions>()((set) => ({
 }))
 
 // Whatever empties the cart ends its hand-over, or the next customer would inherit it. One that arrives empty goes on.
-cartStore.subscribe((cart, before) => {
-  if (cart.items.length === 0 && before.items.length > 0) handoffStore.getState().clear()
+cartStore.subscribe(({ items }, before) => {
+  if (items.length === 0 && before.items.length > 0) handoffStore.getState().clear()
+  else if (items !== before.items) letGoOfDocument(before.items)
 })
+
+/** Kinds whose sale hands something over. Of visits and prescriptions the payment itself looks for the goods. */
+const handedOver: readonly string[] = ['repair', 'preorder']
+
+/** Where none of a ticket's goods is left, the sale of the others must neither close it nor use up its deposit. */
+function letGoOfDocument(before: readonly CartLine[]): void {
+  const { origin, pieces, set } = handoffStore.getState()
+  const { items } = cartStore.getState()
+  const isOwn = ({ lineId }: CartLine) => pieces[lineId] !== undefined
+  if (!origin || !handedOver.includes(origin.source)) return
+  if (Object.keys(pieces).length === 0 || items.some(isOwn)) return
+  // Scanned once more, a part lies there twice, and either line may be the one that is deleted.
+  const last = before.find(isOwn)
+  const same = last && items.find(({ productId }) => productId === last.productId)
+  if (same) {
+    set({ pieces: { [same.lineId]: pieces[last.lineId] ?? 1 } })
+    return
+  }
+  takeOutDocuments([{ kind: origin.source, id: origin.refId }])
+  toast.info(`لم يبقَ في السلة شيء من ${origin.refLabel ?? 'الطلب'} — لن تُغلقه هذه الفاتورة`)
+}
 
 /** The hand-over as plain data; undefined when there is nothing to keep. */
 export function presentHandover(): Handover | undefined {
@@ -56,6 +79,8 @@ export function restoreHandover(fields: Partial<Handover> | undefined, heldId: s
   handoffStore.getState().set({ ...noHandover, ...fields, heldId })
   const { invoiceDiscount, origin } = handoffStore.getState()
   if (invoiceDiscount > 0) applyDocumentDiscount(invoiceDiscount, origin?.refLabel ?? null)
+  // Its own goods may have run out meanwhile.
+  letGoOfDocument([])
 }
 
 function applyDocumentDiscount(amount: number, refLabel: string | null): void {
@@ -77,28 +102,39 @@ export function cartSource(): SourceDocument | null {
  */
 export function takeOutDocuments(documents: readonly SourceDocument[]): void {
   const { origin, pieces, set, note } = handoffStore.getState()
-  for (const { kind, id } of documents)
-    note({ [kind]: withoutDocument(handoffStore.getState().noted[kind], id) })
-  if (!documents.some(({ kind, id }) => kind === origin?.source && id === origin.refId)) return
   const { items, tieredPricingEnabled, select, replaceItems } = cartStore.getState()
-  applyDocumentDiscount(0, null)
-  const { advance, extraFee, extraFeeLabel, invoiceDiscount, paymentMethod, notes } = noHandover
-  set({
-    origin: null,
-    heldId: null,
-    pieces: {},
-    advance,
-    extraFee,
-    extraFeeLabel,
-    invoiceDiscount,
-    paymentMethod,
-    notes,
-  })
+  const isOrigin = ({ kind, id }: SourceDocument) => kind === origin?.source && id === origin.refId
+  const gone = new Map<string, number>()
+  const take = (lineId: string, quantity: number) => gone.set(lineId, (gone.get(lineId) ?? 0) + quantity)
+  for (const document of documents) {
+    const { kind, id } = document
+    const noted = handoffStore.getState().noted[kind]
+    const own = isOrigin(document) ? items.filter(({ lineId }) => pieces[lineId]) : []
+    for (const { lineId } of own) take(lineId, pieces[lineId] ?? 0)
+    const isOfNote = ({ productId, lineId, quantity }: CartLine) =>
+      productId === notedProduct(noted, id) && quantity > (gone.get(lineId) ?? 0)
+    const added = own.length === 0 && items.findLast(isOfNote)
+    if (added) take(added.lineId, 1)
+    note({ [kind]: withoutDocument(noted, id) })
+  }
+  if (documents.some(isOrigin)) {
+    const { advance, extraFee, extraFeeLabel, invoiceDiscount, paymentMethod, notes } = noHandover
+    const fees = { extraFee, extraFeeLabel, invoiceDiscount }
+    set({ origin: null, heldId: null, pieces: {}, advance, ...fees, paymentMethod, notes })
+    applyDocumentDiscount(0, null)
+  }
+  if (gone.size === 0) return
   select(null)
   replaceItems(
-    withoutPieces(items, pieces, (line, left) => forNextCustomer(line, left, tieredPricingEnabled)),
+    withoutPieces(items, Object.fromEntries(gone), (line, left) =>
+      forNextCustomer(line, left, tieredPricingEnabled),
+    ),
   )
 }
+
+/** What was put into the cart for one of several documents, as for a visit that the cashier has added. */
+const notedProduct = (noted: unknown, id: string): unknown =>
+  Array.isArray(noted) && noted.find((note) => note?.id === id)?.productId
 
 /** Of several documents of a kind the others stay noted. */
 function withoutDocument(noted: unknown, id: string): unknown {

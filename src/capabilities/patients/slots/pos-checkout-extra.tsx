@@ -20,16 +20,16 @@ export default function PatientCheckoutExtra({ ctx }: SlotProps<'pos.checkoutExt
   const ofCustomer = usePatientOfCustomer(isTheirs ? null : customerId)
   const own = isTheirs ? null : (ofCustomer.data ?? null)
   const patient = own ?? noted ?? picked
-  const theirs = patient && patient.id === noted?.id ? visits : []
-  const paid = visitsInCart(theirs, ctx.cart)
-  const seen = paid.at(-1) ?? theirs.at(-1)
+  // A father who has a file himself pays for his child's visit, too.
+  const paid = visitsInCart(visits, ctx.cart)
+  const seen = paid.at(-1) ?? (patient?.id === noted?.id ? visits.at(-1) : undefined)
   useSharedCheckoutValues(
     ctx,
     [
       { values: { patient_id: patient?.id ?? null, patient_name: patient?.name ?? null } },
       { values: { appointment_id: paid.at(-1)?.id ?? null } },
       // An empty list says that none is left: the cart may still come from one.
-      { values: { appointment_ids: theirs.length > 0 ? paid.map(({ id }) => id) : null } },
+      { values: { appointment_ids: visits.length > 0 ? paid.map(({ id }) => id) : null } },
       { values: { doctor_id: seen?.doctorId ?? null, doctor_name: seen?.doctorName ?? null }, yields: true },
     ],
     { loading: ofCustomer.isLoading },

@@ -18,6 +18,8 @@ export const texts: Record<string, string> = {
     'This cart was sold before as {} — don’t take its money again, and open a new invoice for what was added since',
   'هذه السلة بيعت من قبل على هذا الجهاز — لا تقبض مبلغها مرة أخرى، وافتح فاتورة جديدة لما أُضيف بعدها وحده':
     'This cart was sold on this device before — don’t take its money again, and open a new invoice for what was added since',
+  'لم يبقَ في السلة شيء من {} — لن تُغلقه هذه الفاتورة':
+    'Nothing of {} is left in the cart — this invoice will not close it',
   'بيع لم يكتمل': 'Unfinished sale',
   'انقطع استبدال من الفاتورة {} بمبلغ {} — لا تُعِده حتى يُعرف مصيره عند عودة الاتصال':
     'An exchange from invoice {} for {} was cut off — don’t do it again until its outcome is known, once the connection is back',

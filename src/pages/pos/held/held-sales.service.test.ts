@@ -11,7 +11,7 @@ import { heldSalesApi, heldSalesStore } from '#src/domain/sales/held-sales.ts'
 import { journal } from '#src/offline/journal.ts'
 import { toastStore } from '#src/ui/toast.tsx'
 import { newStore, type TestStore } from '#tests/harness/store.ts'
-import { newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
+import { newCustomer, newProduct, saleOf, sell, type TestProduct } from '#tests/harness/till.ts'
 import { sendFoodOrder } from '../food/food-orders.ts'
 import { bundleAvailability, checkBundleQuantity } from './bundle-availability.ts'
 import { holdCart, loadHeldSales } from './hold-cart.ts'
@@ -137,6 +137,20 @@ it('a discount that was approved once is good for the sale of the recalled cart'
   })
   expect(await sell(cashier, sale)).toMatchObject({ total: 6.9 })
   expect(await shop.owner.select('sales', { filters: { status: 'eq.held' } })).toEqual([])
+})
+
+it('a cart at its customer’s own prices may be parked again, for any till', async () => {
+  const { id: customerId } = await newCustomer(shop)
+  await shop.owner.insert('customer_prices', { customer_id: customerId, product_id: milk.id, price: 4 })
+  await add(milk, 1)
+  handoffStore.getState().set({ customerId })
+  await cartStore.getState().applyPriceList({ customerId, listName: null, specials: new Map([[milk.id, 4]]) })
+  for (const _time of ['first', 'again']) {
+    await hold()
+    expect(await heldSalesApi.list(shop.owner)).toMatchObject([{ meta: { customer_id: customerId } }])
+    await recallHeldSale(cashier, 0)
+  }
+  expect(cartStore.getState().items).toMatchObject([{ unitPrice: 4 }])
 })
 
 const userOf = async (person: ApiClient) =>

@@ -67,7 +67,10 @@ export async function holdCart(api: ApiClient, lines: readonly CartLine[]): Prom
   // Other tills may be asked for the bill of its order. Without an answer the parked cart has it still, and so has its sale.
   void keepTyped(api).catch(() => undefined)
   const { held, add, assignId } = heldSalesStore.getState()
-  const { saleId, foodOrder, priceCustomerId: customerId } = cartStore.getState()
+  const { saleId, foodOrder, priceCustomerId } = cartStore.getState()
+  // Taken back, the lines have their customer's prices before a payment asks for them again.
+  const isPriced = lines.some(({ priceLabel }) => priceLabel !== null)
+  const customerId = priceCustomerId ?? (isPriced ? handoffStore.getState().customerId : null)
   const label = `طلب ${held.length + 1}`
   const handover = presentHandover()
   const id = newId()

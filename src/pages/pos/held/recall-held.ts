@@ -67,8 +67,9 @@ const recall = serial(async (api: ApiClient, sale: HeldSale): Promise<boolean> =
   cartStore.getState().setItems(lines, sale.saleId)
   if (foodOrder) {
     const { orderId, seen } = foodOrder
-    // Its table may have been free then, and have other guests by now.
-    cartStore.getState().patchFoodOrder({ ...foodOrder, seen: orderId ? seen : null })
+    // Its table may have been free then, and have other guests by now. One whose answer was lost is known by its cart.
+    const known = orderId ? seen : seen && { ...seen, tableId: null }
+    cartStore.getState().patchFoodOrder({ ...foodOrder, seen: known })
   }
   // Its row backs the prices until the cart is sold, and goes with the sale.
   const customerId = handover?.customerId ?? sale.customerId ?? null

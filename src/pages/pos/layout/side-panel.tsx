@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import { withEnglish } from '#src/core/language/language.ts'
+import { cartStore } from '#src/domain/cart/cart-store.ts'
 import { handoffStore } from '#src/domain/sales/cart-handoff.ts'
 import { ExtensionSlot } from '#src/extensions/slot-host.tsx'
 import type { AddProduct } from '#src/extensions/slots.ts'
@@ -18,7 +19,12 @@ export function SidePanel({ addById }: { addById: AddProduct }) {
     () => ({
       cart,
       addProduct: addById,
-      setCustomer: (customerId: string | null) => handoffStore.getState().set({ customerId }),
+      setCustomer(customerId: string | null) {
+        handoffStore.getState().set({ customerId })
+        // Parked with their prices, the cart would come back as theirs.
+        const nobody = { customerId: null, listName: null, specials: new Map() }
+        if (!customerId) void cartStore.getState().applyPriceList(nobody)
+      },
     }),
     [cart, addById],
   )
