@@ -1,6 +1,5 @@
 import './boot/older-browsers.ts'
 import '#src/styles.css'
-import { watchForScans } from '#src/ui/scan-guard.ts'
 import { bridgeOnlineState } from './boot/online-bridge.ts'
 import { maintainServiceWorker } from './boot/service-worker-upkeep.ts'
 import { watchUserChange } from './boot/user-change.ts'
@@ -10,6 +9,5 @@ import { startApp } from './start.tsx'
 watchUserChange()
 bridgeOnlineState()
 reloadAfterFailedModules()
-watchForScans()
 // The worker fetches the whole application: the first screen goes first.
 void startApp().finally(maintainServiceWorker)

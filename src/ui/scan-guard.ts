@@ -42,7 +42,7 @@ export function useScansOfDialog(
   }, [field, takes])
 }
 
-/** From the application's start, so that a scanned code is known before any field or page has its keys. */
+/** Before any page is there, so that a scanned code is known before a field has its keys. */
 export const watchForScans = (): void => window.addEventListener('keydown', onKey, true)
 
 /** What stood in the field before the first key of a possible code, and what of it was marked; null where nothing can be. */

@@ -1,9 +1,8 @@
 import { useEffect } from 'react'
 import type { ApiClient } from '#src/core/api-client.ts'
 import { getSyncEngine } from '#src/core/sync-status.ts'
-import { isOfflineDbMade } from '#src/offline/database.ts'
+import { isOfflineDbMade, openOfflineDb } from '#src/offline/database.ts'
 import { journal } from '#src/offline/journal.ts'
-import { pendingByStaff } from '#src/offline/outbox-counts.ts'
 
 /**
  * Sends what somebody has signed here before a restart, as soon as there is a line: the drawer that they have counted is
@@ -17,7 +16,18 @@ export function useSendingWhatWaits(api: ApiClient, storeId: string | undefined)
 }
 
 async function send(api: ApiClient, storeId: string): Promise<void> {
-  if (!(await isOfflineDbMade())) return
-  const waiting = [...(await pendingByStaff(storeId)), ...(await journal.cutOff(storeId))]
-  if (waiting.length > 0) await (await import('./open-store.ts')).sendWhatWaits(api, storeId)
+  if (await isWaiting(storeId)) await (await import('./open-store.ts')).sendWhatWaits(api, storeId)
+}
+
+/** Counted by the indexes: what reads queued sales belongs to the application, which comes after the sign-in. */
+async function isWaiting(storeId: string): Promise<boolean> {
+  if (!(await isOfflineDbMade())) return false
+  const { sale_queue, ops_queue } = await openOfflineDb()
+  const unposted = ['pending', 'posting', 'failed'].map((status) => [storeId, status])
+  const waiting = [
+    await sale_queue.where('[tenantId+status]').anyOf(unposted).count(),
+    await ops_queue.where('tenantId').equals(storeId).count(),
+    (await journal.cutOff(storeId)).length,
+  ]
+  return waiting.some((count) => count > 0)
 }

@@ -5,10 +5,13 @@ import { useLandingPath, useRouteAccess } from '#src/access/use-access.ts'
 import { useAppStore } from '#src/core/app-store.ts'
 import { pageKey } from '#src/extensions/menu-tree.ts'
 import { preloadIcons } from '#src/ui/icon.tsx'
+import { watchForScans } from '#src/ui/scan-guard.ts'
 import { LoadingScreen } from '../boot/boot-screens.tsx'
 import { Shell } from '../frame/shell.tsx'
 import { NotFoundScreen } from './fixed-screens.tsx'
 import { RouteGuard } from './route-guard.tsx'
+
+watchForScans()
 
 /** Every address of the application for somebody who is signed in. */
 export default function AuthenticatedRoutes() {
