@@ -76,8 +76,7 @@ export async function postSale(
   ]
   await spendApproval(db, sale, given, context, objections)
   await countCouponAndPoints(db, sale, context)
-  const loose = await takePayment(db, sale, tenders, booking)
-  await forgetParked(db, sale)
+  const [loose] = await Promise.all([takePayment(db, sale, tenders, booking), forgetParked(db, sale)])
   const paid = order && (await payOrder(db, order, sale, context.facts.prices))
   const clock = paid?.status === 'closed' && paid.table_id && (await runningClock(db, paid.table_id, sale))
   if (clock) objections.warn(clock)
