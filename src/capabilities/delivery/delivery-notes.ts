@@ -178,9 +178,7 @@ export const deliveryNotesService = {
 
   /** Writes what the form has changed, measured against the note that it was opened on. */
   async update(api: ApiClient, opened: DeliveryNote, draft: DeliveryNoteDraft): Promise<void> {
-    const { items_json, ...fields } = draft
-    const hasNewItems = JSON.stringify(items_json) !== JSON.stringify(opened.items_json)
-    const changes = { ...changedFields(fields, opened), ...(hasNewItems && { items_json }) }
+    const changes = changedFields(draft, opened)
     if (Object.keys(changes).length === 0) return
     await api.update(rows.table, { ...changes, updated_at: now() }, { id: `eq.${opened.id}` })
   },

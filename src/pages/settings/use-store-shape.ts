@@ -87,9 +87,11 @@ export function useStoreShape() {
     setMenuPageVisible(key: string, visible: boolean): void {
       void change(
         key,
-        () => {
+        async () => {
+          // Somebody else may have shown or hidden other pages a moment ago.
+          await storeSettings.reload(api)
           const { settings, profile } = useAppStore.getState()
-          return saveMenus(
+          await saveMenus(
             api,
             togglePathVisibility({
               key,
