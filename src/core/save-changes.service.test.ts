@@ -95,6 +95,24 @@ it('saves while the product is sold, and again after a lost answer', async () =>
   expect(await products.save(store.owner, opened, { sell_price: 11 })).toMatchObject({ sell_price: 11 })
 })
 
+it('writes once, also where the answer can’t be read', async () => {
+  const { owner } = await shop
+  const opened = await products.create(owner, before)
+  let writes = 0
+  const odd = {
+    select: owner.select.bind(owner),
+    async update(...request: Parameters<ApiClient['update']>) {
+      writes += 1
+      return (await owner.update(...request)).map(() => ({ id: opened.id }))
+    },
+  } as ApiClient
+  expect(await products.save(odd, opened, { name: 'شاي أبيض' })).toMatchObject({
+    name: 'شاي أبيض',
+    sell_price: 10,
+  })
+  expect(writes).toBe(1)
+})
+
 it('refuses when a state that it has seen is another by now, and for good where it may not write', async () => {
   const store = await shop
   const opened = await products.create(store.owner, before)

@@ -37,8 +37,9 @@ export async function saveChanges<Row extends Opened>(
   for (;;) {
     const { id, updated_at: readAt } = latest
     const asRead = { id: `eq.${id}`, updated_at: readAt ? `eq.${readAt}` : 'is.null' }
-    const written = first(await api.update(table, patch, asRead))
-    if (written) return written
+    const written = await api.update(table, patch, asRead)
+    // One that the schema can't read is written all the same.
+    if (written.length > 0) return first(written) ?? { ...latest, ...changes }
 
     const present = first(await api.select(view, { filters: { id: `eq.${id}` }, limit: 1 }))
     if (!present) throw new ApiError('السجل غير موجود', 404, 'gone')
